@@ -25,7 +25,7 @@ export class SecretPaths {
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
-  /** Keeps agents out of a vault's folder. */
+  /** Keeps agents out of a vault's folder, or a file with keys. */
   addVaultHome(folder: string): void {
     this.vaultHomes.push(folder)
   }

@@ -7,14 +7,11 @@ import { engineWorld } from '../engine-world'
 import { createApprovals } from './approvals'
 import { createStores } from './stores'
 
+const tempCore = () =>
+  createCore({ db: tempDb(), dataDir: tempFolder(), pcId: 'pc', clock: systemClock, emit: () => {} })
+
 test('a check that was made before the hooks were collected uses them', async () => {
-  const core = createCore({
-    db: tempDb(),
-    dataDir: tempFolder(),
-    pcId: 'pc',
-    clock: systemClock,
-    emit: () => {},
-  })
+  const core = tempCore()
   const world = engineWorld()
   const stores = createStores(core, world)
   stores.approvalSettings.setMode('ask')
@@ -29,4 +26,11 @@ test('a check that was made before the hooks were collected uses them', async ()
     behavior: 'deny',
     message: 'no window',
   })
+})
+
+test('the sign-in that lies in the data folder is a key to agents', () => {
+  const core = tempCore()
+  const { secrets } = createStores(core, engineWorld())
+  const read = (file: string) => secrets.readsSecret('Read', { file_path: file }, core.dataDir)
+  expect(['pelmoria-session.json', 'notes.json'].map(read)).toEqual([true, false])
 })

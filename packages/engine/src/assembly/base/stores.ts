@@ -28,6 +28,9 @@ export interface Stores {
   remotes: GithubRemotes
 }
 
+/** The person's sign-in and the keys of paired devices, which the shell keeps in the data folder. */
+const SHELL_KEYS = ['pelmoria-session.json', 'relay-host-key.json', 'relay-devices.json', 'other-pcs.json']
+
 export const createStores = (core: Core, world: EngineWorld): Stores => {
   const { db, clock, settings, emit, log, dataDir } = core
   const { sites, npmRegistry, harnessDir, openUrl } = world
@@ -37,11 +40,13 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
   const gh = world.gh ?? new Gh({ programs, site: sites.github, openUrl })
   const checksDir = path.join(dataDir, 'checks')
   mkdirSync(checksDir, { recursive: true })
+  const secrets = new SecretPaths(new PcPaths(homedir()), process.env)
+  for (const file of SHELL_KEYS) secrets.addVaultHome(path.join(dataDir, file))
   return {
     projects: new ProjectStore(db, clock),
     approvals: new ApprovalStore(db, clock, core.writes),
     approvalSettings: new ApprovalSettings(settings),
-    secrets: new SecretPaths(new PcPaths(homedir()), process.env),
+    secrets,
     accounts: new AccountStore({ ...core, root: path.join(dataDir, 'accounts'), identity }),
     loginApi,
     identity,
