@@ -166,6 +166,22 @@ test.each([
   ],
   ['authentication_failed', 'API Error: 403 차단 안내', /막고 있어요/],
   ['billing_error', 'Credit balance is too low', /크레딧/],
+  ['unknown', 'API Error: 402 There is an issue with your billing.', /크레딧/],
+  [
+    'unknown',
+    'API Error: 400 You have reached your specified API usage limits. You will regain access on 2027-01-01 at 00:00 UTC.',
+    /2027-01-01부터/,
+  ],
+  [
+    'rate_limit',
+    'API Error: Server is temporarily limiting requests (not your usage limit) · Rate limited',
+    /잠시 뒤/,
+  ],
+  [
+    'rate_limit',
+    'API Error: Usage credits required for 1M context · turn on usage credits at https://claude.ai/settings/usage',
+    /추가 사용량/,
+  ],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
   ['invalid_request', 'Request too large (max 32MB).', /^Request too large/],
   ['invalid_request', "API Error: Opus 5.6's safeguards flagged this message", /거절했어요/],

@@ -2,7 +2,7 @@ import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import { accountError } from '../account-error'
 import type { AgentEvent, ToolSummary } from '../agent'
 import { seconds } from '../epoch-seconds'
-import { failureText, isBlocked } from './failure-text'
+import { failureText, isBlocked, isNoUsageLimit } from './failure-text'
 import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
 
@@ -88,7 +88,8 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     const answer = text(message.result) ?? ''
     const clean = message.subtype === 'success' && message.is_error !== true
     const code = text(message.error) ?? (clean ? undefined : trouble.error)
-    const error = !clean && isBlocked(answer) ? 'other' : accountError(code, answer)
+    const notOfLogin = isBlocked(answer) || (code === 'rate_limit' && isNoUsageLimit(answer))
+    const error = !clean && notOfLogin ? 'other' : accountError(code, answer)
     const command = text(message.local_command)
     const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? trouble.resetsAt ?? null) : null
     const whole = earlier + answer

@@ -7,6 +7,11 @@ export const claudeTexts = {
   noConnection: 'Claude에 연결하지 못했어요 · 인터넷 연결을 확인한 뒤 다시 시켜 주세요',
   retrying: 'Claude에 연결되지 않아 다시 해 보고 있어요 · 인터넷, VPN, 프록시를 확인해 주세요',
   noCredit: 'Claude 크레딧이 모자라요 · 충전한 뒤 다시 시켜 주세요',
+  keyLimit: (day: string) =>
+    `Claude API 키에 정해 둔 사용 한도에 닿았어요 · ${day}부터 다시 쓸 수 있고, 한도는 Claude Console에서 바꿔요`,
+  busy: 'Claude가 지금 요청을 더 받지 못해요 · 사용 한도와는 상관없으니 잠시 뒤 다시 시켜 주세요',
+  longContext:
+    '이 계정에서 긴 대화(1M)용 모델을 쓰려면 추가 사용량을 켜야 해요 · claude.ai 설정의 사용량에서 켜거나 Claude Code의 모델을 바꿔 주세요',
   tooLong: '대화와 첨부가 너무 길어서 AI가 다 읽지 못해요 · 새 대화에서 나누어 시켜 주세요',
   answerTooLong: '답이 길이 한도에 닿아 중간에 멈췄어요 · 나누어서 시켜 주세요',
   refused: 'Claude가 이 요청에 답하기를 거절했어요 · 다르게 말하거나 새 대화에서 시켜 주세요',
