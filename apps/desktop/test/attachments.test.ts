@@ -1,4 +1,5 @@
 // Pictures, files and videos on their way into a message, with an engine played by the test.
+import path from 'node:path'
 import type { MessageMeta, MethodParams } from '@pelmoria/contract'
 import type { JSHandle } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -11,6 +12,8 @@ const { button, called, messageBox: box } = app
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
+const PLACES: Record<string, string> = { '메뉴 1.md': '/work/가게/메뉴 1.md', support: '/내 문서/support' }
+
 const open = (meta?: MessageMeta) =>
   app.open(
     {
@@ -22,7 +25,7 @@ const open = (meta?: MessageMeta) =>
       'attachment.read': () => ({ mediaType: 'image/png', data: PIXEL }),
       'attachment.file': () => ({ name: '메뉴.txt', mediaType: '', data: btoa('soup') }),
     },
-    { shell: { pathForFile: (name) => (name.startsWith('메뉴') ? `/work/가게/${name}` : null) } },
+    { shell: { pathForFile: (name) => PLACES[name] ?? null } },
   )
 
 const pictures = () => app.page.getByRole('list', { name: '붙인 이미지' }).getByRole('img')
@@ -119,6 +122,21 @@ test('what could not be sent comes back with its words, and waits while the pers
   expect(await box().inputValue()).toBe('이거 봐!')
 })
 
+test('Gemini gets the first picture of a GIF, which it would refuse', async () => {
+  const provider = { id: 'gemini' as const, locked: false, lacks: [], model: null }
+  await app.openConversation({
+    'session.list': () => ({ sessions: [sessionView({ provider })] }),
+    'session.send': () => ({ messageId: 'm', files: 0 }),
+  })
+  await give('paste', () => {
+    const bytes = atob('R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==')
+    return new File([Uint8Array.from(bytes, (one) => one.charCodeAt(0))], 'a.gif', { type: 'image/gif' })
+  })
+  await pictures().waitFor()
+  await box().press('Enter')
+  await expect.poll(() => called('session.send')).toMatchObject([{ images: [{ mediaType: 'image/png' }] }])
+})
+
 test('a video goes as pictures that are explained, and as a whole for its sound', async () => {
   const page = await open()
   await give('paste', video)
@@ -146,6 +164,18 @@ test('files of the project are named in the words instead', async () => {
   )
   await expect.poll(() => box().inputValue()).toBe('이것 @"메뉴 1.md" 고쳐 줘')
   await expect.poll(() => files().allTextContents()).toEqual(['other.md0 B'])
+})
+
+test('a folder is named in the words, since it cannot be attached', async () => {
+  const page = await open()
+  const files = [path.join(import.meta.dirname, 'support')]
+  const { x = 0, y = 0 } = (await box().boundingBox()) ?? {}
+  const mouse = await page.context().newCDPSession(page)
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 }
+    await mouse.send('Input.dispatchDragEvent', { type, x: x + 9, y: y + 9, data })
+  }
+  await expect.poll(() => box().inputValue()).toBe('@"/내 문서/support" ')
 })
 
 test('the pictures and files of a message show in the conversation', async () => {

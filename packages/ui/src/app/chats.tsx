@@ -15,6 +15,7 @@ export const assistantChat = (host: ScreenHost, route?: Route): ChatScreenProps 
   target: { kind: 'zun' },
   canRun: host.shell !== undefined,
   onOpenAccounts: accountsOpener(host),
+  pathOf: host.shell?.pathForFile,
   title: CHAT_COPY.assistant,
   subtitle: APP_COPY.worksOn(host.remote?.pcName ?? CHAT_COPY.thisPc),
   rail: (chat) => (

@@ -1,6 +1,7 @@
 import { IMAGE_MAX_BASE64, IMAGE_MAX_SIDE, IMAGE_TYPES, type ImageInput } from '@pelmoria/contract'
 import { draw, encode } from './canvas'
 import { readBase64 } from './read-file'
+import { bytesOf } from './save-file'
 
 const JPEG_QUALITY = 0.85
 
@@ -16,16 +17,26 @@ export const toImageInput = async (file: File): Promise<ImageInput> => {
   try {
     const larger = Math.max(bitmap.width, bitmap.height)
     if (larger <= IMAGE_MAX_SIDE && plain.data.length <= IMAGE_MAX_BASE64) return plain
-    const canvas = draw(bitmap, bitmap.width, bitmap.height, IMAGE_MAX_SIDE)
-    const png = await encode(canvas, 'image/png')
-    return png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)
+    return await drawn(bitmap)
   } finally {
     bitmap.close()
   }
 }
 
+/** Gemini refuses a message with a GIF. Of a moving picture the other agents see no more than the beginning either. */
+export const asStill = async (image: ImageInput): Promise<ImageInput> => {
+  const bitmap = image.mediaType === 'image/gif' && (await decode(new Blob([bytesOf(image.data)])))
+  return bitmap ? drawn(bitmap).finally(() => bitmap.close()) : image
+}
+
+const drawn = async (bitmap: ImageBitmap): Promise<ImageInput> => {
+  const canvas = draw(bitmap, bitmap.width, bitmap.height, IMAGE_MAX_SIDE)
+  const png = await encode(canvas, 'image/png')
+  return png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)
+}
+
 /** Null for a picture that this page cannot read; the agent may be able to. */
-const decode = async (file: File): Promise<ImageBitmap | null> => {
+const decode = async (file: Blob): Promise<ImageBitmap | null> => {
   try {
     return await createImageBitmap(file)
   } catch {

@@ -1,7 +1,7 @@
 export { draw, fillTransparent } from './canvas'
 export { fit } from './fit'
 export { formatBytes } from './format-bytes'
-export { dataUrl, isSendableImage, toImageInput } from './image-input'
+export { asStill, dataUrl, isSendableImage, toImageInput } from './image-input'
 export { Lightbox } from './lightbox'
 export { pastedFiles } from './pasted-files'
 export { readBase64, toFileInput } from './read-file'

@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { asStill } from '../attachments'
 import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { DocsButton, DocsDialog, useChatDocs } from '../docs'
 import { GraphButtons, useChatGraphs } from '../generation'
@@ -18,7 +19,7 @@ import { type ChatTarget, identityOf } from './chat-target'
 import { ChatTools } from './chat-tools'
 import { useSightOfChat } from './chats-in-sight'
 import { attachmentsOf } from './composer/attachments'
-import { Composer } from './composer/composer'
+import { Composer, type OutgoingMessage } from './composer/composer'
 import { draftKeyOf } from './composer/draft-key'
 import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
@@ -167,6 +168,14 @@ const ChatWithRail = ({
           onOpenUrl: (url) => openLink?.(url) || openInNewWindow(url),
         }
 
+  const sendAsTaken = async ({ images, ...message }: OutgoingMessage) =>
+    send({
+      ...message,
+      ...(images && {
+        images: view?.provider?.id === 'gemini' ? await Promise.all(images.map(asStill)) : images,
+      }),
+    })
+
   const startOverAndWrite = () => {
     composer.current?.focus() // The button goes with the messages.
     void startOver()
@@ -265,7 +274,7 @@ const ChatWithRail = ({
           tags={tags}
           slash={slash}
           work={busy ? { steers, stop, takeBack } : undefined}
-          onSend={send}
+          onSend={sendAsTaken}
           tools={
             controls && (
               <>

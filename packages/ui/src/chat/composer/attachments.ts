@@ -240,7 +240,8 @@ export class Attachments {
         return 'unsupported'
       }
       if (!(error instanceof UploadCancelled)) {
-        const why = error instanceof Error ? error.message : ''
+        // The browser tells in English that the file has been moved or changed meanwhile.
+        const why = error instanceof Error && !(error instanceof DOMException) ? error.message : ''
         this.#set({ error: why ? UI.uploadFailedWhy(why) : UI.uploadFailed })
       }
       return 'failed'

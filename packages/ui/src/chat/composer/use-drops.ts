@@ -21,6 +21,12 @@ const kindOf = ({ types }: DataTransfer) => {
   return types.includes('Files') ? 'attach' : null
 }
 
+/** For each dropped file, whether it is a folder. Known only during the drop. */
+const foldersAmong = ({ items }: DataTransfer): boolean[] =>
+  [...items]
+    .filter(({ kind }) => kind === 'file')
+    .map((item) => item.webkitGetAsEntry()?.isDirectory === true)
+
 /** Lets the message box take files and pieces of text that are dropped on it, and the rest of the window no files. */
 export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
   const [dragging, setDragging] = useState<'words' | 'attach' | null>(null)
@@ -45,19 +51,21 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
     const named = mentionOf(dataTransfer.getData(FILE_REF_TYPE), folder)
     if (snippet) onWords(fenced(snippet), true)
     else if (named) onWords(named)
-    else void dropFiles([...dataTransfer.files])
+    else void dropFiles([...dataTransfer.files], foldersAmong(dataTransfer))
   }
 
-  const dropFiles = async (files: File[]) => {
-    const names = await Promise.all(files.map(nameInFolder))
+  const dropFiles = async (files: File[], folders: boolean[]) => {
+    const names = await Promise.all(files.map((file, index) => nameOf(file, folders[index])))
     const mentions = names.filter((name) => name !== null)
     if (mentions.length > 0) onWords(mentions.join(' '))
     onFiles(files.filter((_, index) => names[index] === null))
   }
-  const nameInFolder = async (file: File): Promise<string | null> => {
-    if (!folder || isVideo(file)) return null
+  const nameOf = async (file: File, isFolder = false): Promise<string | null> => {
+    if (!(folder || isFolder) || isVideo(file)) return null
     const path = await pathOf?.(file).catch(() => null)
-    return path ? mention(relativeIn(folder, path) ?? '') : null
+    if (!path) return null
+    if (isFolder) return mentionOf(path, folder) // It cannot be attached.
+    return mention((folder && relativeIn(folder, path)) ?? '')
   }
 
   return { dragging, dropProps: { onDragOver: over, onDragLeave: leave, onDrop: drop } }
