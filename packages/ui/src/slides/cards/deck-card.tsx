@@ -25,6 +25,9 @@ type Props = {
   picture: ReactNode
   remote: boolean
   canEdit: boolean
+  /** Its title is being typed. */
+  renaming: boolean
+  onRenaming: (on: boolean) => void
   onOpen: () => void
   onRename: (title: string) => void
   onCopy: () => void
@@ -33,14 +36,13 @@ type Props = {
   onExport?: (format: SlideFormat) => void
 }
 
-export const DeckCard = ({ picture, onOpen, onRename, ...menu }: Props) => {
+export const DeckCard = ({ picture, renaming, onRenaming, onOpen, onRename, ...menu }: Props) => {
   const { name, title, slides, width, height, updatedAt } = menu.deck
-  const [renaming, setRenaming] = useState(false)
   const opener = useRef<HTMLButtonElement>(null)
   const popup = usePopup('menu')
   const leaveForm = () => {
     opener.current?.focus()
-    setRenaming(false)
+    onRenaming(false)
   }
   return (
     <li className="flex min-w-0 flex-col gap-2">
@@ -78,7 +80,7 @@ export const DeckCard = ({ picture, onOpen, onRename, ...menu }: Props) => {
               {...menu}
               onAskTitle={() => {
                 popup.setOpen(false) // The menu goes with the title row, and tells nobody.
-                setRenaming(true)
+                onRenaming(true)
               }}
             />
           </Menu>
@@ -88,7 +90,9 @@ export const DeckCard = ({ picture, onOpen, onRename, ...menu }: Props) => {
   )
 }
 
-type RowsProps = Omit<Props, 'picture' | 'onOpen' | 'onRename'> & { onAskTitle: () => void }
+type RowsProps = Omit<Props, 'picture' | 'renaming' | 'onRenaming' | 'onOpen' | 'onRename'> & {
+  onAskTitle: () => void
+}
 
 const CardRows = ({ deck, remote, canEdit, onAskTitle, onCopy, onRemove, onExport }: RowsProps) => {
   const [formats, setFormats] = useState(false)

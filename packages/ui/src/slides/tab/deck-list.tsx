@@ -1,4 +1,5 @@
-import type { DeckList as Decks, SlideFormat } from '@pelmoria/contract'
+import type { DeckList as Decks, DeckView, SlideFormat } from '@pelmoria/contract'
+import { useRef, useState } from 'react'
 import { Button, classes, EmptyState, PlusIcon, tooltip, UndoBar } from '../../kit'
 import { DeckCard } from '../cards/deck-card'
 import { RemoteFirst } from '../cards/first-slide'
@@ -26,6 +27,8 @@ export const DeckList = (props: Props) => {
   const { client, sessionKey, decks, canvas, remote, canEdit, onOpen, onExport } = props
   const { removed, setRemoved, importing, setImporting, tokensAt } = props.memory
   const actions = deckActions(props)
+  const [renaming, setRenaming] = useState<string>()
+  const shown = useSteadyOrder(decks, renaming)
   const importAll = async () => {
     setImporting(true)
     await actions.importAll(canvas)
@@ -54,7 +57,7 @@ export const DeckList = (props: Props) => {
           style={{ gridTemplateColumns: `repeat(auto-fill, ${column})` }}
         >
           <NewDeckCard {...props} />
-          {decks.map((deck) => (
+          {shown.map((deck) => (
             <DeckCard
               key={deck.name}
               deck={deck}
@@ -71,6 +74,8 @@ export const DeckList = (props: Props) => {
               }
               remote={remote}
               canEdit={canEdit}
+              renaming={deck.name === renaming}
+              onRenaming={(on) => setRenaming(on ? deck.name : undefined)}
               onOpen={() => onOpen(deck.name)}
               onRename={(title) => actions.rename(deck.name, title)}
               onCopy={() => actions.copy(deck.name)}
@@ -98,6 +103,17 @@ export const DeckList = (props: Props) => {
       )}
     </>
   )
+}
+
+/** The decks, in the places they had when the title of one began to be typed: a field that moves loses the caret. */
+const useSteadyOrder = (decks: DeckView[], typed?: string) => {
+  const places = useRef<string[]>([])
+  if (!decks.some(({ name }) => name === typed)) {
+    places.current = decks.map(({ name }) => name)
+    return decks
+  }
+  const place = ({ name }: DeckView) => places.current.indexOf(name)
+  return [...decks].sort((a, b) => place(a) - place(b))
 }
 
 const NewDeckCard = ({ remote, canEdit, dialogOpen, onNewDeck }: Props) => {
