@@ -67,7 +67,10 @@ test('Claude’s harmless line runs unasked; an unfinished line and the line aft
     { tool: `${TOOL}type`, input: { text: 'echo $((6 * 7))-' } },
     line('ls'),
   ])
-  expect(await turn()).toEqual(['터미널에 입력하기\necho $((6 * 7))-', '터미널에 입력하고 Enter 누르기\nls⏎'])
+  expect(await turn()).toEqual([
+    '터미널에 입력하기\necho $((6 * 7))-',
+    '터미널에 입력하고 Enter 누르기\n쓰다 만 줄이 있어요 — 그 뒤에 이어져요\nls⏎',
+  ])
   await shows('메뉴.md')
   await shows('42-ls')
 })

@@ -70,5 +70,5 @@ export type PermissionHooks = Pick<
   | 'mailCardBody'
   | 'toolEstimate'
   | 'terminalFolders'
-  | 'terminalAtPrompt'
+  | 'terminalHolder'
 >

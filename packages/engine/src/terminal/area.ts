@@ -28,7 +28,7 @@ export const terminalArea = ({ emit, clock }: Core, { sessions, spawnPty }: Term
     sessionHooks: { forgetConversation: (key) => shells.close(key) },
     permissionHooks: {
       terminalFolders: (key) => shells.folders(key),
-      terminalAtPrompt: (key) => shells.atPrompt(key),
+      terminalHolder: (key) => shells.holder(key),
     },
     workingAlone: () => shells.working,
     stop: () => shells.stopAll(),

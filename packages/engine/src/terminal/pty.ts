@@ -3,6 +3,8 @@ export interface Pty {
   readonly pid: number
   /** The process group that gets the typed keys. 0 when that is not known, as always on Windows. */
   readonly foreground: number
+  /** The name of the program in that group. Empty when it is not known. */
+  readonly program: string
   /** The system keeps typed keys until their Return, as nobody reads them one by one. Never known on Windows. */
   readonly gathersLines: boolean
   onData(listener: (data: string) => void): void

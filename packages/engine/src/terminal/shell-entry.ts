@@ -64,10 +64,10 @@ export class ShellEntry {
     return process !== undefined
   }
 
-  /** Whether a line typed now would be a command of its own, as far as is known. */
-  get lineIsFree(): boolean {
+  /** Who would get a line typed now. Null when it would be a command of its own, as far as is known. */
+  get lineHolder(): string | null {
     this.flush()
-    return this.line?.isFree(this.scrollback) ?? true
+    return this.line?.holder(this.scrollback) ?? null
   }
 
   /** Sends the pending output now. */

@@ -1,5 +1,7 @@
+import { cut, oneLine } from '../core'
 import type { Pty } from './pty'
 import { lastLines, screenText } from './screen-text'
+import { TERMINAL_COPY } from './texts'
 
 /** The shell begins (h) and ends (l) to read a line, or a program takes and leaves the whole screen. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
@@ -24,6 +26,8 @@ const CONTINUES =
 const POWERSHELL_PROMPT = /\bPS \S.*>$/
 /** Of the newest output; more than a line has. */
 const LINE_MAX = 4000
+/** Programs may call themselves anything. */
+const NAME_MAX = 30
 
 /** Whether the shell itself is in front, and no program in it. Windows does not tell. */
 const inFront = ({ pid, foreground }: Pty): boolean => process.platform === 'win32' || foreground === pid
@@ -60,11 +64,17 @@ export class ShellLine {
     }
   }
 
-  /** Whether a line typed now would be a command of its own, as far as the system and the output tell. */
-  isFree(output: string): boolean {
+  /** Who would get a line typed now. Null when it would be a command of its own, as far as is known. */
+  holder(output: string): string | null {
+    const { pty } = this
     const shown = lastLines(screenText(output.slice(-LINE_MAX)), 1, LINE_MAX)
-    if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown)
-    const asks = this.edits && this.pty.gathersLines // by a command of the shell's own
-    return inFront(this.pty) && !this.begun && !this.fullScreen && !asks && !CONTINUES.test(shown)
+    if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown) ? null : TERMINAL_COPY.held
+    if (this.fullScreen || !inFront(pty)) {
+      const name = cut(oneLine(pty.program), NAME_MAX)
+      return name ? TERMINAL_COPY.heldByProgram(name) : TERMINAL_COPY.held
+    }
+    if (this.begun || CONTINUES.test(shown)) return TERMINAL_COPY.heldByLine
+    // A command of the shell's own asks something.
+    return this.edits && pty.gathersLines ? TERMINAL_COPY.held : null
   }
 }

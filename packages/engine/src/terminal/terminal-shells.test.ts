@@ -10,6 +10,7 @@ import { terminalMcpFor } from './tools'
 class ScriptedPty implements Pty {
   readonly pid = 7
   foreground = 7
+  program = 'ssh'
   gathersLines = false
   typed = ''
   paused = false
@@ -109,33 +110,35 @@ test('only a line of its own runs unasked, not one that is added to what the she
   const [reads, done] = ['\x1b[?2004h', '\r\n\x1b[?2004l\r']
   const program = { foreground: 8, gathersLines: false }
   const waiting = { foreground: 8, gathersLines: true }
-  const steps: [keys: string, output: string, free: boolean, state?: object][] = [
-    ['rm -r work ', '', false],
-    ['\x03', '', true],
-    ['cd\r', `${reads}$ `, true],
-    ['\x1b[?1;2c', '', true], // the view's answer to a question
-    ['rm -r ', 'rm -r ', false],
-    ['\r', 'work/', false], // picked from a menu
-    ['\r', `${done}${reads}$ `, true],
-    ["echo '\r", `echo '${done}${reads}> `, false],
-    ["'\r", `'${done}${reads}$ `, true],
-    ['for x in *\r', `${done}for dquote> `, false],
-    ['\x03', `${done}${reads}ready> `, true],
-    ['less x\r', done, false, program],
-    ['q', `${reads}$ `, true],
-    ['make\r', done, false, waiting],
-    ['rm -r ', 'rm -r ', false, waiting],
-    ['', `${reads}$ rm -r `, false],
-    ['\x03', `${done}${reads}$ `, true],
-    ['exec tmux\r', `${done}\x1b[?1049h`, false],
+  const begun = '쓰다 만 줄이 있어요 — 그 뒤에 이어져요'
+  const inProgram = 'ssh 실행 중 — 셸이 아니라 그 프로그램에 입력돼요'
+  const steps: [keys: string, output: string, holder: string | null, state?: object][] = [
+    ['rm -r work ', '', begun],
+    ['\x03', '', null],
+    ['cd\r', `${reads}$ `, null],
+    ['\x1b[?1;2c', '', null], // the view's answer to a question
+    ['rm -r ', 'rm -r ', begun],
+    ['\r', 'work/', begun], // picked from a menu
+    ['\r', `${done}${reads}$ `, null],
+    ["echo '\r", `echo '${done}${reads}> `, begun],
+    ["'\r", `'${done}${reads}$ `, null],
+    ['for x in *\r', `${done}for dquote> `, begun],
+    ['\x03', `${done}${reads}ready> `, null],
+    ['less x\r', done, inProgram, program],
+    ['q', `${reads}$ `, null],
+    ['make\r', done, inProgram, waiting],
+    ['rm -r ', 'rm -r ', inProgram, waiting],
+    ['', `${reads}$ rm -r `, begun],
+    ['\x03', `${done}${reads}$ `, null],
+    ['exec tmux\r', `${done}\x1b[?1049h`, inProgram],
   ]
-  for (const [keys, output, free, state = { foreground: 7, gathersLines: false }] of steps) {
+  for (const [keys, output, holder, state = { foreground: 7, gathersLines: false }] of steps) {
     shells.input(id, keys)
     pty().print(output)
     Object.assign(pty(), state)
-    const atPrompt = shells.atPrompt('k')
+    const asked = shells.holder('k')
     for (const ms of [0, 500]) await clock.advance(ms)
-    expect([keys, await atPrompt]).toEqual([keys, free])
+    expect([keys, await asked]).toEqual([keys, holder])
   }
 })
 

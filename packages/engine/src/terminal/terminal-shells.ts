@@ -91,17 +91,17 @@ export class TerminalShells {
     return [...this.byId.values()].some(({ process: pty }) => pty?.foreground && pty.foreground !== pty.pid)
   }
 
-  /** Whether the main shell would read a typed line just so, as far as is known. A new one would. */
-  async atPrompt(sessionKey: string): Promise<boolean> {
+  /** Who would get a line typed into the main shell. Null when it would be a command of its own, as in a new one. */
+  async holder(sessionKey: string): Promise<string | null> {
     const entry = this.inSlot(sessionKey, 0)
     const pty = entry?.process
-    if (!pty) return true
+    if (!pty) return null
     const { clock } = this.deps
-    const isFreeAfter = async (ms: number) => {
+    const holderAfter = async (ms: number) => {
       if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
-      return entry.lineIsFree
+      return entry.lineHolder
     }
-    return (await isFreeAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) || isFreeAfter(PROMPT_MS)
+    return (await holderAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) && holderAfter(PROMPT_MS)
   }
 
   resize(id: string, cols: number, rows: number): void {

@@ -3,6 +3,7 @@ import { desktopAsk } from '../cards/desktop-ask'
 import type { ToolVerdict } from './classify'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
+import { TERMINAL_TYPE } from './terminal-typing'
 import { textField } from './tool-input'
 import { BROWSER_ACT_TOOLS } from './tool-names'
 
@@ -31,13 +32,25 @@ export const consentQuestion = (
 ): ConsentQuestion | Promise<ConsentQuestion | string> => {
   if (BROWSER_ACT_TOOLS.includes(tool)) return browserQuestion(key, tool, input, deps)
   if (tool.startsWith(DESKTOP_TOOL)) return desktopQuestion(key, tool, input, deps)
+  const { summary } = classify(input)
+  if (tool === TERMINAL_TYPE) return terminalQuestion(key, summary, deps)
   return {
-    summary: classify(input).summary,
+    summary,
     covers: (agreed) => {
       const { kind } = classify(agreed)
       return kind ? [kind] : []
     },
   }
+}
+
+/** The same keys do something else in a program, on another computer, or behind a command that was begun. */
+const terminalQuestion = async (
+  key: string,
+  summary: string,
+  { terminalHolder }: PermissionDeps,
+): Promise<ConsentQuestion> => {
+  const holder = await terminalHolder?.(key)
+  return { summary: holder ? summary.replace('\n', () => `\n${holder}\n`) : summary, covers: () => [] }
 }
 
 const browserQuestion = async (

@@ -170,7 +170,7 @@ export class PermissionCheck extends ToolGates {
       return false
     const harmless = (cwd: string) => this.classifyCall('Bash', { command, cwd }, from).decision === 'auto'
     // To a pager or an editor the same keys mean something else.
-    return folders.every(harmless) && ((await deps.terminalAtPrompt?.(conversation.key)) ?? true)
+    return folders.every(harmless) && !(await deps.terminalHolder?.(conversation.key))
   }
 
   /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */

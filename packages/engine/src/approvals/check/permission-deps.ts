@@ -21,8 +21,8 @@ export interface PermissionDeps {
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
   /** Where the conversation's main shell is now, as far as the system tells. */
   terminalFolders?(key: string): Promise<string[]>
-  /** Whether that shell itself would read a typed line, and not a program that runs in it. */
-  terminalAtPrompt?(key: string): Promise<boolean>
+  /** Who would get a line typed into it, in words for the card. Null when it would be a command of its own. */
+  terminalHolder?(key: string): Promise<string | null>
   automation?(id: string): SavedAutomation | null
   /** An automation's schedule in words. */
   describeSchedule?(schedule: string): string

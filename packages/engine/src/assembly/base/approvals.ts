@@ -58,8 +58,8 @@ export const createApprovals = (
     get terminalFolders() {
       return hooks.terminalFolders
     },
-    get terminalAtPrompt() {
-      return hooks.terminalAtPrompt
+    get terminalHolder() {
+      return hooks.terminalHolder
     },
     get toolEstimate() {
       return hooks.toolEstimate

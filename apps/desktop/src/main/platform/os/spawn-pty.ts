@@ -12,6 +12,9 @@ const FD_CLOEXEC = 1
 /** How long a terminal that takes no more text is left alone. */
 const FULL_MS = 10
 
+/** In a command line like "/usr/bin/ssh" or "tmux: client". */
+const PROGRAM_NAME = /[^/\s:]+(?=[\s:]|$)/
+
 /** Starts a program on a pseudo-terminal. */
 export const spawnPty: SpawnPty = async (program, args, options) => {
   if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // the start then says what is wrong
@@ -28,6 +31,9 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     },
     get foreground() {
       return onWindows ? 0 : foregroundOf(fd)
+    },
+    get program() {
+      return onWindows ? '' : (PROGRAM_NAME.exec(pty.process)?.[0] ?? '')
     },
     get gathersLines() {
       return !onWindows && gathersLines(fd)
