@@ -12,6 +12,9 @@ export type RelayConnectionState =
   | 'host-key-mismatch'
   | 'closed'
 
+/** The message of a call that found no connection, and so never left. */
+export const NOT_REACHED = 'PC에 연결하지 못했어요'
+
 /** A failed call on another PC. Usual codes: "pc_only", "timeout", "disconnected", "unauthorized". */
 export class RemoteCallError extends Error {
   constructor(

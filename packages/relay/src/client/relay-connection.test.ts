@@ -193,14 +193,17 @@ test('a PC that fell asleep is not shown as connected for long, and is dialled a
   await vi.advanceTimersByTimeAsync(10_100)
   expect([sockets[0]?.reason, conn.state]).toEqual(['silent', 'reconnecting'])
 
-  await vi.advanceTimersToNextTimerAsync()
-  socket().emit('close', 4404)
+  for (const state of [...Array(4).fill('reconnecting'), 'host-offline']) {
+    await vi.advanceTimersToNextTimerAsync()
+    socket().emit('close', 4404)
+    await vi.advanceTimersByTimeAsync(0)
+    expect(conn.state).toBe(state)
+  }
   await vi.advanceTimersByTimeAsync(6000)
-  expect([sockets.length, conn.state]).toEqual([2, 'host-offline'])
   const woken = conn.call('pcs.me')
   const again = await connect()
   for (const { id } of [again.provision, await again.read()]) await again.say({ id, result: 'awake' })
-  expect([await woken, sockets.length]).toEqual(['awake', 3])
+  expect([await woken, sockets.length]).toEqual(['awake', 7])
 })
 
 test('a line that died without a close is noticed, but not while a long request leaves', async () => {

@@ -18,6 +18,8 @@ const KEEPALIVE_MS = 4 * 60_000
 const PROBE_TIMEOUT_MS = 10_000
 /** Between two dials, however often the PC is called meanwhile. */
 const LEAST_PAUSE_MS = 5000
+/** After a restart of the relay the PC is back there some seconds later than this one. */
+const DOUBTS = 4
 const LADDER = [500, 1000, 2000, 5000, 10_000, 15_000] as const
 const HOST_OFFLINE_RETRY_MS = 30_000
 
@@ -54,6 +56,8 @@ export class RelayConnection {
   /** Retried failures in a row. */
   #attempt = 0
   #movedOnce = false
+  /** How often the relay may still call the PC offline before that counts. */
+  #doubts = 0
   /** Whether anything came from the PC itself since it was last probed. */
   #hearsPc = false
   /** When the last dial or connection failed. */
@@ -165,6 +169,7 @@ export class RelayConnection {
   #connected(accepted: CredentialKind): void {
     this.#attempt = 0
     this.#movedOnce = false
+    this.#doubts = DOUBTS
     this.#keepalive = setInterval(() => this.#probe(), KEEPALIVE_MS)
     this.#settle('connected')
     this.#afterConnected(accepted).catch(() => {})
@@ -209,7 +214,8 @@ export class RelayConnection {
       this.#movedOnce = true
       this.#open()
     } else {
-      this.#retry(end === RELAY_CLOSE_CODE.HOST_OFFLINE ? 'host-offline' : 'retry')
+      const offline = end === RELAY_CLOSE_CODE.HOST_OFFLINE && --this.#doubts < 0
+      this.#retry(offline ? 'host-offline' : 'retry')
     }
   }
 

@@ -135,7 +135,8 @@ const ChatWithRail = ({
   const slides = useChatSlides(client, state.key, docsHere)
   const graphs = useChatGraphs(client, docsHere || rail ? state.key : null)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
-  const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state)
+  const actions = useChatActions(client, target, state)
+  const { send, stop, takeBack, startOver, problem, setProblem } = actions
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
@@ -301,6 +302,11 @@ const ChatWithRail = ({
                 <div className="flex flex-wrap items-center gap-1 pb-1.5 pl-1.5 empty:hidden">
                   <ConversationLength {...controls} messages={state.messages} onOpenSession={onOpenSession} />
                 </div>
+              )}
+              {actions.sending && (
+                <Notice tone="waiting" className="px-4 pb-2">
+                  {CHAT_COPY.sending}
+                </Notice>
               )}
               {problem && (
                 <Notice tone="failed" className="px-4 pb-2">

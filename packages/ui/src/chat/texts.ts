@@ -3,6 +3,7 @@ export const CHAT_COPY = {
   thisPc: '이 PC',
 
   composerLabel: '메시지 입력',
+  sending: '보내는 중…',
   send: '보내기',
   stop: '멈추기',
   transcript: '대화 내용',

@@ -1,12 +1,15 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
-import { isLinkDown } from '../client/link-down'
+import { isLinkDown, neverLeft } from '../client/link-down'
 import { olderPc } from '../client/older-pc'
 import { editorContextOf, pickStore, withPicked } from '../picked'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, hasArrived, interrupt, isAnswered, type Sent, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
+
+/** Over a bad line to another PC, a message that has left the box may take this long and far longer. */
+const SLOW_MS = 1000
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
@@ -17,6 +20,8 @@ export const useChatActions = (
   { key, messages, loaded }: Pick<ChatState, 'key' | 'messages' | 'loaded'>,
 ) => {
   const [problem, setProblem] = useState<string | null>(null)
+  /** How many messages are on their way for so long that the person should know. */
+  const [sending, setSending] = useState(0)
   /** What was given back because the line went, and may arrive once the line is there again. */
   const doubtful = useRef<Sent>(undefined)
 
@@ -33,6 +38,11 @@ export const useChatActions = (
       doubtful.current = undefined
       return arrived
     }
+    let isSlow = false
+    const slow = setTimeout(() => {
+      isSlow = true
+      setSending((count) => count + 1)
+    }, SLOW_MS)
     try {
       if (again && (await isThere())) return true
       const { files } = await sendMessage(client, target, whole)
@@ -41,13 +51,17 @@ export const useChatActions = (
       return true
     } catch (error) {
       if (isLinkDown(error)) {
-        doubtful.current = sent
+        const left = !neverLeft(error)
+        if (left || again) doubtful.current = sent
         // Given back, its words would be sent a second time.
-        if (await isThere().catch(() => false)) return true
+        if (left && (await isThere().catch(() => false))) return true
       }
       setProblem(messageOf(error))
       if (key !== null) pickStore.giveBack(key, picked)
       return false
+    } finally {
+      clearTimeout(slow)
+      if (isSlow) setSending((count) => count - 1)
     }
   }
   // Whether the agent stops shows by itself.
@@ -66,5 +80,5 @@ export const useChatActions = (
       setProblem(olderPc(error) ? UI.zunNewOld : messageOf(error))
     }
   }
-  return { send, stop, takeBack, startOver, problem, setProblem }
+  return { send, stop, takeBack, startOver, problem, setProblem, sending: sending > 0 }
 }
