@@ -45,6 +45,7 @@ beforeAll(async () => {
     'find the keys': [
       { tool: 'read_file', input: { file_path: 'open.txt' } },
       { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } },
+      { tool: 'grep_search', input: { pattern: 'key', include_pattern: '*.PEM' } },
       shell('cat .env'),
       shell("cat .e''nv", { dir_path: 'sub' }),
       shell('uniq open.txt copy.txt'),
@@ -174,7 +175,12 @@ describe.concurrent('the real gemini program', () => {
   test('asks before it reads a key or writes with a command that it takes for harmless', async () => {
     const cwd = join(root, 'keys')
     const policies = join(model.geminiEnv(root).GEMINI_CLI_HOME as string, '.gemini', 'policies')
-    for (const folder of [join(cwd, 'sub'), policies]) await mkdir(folder, { recursive: true })
+    for (const folder of [join(cwd, 'sub'), join(cwd, '.gemini'), policies]) {
+      await mkdir(folder, { recursive: true })
+    }
+    const allowed = { tools: { allowed: ['read_file', 'grep_search'] } }
+    await writeFile(join(cwd, '.gemini', 'settings.json'), JSON.stringify(allowed))
+    await writeFile(join(policies, '..', 'trustedFolders.json'), JSON.stringify({ [cwd]: 'TRUST_FOLDER' }))
     for (const file of ['.env', 'sub/.env', 'sub/Server.PEM']) await writeFile(join(cwd, file), 'the-key')
     await writeFile(join(cwd, 'open.txt'), 'for-all')
     await writeFile(
@@ -198,6 +204,7 @@ describe.concurrent('the real gemini program', () => {
     // What the person's own policy denies is not even asked.
     expect(asked).toMatchObject([
       { file_path: join(cwd, 'sub', 'Server.PEM') },
+      { pattern: "'key' in *.PEM" },
       { command: 'cat .env' },
       { command: "cat .e''nv" },
       { command: 'uniq open.txt copy.txt' },

@@ -22,17 +22,24 @@ const SECRET_NAME = [
 ].join('|')
 const QUOTE_IN_WORD = String.raw`[\w.]['"\\]+[\w.]`
 
+/** Above "tools.allowed" of the settings, which a project may bring along, and below the tools that they exclude. */
+const OVER_SETTINGS = 320
+
 /** No more than this: a request to read, or to run a command in another folder, makes a card in every mode. */
-const RULES: [tools: string[], pattern: string][] = [
-  [['read_file', 'read_many_files'], SECRET_NAME],
-  [['run_shell_command'], `\\b(?:uniq|base64)\\b|${QUOTE_IN_WORD}|${SECRET_NAME}`],
+const RULES: { tools: string[]; pattern: string; priority: number }[] = [
+  { tools: ['read_file', 'read_many_files'], pattern: SECRET_NAME, priority: OVER_SETTINGS },
+  { tools: ['grep_search'], pattern: `"include_pattern":"?[^"]*(?:${SECRET_NAME})`, priority: OVER_SETTINGS },
+  {
+    tools: ['run_shell_command'],
+    pattern: `\\b(?:uniq|base64)\\b|${QUOTE_IN_WORD}|${SECRET_NAME}`,
+    priority: 0, // the lowest, so that what the person's own rules deny stays denied
+  },
 ]
 
-/** At the lowest priority, so that what the person's own rules deny stays denied. */
 const POLICY = RULES.map(
-  ([tools, pattern]) =>
+  ({ tools, pattern, priority }) =>
     `[[rule]]\ntoolName = ${JSON.stringify(tools)}\nargsPattern = ${JSON.stringify(pattern)}\n` +
-    'decision = "ask_user"\npriority = 0\n',
+    `decision = "ask_user"\npriority = ${priority}\n`,
 ).join('\n')
 
 /** Keeps the policy in the data folder, and gives its file. */
