@@ -67,7 +67,21 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   const box = page.getByRole('textbox', { name: '메시지' })
   await box.press('Control+v')
   expect(await box.inputValue()).toBe('new\t1\nmine!\t3')
-  await page.getByRole('grid').focus()
+
+  // They are pasted into other cells, and steps go back over that and the edit before.
+  await sheetCell(page, 'D4').click()
+  for (const [key, D5, A2] of [
+    ['Control+v', 'mine!', 'mine!'],
+    ['Control+z', undefined, 'mine!'],
+    ['Control+z', undefined, undefined],
+    ['Control+y', undefined, 'mine!'],
+    ['Control+Shift+z', 'mine!', 'mine!'],
+  ] as const) {
+    await page.keyboard.press(key)
+    await expect.poll(() => ['B2', 'D5', 'A2'].map((ref) => cellsOf('a.json')[ref])).toEqual([3, D5, A2])
+  }
+  expect(cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: 3 })
+  await sheetCell(page, 'A1').click()
 
   await page.keyboard.press('Escape')
   await page.keyboard.press('Tab')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { cellOf, sheetOf } from '../../../testing/sheet-files'
 import type { CellFormat } from './cell-format'
 import { emptySheet, parseSheet, readSheet, type SheetFile, serializeSheet } from './sheet-file'
-import { applySheetOp, type SheetOp } from './sheet-op'
+import { applySheetOp, inverseOf, type SheetOp } from './sheet-op'
 import { formatAt } from './tab-queries'
 
 const tab = '시트1'
@@ -70,4 +70,35 @@ test.each<[string, [string, CellFormat][], CellFormat, CellFormat]>([
   const ops = changes.map(([range, format]): SheetOp => ({ op: 'format', tab, range, format }))
   const [edited] = after(emptySheet(''), ...ops).tabs
   expect(['A1', 'B2'].map((ref) => formatAt(edited, cellOf(ref)))).toEqual([inA1, inB2])
+})
+
+test('every edit can be taken back and made again, also after others have written', () => {
+  const start = sheetOf(
+    { name: tab, cells: { B1: '007', A1: 1 }, format: { A1: { num: 'krw' } } },
+    { cells: { A1: 2 } },
+  )
+  const edits: SheetOp[] = [
+    set('B1', '7'),
+    set('C1', '=A1'),
+    {
+      op: 'put',
+      tab,
+      cells: [
+        ['A1', null],
+        ['B1', 8],
+        ['D9', '가'],
+      ],
+    },
+    { op: 'format', tab, range: 'A1:B2', format: { bold: true } },
+    { op: 'addTab', name: '' },
+  ]
+  for (const edit of edits) {
+    const edited = applySheetOp(start, edit)
+    const back = inverseOf(start, edited, edit) as SheetOp
+    const again = inverseOf(edited, start, back) as SheetOp
+    expect(applySheetOp(edited, back)).toEqual(start)
+    expect(applySheetOp(applySheetOp(edited, back), again)).toEqual(edited)
+    const theirs = set('Z9', 'AI')
+    expect(applySheetOp(applySheetOp(edited, theirs), back)).toEqual(applySheetOp(start, theirs))
+  }
 })

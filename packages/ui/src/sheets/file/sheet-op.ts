@@ -24,6 +24,12 @@ export type SheetOp =
   | { op: 'addTab'; name: string }
   | { op: 'renameTab'; tab: string; name: string }
   | { op: 'width'; tab: string; col: string; width: number }
+  /** Exact values, as a paste and an undo have them. Null removes a cell. */
+  | { op: 'put'; tab: string; cells: [ref: string, value: StoredValue][] }
+  /** Replaces a tab's formats, unless somebody has changed them since. */
+  | { op: 'formats'; tab: string; from: unknown; to: unknown }
+  /** Only an empty one. */
+  | { op: 'removeTab'; name: string }
 
 /** Gives the same sheet when the operation does not apply. */
 export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
@@ -32,9 +38,15 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
     if (tabs.length >= MAX_TABS) return sheet
     return readSheet({ ...json, tabs: [...json.tabs, emptyTab(freeTabName(op.name, tabs))] })
   }
+  if (op.op === 'removeTab') {
+    const empty = tabs.find(({ name, cells, cut }) => name === op.name && cells.size + cut.length === 0)
+    if (!empty || tabs.length === 1) return sheet
+    return readSheet({ ...json, tabs: json.tabs.filter((one) => one !== empty.json) })
+  }
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
   if (op.op === 'set') return withCell(sheet, tab, op.ref, typed(op.value))
+  if (op.op === 'put') return withCells(sheet, tab, op.cells)
   const changed = changedFields(sheet, tab, op)
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
 }
@@ -59,16 +71,60 @@ const withCell = (sheet: SheetFile, tab: TabRecord, ref: string, value: StoredVa
   return { ...sheet, tabs, json: withTab(sheet.json, tab, json) }
 }
 
+const withCells = (
+  sheet: SheetFile,
+  tab: TabRecord,
+  changes: [ref: string, value: StoredValue][],
+): SheetFile => {
+  const [first] = changes
+  if (!first) return sheet
+  if (changes.length === 1) return withCell(sheet, tab, ...first)
+  const values = new Map(changes)
+  const before = fields(tab.json.cells)
+  const cells: Fields = Object.create(null) // a file may have the key "__proto__"
+  for (const key of Object.keys(before)) {
+    const cell = parseRef(key)
+    const name = cell && refName(cell)
+    if (name === undefined || !values.has(name)) cells[key] = before[key]
+    else cells[name] = null // keeps the place
+  }
+  for (const [name, value] of values) {
+    if (value === null) delete cells[name]
+    else cells[name] = value
+  }
+  return readSheet(withTab(sheet.json, tab, { ...tab.json, cells }))
+}
+
+/** What takes an edit of `before` back, and leaves alone what others change meanwhile. */
+export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): SheetOp | undefined => {
+  if (op.op === 'removeTab') return { op: 'addTab', name: op.name }
+  if (op.op === 'addTab') {
+    const added = after.tabs.at(-1)
+    return added && after.tabs.length > before.tabs.length ? { op: 'removeTab', name: added.name } : undefined
+  }
+  const tab = before.tabs.find(({ name }) => name === op.tab)
+  if (!tab) return undefined
+  if (op.op === 'set' || op.op === 'put') {
+    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [op.ref]
+    return { op: 'put', tab: op.tab, cells: refs.map((ref) => [ref, tab.cells.get(ref)?.value ?? null]) }
+  }
+  if (op.op !== 'format' && op.op !== 'formats') return undefined
+  const formatted = after.tabs.find(({ name }) => name === op.tab)
+  return { op: 'formats', tab: op.tab, from: formatted?.json.format, to: tab.json.format }
+}
+
 const changedFields = (
   sheet: SheetFile,
   tab: TabRecord,
-  op: Exclude<SheetOp, { op: 'addTab' | 'set' }>,
+  op: Exclude<SheetOp, { op: 'addTab' | 'removeTab' | 'set' | 'put' }>,
 ): Fields | undefined => {
   switch (op.op) {
     case 'format': {
       const area = rangeCells(op.range)
       return area && { format: withFormat(tab, op.range.toUpperCase(), area, op.format) }
     }
+    case 'formats':
+      return JSON.stringify(tab.json.format) === JSON.stringify(op.from) ? { format: op.to } : undefined
     case 'renameTab': {
       const name = op.name.trim().slice(0, MAX_TAB_NAME)
       return name === '' || sheet.tabs.some((other) => other.name === name) ? undefined : { name }

@@ -4,6 +4,7 @@ import type { SheetFile, TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
 import { cellKey, formatAt } from '../file/tab-queries'
 import { SHEET_COPY } from '../texts'
+import type { Step } from './edit-history'
 import { FormulaBar } from './formula-bar'
 import type { FreshMarks } from './fresh-marks'
 import { SheetGrid } from './sheet-grid'
@@ -22,6 +23,7 @@ interface Props {
   onSelect: (selection: Selection) => void
   onTab: (name: string) => void
   onOp: (op: SheetOp) => void
+  onStep: (step: Step) => void
   onAsk?: (text: string) => void
 }
 
@@ -35,6 +37,7 @@ export const SheetEditor = ({
   onSelect,
   onTab,
   onOp,
+  onStep,
   onAsk,
 }: Props) => {
   const values = useMemo(() => computeSheet(sheet), [sheet])
@@ -57,6 +60,8 @@ export const SheetEditor = ({
         fresh={fresh}
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value })}
+        onPaste={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
+        onStep={onStep}
       />
       <TabStrip
         tabs={sheet.tabs}

@@ -4,14 +4,16 @@ import './sheet-grid.css'
 import { type ClipboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react'
 import { display } from '../file/cell-format'
 import type { TabValues } from '../file/compute-sheet'
-import type { TabRecord } from '../file/sheet-file'
+import type { StoredValue, TabRecord } from '../file/sheet-file'
 import { cellKey, formatAt, optionsAt } from '../file/tab-queries'
 import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
 import { copiedText } from './copied-text'
+import type { Step } from './edit-history'
 import { GridCell } from './grid-cell'
+import { pastedCells } from './pasted-cells'
 import type { Cursor } from './use-cursor'
 import { useGridFocus } from './use-grid-focus'
 import { useGridKeys } from './use-grid-keys'
@@ -26,15 +28,17 @@ interface Props {
   onSeen: (ref: string) => void
   /** Stores a text in the active cell. */
   onSet: (text: string) => void
+  onPaste: (cells: [ref: string, value: StoredValue][]) => void
+  onStep: (step: Step) => void
 }
 
-export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet }: Props) => {
+export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste, onStep }: Props) => {
   const grid = useRef<HTMLDivElement>(null)
   const { active, size, edit } = cursor
   const choices = edit ? undefined : optionsAt(tab, active)
   const { columns, rows, width, height } = useGridView(grid, tab, size, active)
   const focusHandlers = useGridFocus(grid, tab.name, cursor, choices !== undefined)
-  const keyDown = useGridKeys(cursor, () => onSet(''))
+  const keyDown = useGridKeys(cursor, () => onSet(''), onStep)
 
   const press = (event: PointerEvent) => {
     const ref = refAt(event)
@@ -56,6 +60,14 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet }: Props)
     if (edit || !valueAt) return
     event.preventDefault()
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, cursor.area))
+  }
+
+  const paste = (event: ClipboardEvent) => {
+    const { left, top } = cursor.area
+    const cells = edit ? [] : pastedCells(event.clipboardData.getData('text/plain'), { col: left, row: top })
+    if (cells.length === 0) return
+    event.preventDefault()
+    onPaste(cells)
   }
 
   const cellAt = (row: number, column: Column) => {
@@ -96,6 +108,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet }: Props)
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}
       onCopy={copy}
+      onPaste={paste}
       className="sheet-grid"
       style={{ scrollPaddingTop: ROW_HEIGHT, scrollPaddingLeft: NUMBERS_WIDTH }}
     >

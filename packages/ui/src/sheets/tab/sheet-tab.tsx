@@ -5,7 +5,9 @@ import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
 import { unreadableSheet } from '../file/sheet-file'
 import { isCut } from '../file/tab-queries'
+import { parseRef } from '../formula/refs'
 import { SHEET_COPY } from '../texts'
+import type { Step } from './edit-history'
 import { SheetEditor } from './sheet-editor'
 import { SheetHeader } from './sheet-header'
 import { useCellEdit } from './use-cell-edit'
@@ -39,6 +41,15 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     if (file && listed && !unreadableSheet(listed))
       sheets.marks.see(file.name, file.text, listed, file.updatedAt)
   }, [sheets.marks, file, listed])
+
+  /** Shows what it changes. */
+  const stepBack = (name: string, step: Step) => {
+    const op = sheets.stepBack(name, step)
+    if (!op || !('tab' in op)) return
+    setTabName(op.tab)
+    const active = op.op === 'put' && parseRef(op.cells[0]?.[0] ?? '')
+    if (active) select({ active })
+  }
 
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
@@ -81,6 +92,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
             select(AT_A1)
           }}
           onOp={(op) => sheets.apply(file.name, op)}
+          onStep={(step) => stepBack(file.name, step)}
           onAsk={onAsk}
         />
       )}

@@ -4,8 +4,9 @@ import { useSay } from '../../unsaved'
 import { useWork } from '../../work-files/use-work'
 import { useWorkSave } from '../../work-files/use-work-save'
 import { emptySheet, type SheetFile, serializeSheet, unreadableSheet } from '../file/sheet-file'
-import type { SheetOp } from '../file/sheet-op'
+import { inverseOf, type SheetOp } from '../file/sheet-op'
 import { SHEET_COPY } from '../texts'
+import { EditHistory, type Step } from './edit-history'
 import { FreshMarks } from './fresh-marks'
 import { type Parsed, PendingEdit, SheetVersions } from './sheet-versions'
 
@@ -17,6 +18,7 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
   const save = useWorkSave(client, sessionKey, 'sheet')
   const [marks] = useState(() => new FreshMarks())
   const [versions] = useState(() => new SheetVersions())
+  const [history] = useState(() => new EditHistory())
   const [picked, pick] = useState<string>()
   const [note, setNote] = useState<string>()
   const say = useSay(setNote)
@@ -54,13 +56,23 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
     await reload()
   }
 
-  const apply = async (name: string, op: SheetOp) => {
+  const apply = async (name: string, op: SheetOp, step?: Step) => {
     setNote(undefined)
     const edit = new PendingEdit(name, op)
+    const file = named(name)
+    const sheet = file && shown(file)
+    if (sheet && !unreadableSheet(sheet)) history.add(name, inverseOf(sheet, edit.on(sheet), op), step)
     setPending((edits) => [...edits, edit])
     const again = () => saveEdit(edit)
     await again().catch((error: Error) => say(error.message, { name, again }))
     setPending((edits) => edits.filter((other) => other !== edit))
+  }
+
+  /** Takes the person's last edit back, or makes it again. Gives what it changes. */
+  const stepBack = (name: string, step: Step): SheetOp | undefined => {
+    const op = history.take(name, step)
+    if (op) apply(name, op, step)
+    return op
   }
 
   const createFile = async () => {
@@ -88,7 +100,7 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
     named(pending.at(-1)?.name) ??
     files.reduce((newest, file) => (newest && newest.updatedAt >= file.updatedAt ? newest : file), files[0])
 
-  return { files, available, loaded, note, marks, read, shown, chosen, pick, apply, create }
+  return { files, available, loaded, note, marks, read, shown, chosen, pick, apply, stepBack, create }
 }
 
 export const titleOf = (name: string, sheet: Parsed): string =>

@@ -1,0 +1,22 @@
+import type { SheetOp } from '../file/sheet-op'
+
+const KEPT = 100
+
+export type Step = 'undo' | 'redo'
+
+/** What takes back the person's edits of each file, the latest last. */
+export class EditHistory {
+  private readonly steps = { undo: new Map<string, SheetOp[]>(), redo: new Map<string, SheetOp[]>() }
+
+  /** Takes in what reverses a change. A new edit, which is no step itself, ends what could be done again. */
+  add(file: string, inverse: SheetOp | undefined, step?: Step): void {
+    if (!step) this.steps.redo.delete(file)
+    if (!inverse) return
+    const into = this.steps[step === 'undo' ? 'redo' : 'undo']
+    into.set(file, [...(into.get(file) ?? []), inverse].slice(-KEPT))
+  }
+
+  take(file: string, step: Step): SheetOp | undefined {
+    return this.steps[step].get(file)?.pop()
+  }
+}

@@ -1,0 +1,33 @@
+import { plainNumber, typed } from '../file/cell-text'
+import type { StoredValue } from '../file/sheet-file'
+import { type Cell, refName } from '../formula/refs'
+import { to15Digits } from '../formula/values'
+
+const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
+const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
+const PERCENT = /%$/
+
+/** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
+const storedOf = (text: string): StoredValue => {
+  const shown = text.trim()
+  const number = plainNumber(shown.replace(MONEY, '$1').replace(PERCENT, ''))
+  if (number === undefined) return typed(text)
+  return PERCENT.test(shown) ? to15Digits(number / 100) : number
+}
+
+/**
+ * The cells of a table that was copied in a spreadsheet program, from `start` on. None for a single text, which is
+ * pasted like any other.
+ */
+export const pastedCells = (copied: string, start: Cell): [ref: string, value: StoredValue][] => {
+  const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
+  if (!/[\t\n]/.test(text)) return []
+  const cells: [string, StoredValue][] = []
+  let [col, row] = [start.col, start.row - 1]
+  for (const [, before, quoted, plain = ''] of `\n${text}`.matchAll(CELL)) {
+    if (before === '\n') [col, row] = [start.col, row + 1]
+    else col++
+    cells.push([refName({ col, row }), storedOf(quoted?.replaceAll('""', '"') ?? plain)])
+  }
+  return cells
+}
