@@ -66,6 +66,7 @@ test.each([
   [{ message: 'limit at 3 PM', codexErrorInfo: 'usageLimitExceeded' }, /한도에 닿았어요.*3 PM/s],
   [{ message: 'high demand', codexErrorInfo: 'serverOverloaded' }, /^GPT 서버가/],
   [{ message: '502', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 502 } } }, /^GPT 서버가/],
+  [{ message: '401', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 401 } } }, /다시 로그인/],
   [{ message: 'dns', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: null } } }, /인터넷 연결/],
 ])('a turn that fails with %j says %j', (error, text) => {
   expect(mapper().onNotification(...ended({ status: 'failed', error }))).toMatchObject([

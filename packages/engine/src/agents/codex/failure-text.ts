@@ -15,9 +15,11 @@ export const failureText = (info: unknown, message: string): string => {
   if (BUSY.includes(info)) return CODEX_COPY.serverDown
   if (info === 'contextWindowExceeded') return CODEX_COPY.tooLong
   if (info === 'usageLimitExceeded') return CODEX_COPY.limit(message)
+  if (info === 'unauthorized') return CODEX_COPY.signedOut
   const kind = CONNECTION.find((name) => name in fields(info))
   if (!kind) return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
   if (/^unexpected status 403.*<html/is.test(message)) return LINE_BLOCKED
-  const answered = typeof fields(fields(info)[kind]).httpStatusCode === 'number'
-  return answered ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
+  const status = fields(fields(info)[kind]).httpStatusCode
+  if (status === 401) return CODEX_COPY.signedOut
+  return typeof status === 'number' ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
 }

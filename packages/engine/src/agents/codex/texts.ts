@@ -4,6 +4,8 @@ export const CODEX_COPY = {
   policy: 'GPT가 승인을 묻지 않는 설정으로 시작돼 멈췄어요 — Codex 설정의 approval_policy를 확인해 주세요',
   edited: '고친 입력으로는 GPT의 요청을 허용할 수 없어서 거절했어요',
   serverDown: 'GPT 서버가 지금 답하지 못해요 — 잠시 뒤 다시 보내 주세요',
+  signedOut:
+    'GPT(Codex) 로그인이 풀렸거나 API 키가 맞지 않아요 — PC의 설정 › 하네스·도구에서 다시 로그인한 뒤 보내 주세요',
   noConnection: 'GPT에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',
   waiting: '네트워크를 기다리고 있어요 — 인터넷, VPN, 프록시를 확인해 주세요. 연결되면 이어서 해요',
   tooLong: '대화가 너무 길어서 GPT가 다 읽지 못해요 — 새 대화에서 이어 가 주세요',

@@ -2,6 +2,8 @@ import { fields, parseJson, text } from '@pelmoria/contract'
 import { ACP_COPY } from './texts'
 
 const TOO_MANY_REQUESTS = 429
+const NO_MONEY = 402
+const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)/
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
 /** The failures that anyone may meet, in the person's language; the program hands on what the server sent. */
@@ -9,8 +11,10 @@ export const failureText = (error: unknown): string => {
   const { code, message } = fields(error)
   const said = text(message) ?? ''
   if (code === TOO_MANY_REQUESTS) return ACP_COPY.limit
+  if (code === NO_MONEY) return ACP_COPY.noCredit
   if (OFFLINE.test(said)) return ACP_COPY.noConnection
   const sent = fields(fields(parseJson(said)).error)
   if (Number(sent.code) >= 500) return ACP_COPY.serverDown
-  return text(sent.message) ?? said
+  const why = text(sent.message) ?? said
+  return BAD_KEY.test(why) ? ACP_COPY.badKey : why
 }
