@@ -52,6 +52,11 @@ beforeAll(async () => {
       'Written.',
     ],
     'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
+    'work for ever': [
+      { tool: 'tool_search', input: { query: 'goal' } },
+      { tool: 'goals.create_goal', input: { objective: 'never end' } },
+      'I work.',
+    ],
     'ask a helper': [...subagent('say pong'), [{ pause: 500 }, 'My own text.']],
     'say pong': ['pong'],
     'work long': [...subagent('help along'), longCommand('own'), 'Never said.'],
@@ -158,6 +163,12 @@ describe.concurrent('the real Codex program', () => {
     const { child } = await start('terminal')
     await turn(child, 'open a shell')
     expect(JSON.stringify(model.codexRequests)).toContain('TTY execution is disabled')
+  })
+
+  test('takes up no goal, for which it would go on by itself', async () => {
+    const { child } = await start('goal')
+    await turn(child, 'work for ever')
+    expect(JSON.stringify(model.codexRequests)).toContain('unsupported call: goalscreate_goal')
   })
 
   test('changes a file as it was allowed', async () => {

@@ -52,6 +52,8 @@ const SETTINGS = [
   'features.shell_snapshot=false',
   // Into a terminal that is open the agent could type any command, and nobody would be asked.
   'features.unified_exec_tty=false',
+  // For a goal it begins one turn after the other by itself, of which the conversation knows nothing.
+  'features.goals=false',
 ].flatMap((setting) => ['-c', setting])
 
 const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
