@@ -12,8 +12,15 @@ import { evaluate } from './web-views/evaluate'
 
 const PX_PER_INCH = 96
 
-/** It stores nothing, so it has no reason to ask for the person's keychain. */
-const FLAGS = ['--password-store=basic', '--use-mock-keychain', '--mute-audio', '--deny-permission-prompts']
+const FLAGS = [
+  // It stores nothing, so it has no reason to ask for the person's keychain.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--mute-audio',
+  '--deny-permission-prompts',
+  // The height of a line is rounded to the display's pixels, and a page would differ from PC to PC.
+  '--force-device-scale-factor=1',
+]
 
 /**
  * Refusing the request of a navigation comes too late: the parser has stopped by then, and "about:blank" makes no
@@ -136,7 +143,12 @@ async function drive(
     session.send('Emulation.setScrollbarsHidden', { hidden: true }),
     session.send('Emulation.setEmulatedMedia', {
       media: 'screen',
-      features: [{ name: 'prefers-color-scheme', value: 'light' }],
+      // Whatever the person's system shows itself in: high contrast would replace the page's colours.
+      features: [
+        { name: 'prefers-color-scheme', value: 'light' },
+        { name: 'prefers-contrast', value: 'no-preference' },
+        { name: 'forced-colors', value: 'none' },
+      ],
     }),
   ])
 
