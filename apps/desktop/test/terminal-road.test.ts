@@ -148,6 +148,17 @@ test('the agent and a run button type into the main shell, also after it was kil
   await rail.getByText('입력창으로 끌기').waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+v')
   await shows(/ready> picked$/)
+  // A program with the mouse gets the right click alone, since the pasted text would be keys to it.
+  await page.keyboard.press('Control+c')
+  await enter(String.raw`clear; printf '\e[?1000hmouse'; cat; printf '\e[?1000l'`)
+  await shows(/^mouse$/)
+  const rightClick = () =>
+    rail.locator('.xterm-screen').click({ button: 'right', position: { x: 50, y: 50 } })
+  await rightClick()
+  await rightClick()
+  await shows(/^mouse(\^\[\[M...){4}$/)
+  await page.keyboard.press('Control+c')
+  await atPrompt()
   // A program that can use a picture takes it from the clipboard itself, and only needs the key.
   await page.keyboard.press('Control+c')
   await page.evaluate(`(async () => {

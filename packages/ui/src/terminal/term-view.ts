@@ -68,7 +68,15 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
       return term.rows
     },
     write: pacedWriter((data, done) => disposed || term.write(data, done)),
-    onInput: (listener) => stopOf(term.onData((data) => listener(harmlessPaste(data)))),
+    onInput(listener) {
+      const typed = term.onData((data) => listener(harmlessPaste(data)))
+      // The mouse, for older programs. Beyond 95 columns or rows it is no text, and what is typed must be.
+      const pointed = term.onBinary((data) => /^\p{ASCII}*$/u.test(data) && listener(data))
+      return () => {
+        typed.dispose()
+        pointed.dispose()
+      }
+    },
     onSelection: (listener) => stopOf(term.onSelectionChange(() => listener(term.getSelection()))),
     fit,
     focus: () => term.focus(),
@@ -109,6 +117,7 @@ const wireClipboard = (term: Terminal) => {
   term.element?.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     if (term.hasSelection()) copy(false)
-    else paste().catch(() => {})
+    // A program that has the mouse gets the click, and would take the pasted text for its keys. With Shift it gets none.
+    else if (term.modes.mouseTrackingMode === 'none' || event.shiftKey) paste().catch(() => {})
   })
 }
