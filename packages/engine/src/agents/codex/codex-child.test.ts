@@ -217,6 +217,15 @@ describe('a turn', () => {
     expect(kinds().at(-1)).toBe('idle')
   })
 
+  test('whose login is not accepted ends Codex, which would keep it after the person signs in again', async () => {
+    const { child, results, say, over } = open()
+    const id = child.send('one')
+    await settle()
+    await say(completed({ status: 'failed', error: { message: '', codexErrorInfo: 'unauthorized' } }))
+    expect(results()).toEqual([[CODEX_COPY.signedOut, null, id]])
+    expect(over()).toBe(true)
+  })
+
   test('that Codex refuses leaves it ready, even if the person wanted to stop', async () => {
     const answers: Answers = { 'turn/start': never }
     const { child, program, results, kinds } = open(answers)

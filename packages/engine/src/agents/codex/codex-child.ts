@@ -23,6 +23,7 @@ import { DECLINED, decisionAnswer } from './approval-answers'
 import { codexApproval } from './codex-approval'
 import { type CodexEvents, codexEvents } from './codex-events'
 import { CodexTurn } from './codex-turn'
+import { isSignedOut } from './failure-text'
 import { FileChangeWatch } from './file-change-watch'
 import { MCP_TOKEN_ENV, type OpenThread, openThread, startFailure } from './open-thread'
 import { CODEX_COPY } from './texts'
@@ -221,6 +222,8 @@ class CodexChild implements AgentHandle {
     this.changes.stop()
     this.cards.closeAll()
     if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
+    // The next message begins with a Codex that reads the login anew.
+    else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
     else if (result.ok || !LIMIT_INFO.includes(errorInfo)) this.turn?.end({ ...result, idle: true })
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
   }

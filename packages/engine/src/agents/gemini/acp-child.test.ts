@@ -375,6 +375,14 @@ test('a turn that does not stop in three seconds is ended with the program, and 
   expect(over()).toBe(true)
 })
 
+test('a key that is not accepted ends the program, which would keep it', async () => {
+  const { child, results, over } = open({ 'session/prompt': fail(400, 'API key not valid. Please pass it.') })
+  child.send('one')
+  await pass()
+  expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('키를 다시 넣어') }])
+  expect(over()).toBe(true)
+})
+
 test('who still waits when the program dies learns it before the events end', async () => {
   const { child, program, results, over } = open({ 'session/prompt': hang })
   const ids = [child.send('one'), child.send('two')]

@@ -198,8 +198,10 @@ class AcpChild implements AgentHandle {
   private finish(turn: AcpTurn, answer: unknown): void {
     if (this.turn !== turn) return
     for (const event of this.reports.endTurn(answer)) {
-      if (event.kind === 'result') turn.end({ ...event, idle: true })
-      else this.events.push(event)
+      if (event.kind !== 'result') this.events.push(event)
+      // The program keeps the key that it was started with; the next message begins with one that has the new key.
+      else if (!event.ok && event.text === ACP_COPY.badKey) this.fail(event.text, { text: event.text })
+      else turn.end({ ...event, idle: true })
     }
   }
 
