@@ -3,14 +3,23 @@ import type { ChangedFile, DocFile, Saved, WorkFile, WorkKind } from './work-fil
 
 /** `base` is the `updatedAt` that the caller last read; it is left out for a file believed to be new. */
 export interface WorkFileMethods {
-  'doc.list': (p: { sessionKey: string }) => { dir: string; docs: DocFile[] }
+  'doc.list': (p: { sessionKey: string }) => {
+    dir: string
+    docs: DocFile[]
+    /** Names of documents that are too large to be read. */
+    tooBig?: string[]
+  }
   'doc.save': (p: {
     sessionKey: string
     name: string
     markdown: string
     base?: number
   }) => Saved<{ doc: DocFile }>
-  'work.list': (p: { sessionKey: string; kind: WorkKind }) => { dir: string; files: WorkFile[] }
+  'work.list': (p: { sessionKey: string; kind: WorkKind }) => {
+    dir: string
+    files: WorkFile[]
+    tooBig?: string[]
+  }
   'work.save': (p: {
     sessionKey: string
     kind: WorkKind

@@ -16,8 +16,10 @@ const readDoc = (dir: string, name: string): DocFile | undefined => {
 /** A name that a save would refuse can still be read; one that a save would change would end up in another file. */
 const isListed = (name: string): boolean => /^[^.].*\.md$/is.test(name) && (docName(name) ?? name) === name
 
-export const listDocs = (cwd: string): DocFile[] =>
-  listTexts(cwd, docsDir(cwd), isListed, DOC_MAX_BYTES).map(asDoc)
+export const listDocs = (cwd: string) => {
+  const { files, ...rest } = listTexts(cwd, docsDir(cwd), isListed, DOC_MAX_BYTES)
+  return { docs: files.map(asDoc), ...rest }
+}
 
 export const saveDoc = (
   cwd: string,

@@ -22,13 +22,13 @@ export const workFileMethods = ({ sessions, watch }: WorkFileDeps): Handlers<Wor
   return {
     'doc.list': ({ sessionKey }) => {
       const cwd = watched(sessionKey, 'doc')
-      return { dir: docsDir(cwd), docs: listDocs(cwd) }
+      return { dir: docsDir(cwd), ...listDocs(cwd) }
     },
     'doc.save': ({ sessionKey, name, markdown, base }) =>
       saveDoc(watched(sessionKey, 'doc'), name, markdown, base),
     'work.list': ({ sessionKey, kind }) => {
       const cwd = watched(sessionKey, workKind(kind))
-      return { dir: workDir(cwd, kind), files: listWork(cwd, kind) }
+      return { dir: workDir(cwd, kind), ...listWork(cwd, kind) }
     },
     'work.save': ({ sessionKey, kind, name, text, base }) =>
       saveWork(watched(sessionKey, workKind(kind)), kind, name, text, base),

@@ -59,7 +59,11 @@ export const namesIn = (dir: string): string[] => {
   }
 }
 
-const writtenAt = (file: string): number => lstatSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0
+interface Listing {
+  files: WorkFile[]
+  /** Names of files that are too large to be read. */
+  tooBig?: string[]
+}
 
 /** The files of a project folder in natural order. When one answer cannot hold all, the oldest are left out. */
 export const listTexts = (
@@ -67,13 +71,14 @@ export const listTexts = (
   dir: string,
   listed: (name: string) => boolean,
   max: number,
-): WorkFile[] => {
-  if (!ownDir(cwd, dir)) return []
+): Listing => {
+  if (!ownDir(cwd, dir)) return { files: [] }
   const newestFirst = namesIn(dir)
     .filter(listed)
     .sort(byName)
-    .map((name) => ({ name, time: writtenAt(path.join(dir, name)) }))
-    .sort((a, b) => b.time - a.time)
+    .map((name) => ({ name, status: lstatSync(path.join(dir, name), { throwIfNoEntry: false }) }))
+    .sort((a, b) => (b.status?.mtimeMs ?? 0) - (a.status?.mtimeMs ?? 0))
+  const tooBig = newestFirst.filter(({ status }) => status?.isFile() && status.size > max)
   const files: WorkFile[] = []
   let total = 0
   for (const { name } of newestFirst.slice(0, LIST_MAX_FILES)) {
@@ -83,5 +88,8 @@ export const listTexts = (
     if (total > LIST_MAX_CHARACTERS) break
     files.push(file)
   }
-  return files.sort((a, b) => byName(a.name, b.name))
+  return {
+    files: files.sort((a, b) => byName(a.name, b.name)),
+    ...(tooBig.length > 0 && { tooBig: tooBig.map(({ name }) => name) }),
+  }
 }

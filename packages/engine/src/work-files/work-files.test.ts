@@ -29,7 +29,7 @@ const project = (files: Record<string, string | Buffer> = {}, folder = '.pelmori
   const at = (name: string) => path.join(cwd, folder, name)
   mkdirSync(at(''), { recursive: true })
   for (const [name, content] of Object.entries(files)) writeFileSync(at(name), content)
-  return { cwd, at, names: () => listDocs(cwd).map(({ name }) => name) }
+  return { cwd, at, names: () => listDocs(cwd).docs.map(({ name }) => name) }
 }
 const numbered = (count: number, text: string) =>
   Object.fromEntries(Array.from({ length: count }, (_, n) => [`${n + 1}.md`, text]))
@@ -50,12 +50,13 @@ test.each([
 test('a listing is in natural order, without what cannot be shown or would be saved elsewhere', () => {
   const shown = ['1.md', '2.MD', '10.md', 'a?.md']
   const files = Object.fromEntries([...shown, ' 1.md', '.a.md', 'a.txt'].map((name) => [name, '']))
-  const { at, names } = project({ ...files, 'big.md': 'x'.repeat(MIB + 1) })
+  const { cwd: docs, at, names } = project({ ...files, 'big.md': 'x'.repeat(MIB + 1) })
   symlinkSync(at('1.md'), at('link.md'))
   expect(names()).toEqual(shown)
+  expect(listDocs(docs).tooBig).toEqual(['big.md'])
 
   const { cwd } = project({ ' x.json': '{}', 'aux.json': '{}', 'x.json': '{}' }, '.pelmoria/sheets')
-  expect(listWork(cwd, 'sheet')).toMatchObject([{ name: 'x.json' }])
+  expect(listWork(cwd, 'sheet')).toMatchObject({ files: [{ name: 'x.json' }] })
 })
 
 test('of more than 30 files or 4 Mi characters, the oldest are left out of a listing', () => {
@@ -90,7 +91,7 @@ test('an agent that writes between read and save is never overwritten, in 1,000 
 }, () => {
   // Many files per round, since each round waits for one tick of the file clock.
   const { cwd, at } = project(numbered(25, ''))
-  let docs = listDocs(cwd)
+  let { docs } = listDocs(cwd)
   for (let round = 0; round < 40; round++) {
     for (const { name, markdown } of docs) writeFileSync(at(name), `${markdown}a`)
     docs = docs.map(({ name, markdown, updatedAt }) => {
@@ -106,7 +107,7 @@ test('a write in the same millisecond as the one that was read is a conflict too
   const { cwd, at } = project()
   for (let round = 0; round < 20; round++) {
     writeFileSync(at('a.md'), 'half')
-    const [read] = listDocs(cwd)
+    const [read] = listDocs(cwd).docs
     writeFileSync(at('a.md'), 'whole')
     expect(saveDoc(cwd, 'a.md', 'mine', read?.updatedAt).conflict).toBe(true)
   }
@@ -115,14 +116,14 @@ test('a write in the same millisecond as the one that was read is a conflict too
 test('nothing is written through a link, or over what could not be read', () => {
   const { cwd, at } = project({ 'old.md': Buffer.from([0xc7, 0xd1]), 'big.md': 'x'.repeat(MIB + 1) })
   symlinkSync(at('nowhere'), at('link.md'))
-  const base = listDocs(cwd)[0]?.updatedAt
+  const base = listDocs(cwd).docs[0]?.updatedAt
   for (const name of ['old.md', 'big.md', 'link.md']) {
     expect(() => saveDoc(cwd, name, 'x', base)).toThrow(SAVE_COPY.unreadable)
   }
 
   const linked = tempFolder()
   symlinkSync(path.join(cwd, '.pelmoria'), path.join(linked, '.pelmoria'))
-  expect(listDocs(linked)).toEqual([])
+  expect(listDocs(linked)).toEqual({ docs: [] })
   expect(() => saveDoc(linked, 'a.md', '')).toThrow(DOC_SAVE_COPY.link)
   expect(() => saveDoc(path.join(cwd, 'gone'), 'a.md', '')).toThrow(SAVE_COPY.noFolder)
   expect(() => saveDoc(cwd, 'a.md', undefined)).toThrow(DOC_SAVE_COPY.notText)

@@ -22,7 +22,7 @@ export const workKind = (raw: unknown): WorkKind => {
 
 export const workDir = (cwd: string, kind: WorkKind): string => path.join(cwd, WORK_DIR[kind])
 
-export const listWork = (cwd: string, kind: WorkKind): WorkFile[] =>
+export const listWork = (cwd: string, kind: WorkKind) =>
   listTexts(cwd, workDir(cwd, kind), (name) => fileName(name, 'json') === name, WORK_MAX_BYTES)
 
 /** Stores the text exactly as given. */

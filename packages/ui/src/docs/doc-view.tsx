@@ -16,6 +16,7 @@ import {
   ScrollArea,
 } from '../kit'
 import { UI } from '../texts'
+import { WORK_COPY } from '../work-files/texts'
 import { RawEditor } from './editor/raw-editor'
 import { RichEditor } from './editor/rich-editor'
 import { DOC_COPY } from './texts'
@@ -26,6 +27,7 @@ interface Props {
   client: EngineClient
   sessionKey: string
   docs: DocFile[]
+  tooBig?: string[]
   available?: boolean
   loaded?: boolean
   pick?: DocPick
@@ -38,7 +40,15 @@ interface Props {
 const titleOf = (name: string) => name.replace(/\.md$/i, '')
 
 /** A conversation's documents, to read, copy and edit. */
-export const DocView = ({ docs, available = true, loaded = true, pick, actions, ...host }: Props) => {
+export const DocView = ({
+  docs,
+  tooBig = [],
+  available = true,
+  loaded = true,
+  pick,
+  actions,
+  ...host
+}: Props) => {
   const { edit, note, setNote, ...editing } = useDocEdit(host)
   const [picked, setPicked] = usePicked(pick)
   const shown = docs.find(({ name }) => name === picked) ?? newestDoc(docs)
@@ -125,6 +135,11 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
         {note && (
           <Notice tone={note.tone} role="none" className="px-4 pb-2">
             {note.text}
+          </Notice>
+        )}
+        {tooBig.length > 0 && (
+          <Notice tone="failed" role="none" className="px-4 pb-2">
+            {WORK_COPY.tooBig(tooBig)}
           </Notice>
         )}
       </div>

@@ -29,6 +29,7 @@ export const DocsDialog = ({ docs: { list, docAsk, close }, ...host }: DialogPro
     <DocView
       {...host}
       docs={list.docs}
+      tooBig={list.tooBig}
       available={list.available}
       loaded={list.loaded}
       pick={docAsk}

@@ -3,6 +3,8 @@ import { useAnswer } from '../client/use-answer'
 
 interface DocList {
   docs: DocFile[]
+  /** Names of documents that are too large to be shown. */
+  tooBig: string[]
   /** False while the last listing failed, as on a PC whose application knows no documents. */
   available: boolean
   loaded: boolean
@@ -16,6 +18,7 @@ export interface DocPick {
 }
 
 const NO_DOCS: DocFile[] = []
+const NONE: string[] = []
 
 /** A conversation's documents, kept current. Without a key nothing is asked. */
 export const useDocs = (client: EngineClient, sessionKey: string | null): DocList => {
@@ -27,7 +30,8 @@ export const useDocs = (client: EngineClient, sessionKey: string | null): DocLis
       (event.type === 'doc.changed' || event.type === 'turn.ended') && event.sessionKey === sessionKey,
   )
   const available = problem === undefined
-  return { docs: answer?.docs ?? NO_DOCS, available, loaded: answer !== undefined || !available, reload }
+  const { docs = NO_DOCS, tooBig = NONE } = answer ?? {}
+  return { docs, tooBig, available, loaded: answer !== undefined || !available, reload }
 }
 
 /** The document written last; among equals the first. */

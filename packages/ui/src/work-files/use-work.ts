@@ -3,6 +3,8 @@ import { useAnswer } from '../client/use-answer'
 
 export interface WorkList {
   files: WorkFile[]
+  /** Names of files that are too large to be shown. */
+  tooBig: string[]
   /** False while the last listing failed, as on a PC whose application knows no work files. */
   available: boolean
   loaded: boolean
@@ -10,6 +12,7 @@ export interface WorkList {
 }
 
 const NO_FILES: WorkFile[] = []
+const NONE: string[] = []
 
 /** A conversation's work files of one kind, kept current. Without a key nothing is asked. */
 export const useWork = (client: EngineClient, sessionKey: string | null, kind: WorkKind): WorkList => {
@@ -22,5 +25,6 @@ export const useWork = (client: EngineClient, sessionKey: string | null, kind: W
       event.sessionKey === sessionKey,
   )
   const available = problem === undefined
-  return { files: answer?.files ?? NO_FILES, available, loaded: answer !== undefined || !available, reload }
+  const { files = NO_FILES, tooBig = NONE } = answer ?? {}
+  return { files, tooBig, available, loaded: answer !== undefined || !available, reload }
 }

@@ -66,6 +66,11 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
             {sheets.note}
           </Notice>
         )}
+        {sheets.tooBig.length > 0 && (
+          <Notice tone="failed" role="none" className="px-4 pb-2">
+            {WORK_COPY.tooBig(sheets.tooBig)}
+          </Notice>
+        )}
         {sheet && isCut(sheet) && (
           <Notice tone="failed" role="none" className="px-4 pb-2">
             {SHEET_COPY.cut}

@@ -14,7 +14,7 @@ export type Sheets = ReturnType<typeof useSheets>
 
 /** A conversation's sheet files, and the ways to change them. */
 export const useSheets = (client: EngineClient, sessionKey: string) => {
-  const { files, available, loaded, reload } = useWork(client, sessionKey, 'sheet')
+  const { files, tooBig, available, loaded, reload } = useWork(client, sessionKey, 'sheet')
   const save = useWorkSave(client, sessionKey, 'sheet')
   const [marks] = useState(() => new FreshMarks())
   const [versions] = useState(() => new SheetVersions())
@@ -100,7 +100,7 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
     named(pending.at(-1)?.name) ??
     files.reduce((newest, file) => (newest && newest.updatedAt >= file.updatedAt ? newest : file), files[0])
 
-  return { files, available, loaded, note, marks, read, shown, chosen, pick, apply, stepBack, create }
+  return { files, tooBig, available, loaded, note, marks, read, shown, chosen, pick, apply, stepBack, create }
 }
 
 export const titleOf = (name: string, sheet: Parsed): string =>
