@@ -81,6 +81,11 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
     await expect.poll(() => ['B2', 'D5', 'A2'].map((ref) => cellsOf('a.json')[ref])).toEqual([3, D5, A2])
   }
   expect(cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: 3 })
+  const bold = app.button('굵게')
+  for (const pressed of ['true', 'false']) {
+    await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))
+    await expect.poll(() => bold.getAttribute('aria-pressed')).toBe(pressed)
+  }
   await sheetCell(page, 'A1').click()
 
   await page.keyboard.press('Escape')

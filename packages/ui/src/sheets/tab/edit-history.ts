@@ -1,8 +1,18 @@
+import { letterOf } from '@pelmoria/contract'
 import type { SheetOp } from '../file/sheet-op'
 
 const KEPT = 100
 
 export type Step = 'undo' | 'redo'
+
+type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
+
+export const stepOf = (event: Press): Step | undefined => {
+  if (event.altKey || !(event.ctrlKey || event.metaKey)) return undefined
+  const letter = letterOf(event)
+  if (letter === 'z') return event.shiftKey ? 'redo' : 'undo'
+  return letter === 'y' && event.ctrlKey ? 'redo' : undefined
+}
 
 /** What takes back the person's edits of each file, the latest last. */
 export class EditHistory {

@@ -1,10 +1,10 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, useMemo, useSyncExternalStore } from 'react'
 import { computeSheet } from '../file/compute-sheet'
 import type { SheetFile, TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
 import { cellKey, formatAt } from '../file/tab-queries'
 import { SHEET_COPY } from '../texts'
-import type { Step } from './edit-history'
+import { type Step, stepOf } from './edit-history'
 import { FormulaBar } from './formula-bar'
 import type { FreshMarks } from './fresh-marks'
 import { SheetGrid } from './sheet-grid'
@@ -45,8 +45,17 @@ export const SheetEditor = ({
   const cursor = useCursor(name, tab, selection, onSelect, editing)
   const { range } = cursor
 
+  /** An open edit has steps of its own. */
+  const step = (event: KeyboardEvent) => {
+    const wanted = cursor.edit ? undefined : stepOf(event)
+    if (!wanted) return
+    event.preventDefault()
+    onStep(wanted)
+  }
+
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of all controls inside
+    <div className="contents" onKeyDown={step}>
       <FormulaBar
         cursor={cursor}
         format={formatAt(tab, cursor.active)}
@@ -61,7 +70,6 @@ export const SheetEditor = ({
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value })}
         onPaste={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
-        onStep={onStep}
       />
       <TabStrip
         tabs={sheet.tabs}
@@ -70,6 +78,6 @@ export const SheetEditor = ({
         onSelect={onTab}
         onAdd={() => onOp({ op: 'addTab', name: '' })}
       />
-    </>
+    </div>
   )
 }

@@ -11,7 +11,6 @@ import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
 import { copiedText } from './copied-text'
-import type { Step } from './edit-history'
 import { GridCell } from './grid-cell'
 import { pastedCells } from './pasted-cells'
 import type { Cursor } from './use-cursor'
@@ -29,16 +28,15 @@ interface Props {
   /** Stores a text in the active cell. */
   onSet: (text: string) => void
   onPaste: (cells: [ref: string, value: StoredValue][]) => void
-  onStep: (step: Step) => void
 }
 
-export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste, onStep }: Props) => {
+export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste }: Props) => {
   const grid = useRef<HTMLDivElement>(null)
   const { active, size, edit } = cursor
   const choices = edit ? undefined : optionsAt(tab, active)
   const { columns, rows, width, height } = useGridView(grid, tab, size, active)
   const focusHandlers = useGridFocus(grid, tab.name, cursor, choices !== undefined)
-  const keyDown = useGridKeys(cursor, () => onSet(''), onStep)
+  const keyDown = useGridKeys(cursor, () => onSet(''))
 
   const press = (event: PointerEvent) => {
     const ref = refAt(event)

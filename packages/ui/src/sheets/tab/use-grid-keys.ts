@@ -1,7 +1,5 @@
-import { letterOf } from '@pelmoria/contract'
 import { type KeyboardEvent, useRef } from 'react'
 import { isComposing } from '../../kit'
-import type { Step } from './edit-history'
 import type { Cursor } from './use-cursor'
 
 const MOVES = new Map<string, [right: number, down: number]>([
@@ -12,15 +10,8 @@ const MOVES = new Map<string, [right: number, down: number]>([
   ['ArrowLeft', [-1, 0]],
 ])
 
-const stepOf = (event: KeyboardEvent): Step | undefined => {
-  if (event.altKey || !(event.ctrlKey || event.metaKey)) return undefined
-  const letter = letterOf(event)
-  if (letter === 'z') return event.shiftKey ? 'redo' : 'undo'
-  return letter === 'y' && event.ctrlKey ? 'redo' : undefined
-}
-
 /** The key handler of the grid and of the editor in it. */
-export const useGridKeys = (cursor: Cursor, clear: () => void, stepBack: (step: Step) => void) => {
+export const useGridKeys = (cursor: Cursor, clear: () => void) => {
   /** Tab moves between cells, so the keyboard's way out of the grid is Escape, then Tab. */
   const leaving = useRef(false)
 
@@ -55,12 +46,6 @@ export const useGridKeys = (cursor: Cursor, clear: () => void, stepBack: (step: 
     if (isComposing(event) || event.key === 'Shift') return
     const leaves = event.key === 'Tab' && leaving.current && !cursor.edit
     leaving.current = event.key === 'Escape' && !cursor.edit
-    const step = cursor.edit ? undefined : stepOf(event)
-    if (step) {
-      event.preventDefault()
-      stepBack(step)
-      return
-    }
     // From the grid itself, Shift+Tab goes to what stands before it; from the cell's input it would stop at the grid.
     if (leaves) event.currentTarget.focus({ preventScroll: true })
     else if (handle(event)) event.preventDefault()
