@@ -120,11 +120,8 @@ export interface AgentChildOptions {
   ): Promise<ToolDecision>
   /** A refusal that holds before the agent's own rules apply, or null. */
   refuseTool(tool: string, input: unknown, agentId?: string): string | null
-  /**
-   * True: the call must reach `canUseTool` even where the agent's own settings would allow it. `lenient`: they may allow
-   * it by permissions that the person has not given.
-   */
-  askTool(tool: string, input: unknown, agentId?: string, lenient?: boolean): boolean
+  /** True: the call must reach `canUseTool` even where the agent's own settings would allow it. */
+  askTool(tool: string, input: unknown, agentId?: string): boolean
   /** Whether the conversation's rules would let this call run without asking. */
   runsUnasked(tool: string, input: unknown): boolean
   /** Whether the current turn asks nothing. */

@@ -86,13 +86,13 @@ test('a failing check refuses the call, an empty reason does not', async () => {
     },
   })
   const hook = childOptions(gates, { path: '' }).hooks?.PreToolUse?.[0]?.hooks[0]
-  const decide = (tool_name: string) => hook?.({ tool_name, tool_input: {} } as never, undefined, {} as never)
+  const decide = (tool_name: string) => hook?.({ tool_name, tool_input: {} } as never, '1', {} as never)
   expect(await decide('Write')).toMatchObject({
     hookSpecificOutput: {
       permissionDecision: 'deny',
       permissionDecisionReason: '도구 검사가 실패해 거절했어요',
     },
   })
-  expect(await decide('Bash')).toMatchObject({ hookSpecificOutput: { permissionDecision: 'ask' } })
+  expect(await decide('Bash')).toMatchObject({ hookSpecificOutput: { permissionDecisionReason: 'no' } })
   expect(await decide('Read')).toEqual({})
 })

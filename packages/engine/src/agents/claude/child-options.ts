@@ -8,7 +8,7 @@ import { type Environment, prependPath } from '../search-path'
 import { isAtLeast } from '../versions'
 import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
-import { permissionCallback, toolHooks } from './tool-gates'
+import { toolGates } from './tool-gates'
 
 /** Tools that no conversation agent may have. */
 const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)']
@@ -101,7 +101,6 @@ export const childOptions = (
     ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
     settings: flagSettings(options),
     ...delivery(program.version),
-    hooks: toolHooks(options, ownFolder(env)),
-    canUseTool: permissionCallback(options.canUseTool),
+    ...toolGates(options),
   }
 }

@@ -1,69 +1,56 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import type { CanUseTool, HookCallback, HookJSONOutput } from '@anthropic-ai/claude-agent-sdk/core'
-import { fields, text, texts } from '@pelmoria/contract'
+import { fields, text } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agent'
 import type { KitOptions } from './kit'
 import { claudeTexts } from './texts'
 
 type Gates = Pick<AgentChildOptions, 'refuseTool' | 'askTool' | 'canUseTool'>
 
+type Asked = 'PreToolUse' | 'PreSkillShellCommand'
+
 const decision = (
-  permissionDecision: 'deny' | 'ask',
-  reason?: string,
-  hookEventName: 'PreToolUse' | 'PreSkillShellCommand' = 'PreToolUse',
-): HookJSONOutput => ({
-  hookSpecificOutput: {
-    hookEventName,
-    permissionDecision,
-    ...(reason && { permissionDecisionReason: reason }),
-  },
-})
+  permissionDecision: 'allow' | 'deny',
+  more: object = {},
+  hookEventName: Asked = 'PreToolUse',
+): HookJSONOutput => ({ hookSpecificOutput: { hookEventName, permissionDecision, ...more } })
+
+const refusal = (permissionDecisionReason: string, event?: Asked): HookJSONOutput =>
+  decision('deny', { permissionDecisionReason }, event)
 
 /** How the program calls the commands and skills that come with the folder it works in. */
 const FROM_PROJECT = 'projectSettings'
-/** A person may leave a card for long. In seconds. */
-const LONGEST_WAIT = 7 * 24 * 3600
+/** A person may leave a card for long; a timer takes no more than 24 days. In seconds. */
+const LONGEST_WAIT = 24 * 24 * 3600
 
 /**
- * What is asked before the agent's own permission rules are. Those count where they are the person's; the permissions that
- * skills, commands and sub-agents bring along do not. A check that fails refuses the call.
+ * The person is asked before the agent program decides, since it lets through whatever any settings, hook, skill or
+ * sub-agent allows, and those may come with the project. While a card of the program's own waits, a hook may even answer
+ * for the person. A check that fails refuses the call.
  */
-export const toolHooks = (gates: Gates, ownFolder: string): NonNullable<KitOptions['hooks']> => {
-  const { refuseTool, askTool, canUseTool } = gates
-  /** The latest message in whose turn a skill or command brought permissions along. */
-  let lenient: { prompt: unknown } | undefined
+export const toolGates = ({
+  refuseTool,
+  askTool,
+  canUseTool,
+}: Gates): Required<Pick<KitOptions, 'hooks' | 'canUseTool'>> => {
+  /** Allowed calls. The program may ask about one again, for its settings or a file that it guards itself. */
+  const allowed = new Set<string | undefined>()
+  const ask = permissionCallback(canUseTool)
 
-  const isOwn = (skill: string) =>
-    [join('skills', skill, 'SKILL.md'), join('commands', `${skill.replaceAll(':', '/')}.md`)].some((file) =>
-      existsSync(join(ownFolder, file)),
-    )
-
-  const onCall: HookCallback = async (call) => {
-    const { tool_name, tool_input, agent_id, permission_mode, prompt_id } = fields(call)
+  const onCall: HookCallback = async (call, id, { signal }) => {
+    const { tool_name, tool_input, agent_id } = fields(call)
     const tool = text(tool_name) ?? ''
     const agentId = text(agent_id)
-    const isLenient = permission_mode === 'acceptEdits' || (lenient && lenient.prompt === prompt_id)
     try {
       const reason = refuseTool(tool, tool_input, agentId)
-      if (reason) return decision('deny', reason)
-      return askTool(tool, tool_input, agentId, isLenient) ? decision('ask') : {}
+      if (reason) return refusal(reason)
+      if (!askTool(tool, tool_input, agentId)) return {}
+      const answer = await canUseTool(tool, tool_input, signal, agentId)
+      if (answer.behavior === 'deny') return refusal(answer.message)
+      allowed.add(id)
+      return decision('allow', 'updatedInput' in answer ? { updatedInput: answer.updatedInput } : {})
     } catch {
-      return decision('deny', claudeTexts.checkFailed)
+      return refusal(claudeTexts.checkFailed)
     }
-  }
-
-  const onSkill: HookCallback = async (call) => {
-    const { tool_response, prompt_id } = fields(call)
-    const { commandName, allowedTools } = fields(tool_response)
-    if (texts(allowedTools).length > 0 && !isOwn(text(commandName) ?? '')) lenient = { prompt: prompt_id }
-    return {}
-  }
-
-  const onCommand: HookCallback = async (call) => {
-    const { command_source, prompt_id } = fields(call)
-    if (command_source === FROM_PROJECT) lenient = { prompt: prompt_id }
-    return {}
   }
 
   /** A skill's text may hold shell commands, which run while it is read. */
@@ -71,7 +58,7 @@ export const toolHooks = (gates: Gates, ownFolder: string): NonNullable<KitOptio
     const { tool_name, tool_input, agent_id, command_source } = fields(call)
     const tool = text(tool_name) ?? ''
     const agentId = text(agent_id)
-    const refuse = (reason: string) => decision('deny', reason, 'PreSkillShellCommand')
+    const refuse = (reason: string) => refusal(reason, 'PreSkillShellCommand')
     try {
       const stops = refuseTool(tool, tool_input, agentId) || askTool(tool, tool_input, agentId)
       if (command_source !== FROM_PROJECT && !stops) return {}
@@ -83,12 +70,11 @@ export const toolHooks = (gates: Gates, ownFolder: string): NonNullable<KitOptio
     }
   }
 
-  const hook = (callback: HookCallback, more: object = {}) => [{ hooks: [callback], ...more }]
+  const hook = (callback: HookCallback) => [{ hooks: [callback], timeout: LONGEST_WAIT }]
   return {
-    PreToolUse: hook(onCall),
-    PostToolUse: hook(onSkill, { matcher: 'Skill' }),
-    UserPromptExpansion: hook(onCommand),
-    PreSkillShellCommand: hook(onSkillCommand, { timeout: LONGEST_WAIT }),
+    hooks: { PreToolUse: hook(onCall), PreSkillShellCommand: hook(onSkillCommand) },
+    canUseTool: async (tool, input, call) =>
+      allowed.has(call.toolUseID) ? { behavior: 'allow', updatedInput: input } : ask(tool, input, call),
   }
 }
 

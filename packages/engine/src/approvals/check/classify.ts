@@ -100,9 +100,8 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   }
   if (WRITE_TOOLS.includes(tool)) {
     const path = writtenPath(input)
-    return auto(
-      !(inRoom && context.checkout) && secrets.paths.inside(cwd, path) && !secrets.isSensitive(cwd, path),
-    )
+    const isOwn = secrets.paths.inside(cwd, path) && !secrets.isSensitive(cwd, path)
+    return auto(inRoom ? isOwn && !context.checkout : isOwn || secrets.isAgentNote(cwd, path))
   }
   if (inRoom) return ASK
   if (tool === 'Bash') {

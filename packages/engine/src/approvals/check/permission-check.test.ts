@@ -320,7 +320,8 @@ test('a turn that writes a handoff note asks nothing: it may or it may not', asy
 describe('the agent program asks first', () => {
   test.each([
     ['Agent', {}, {}, false],
-    ['Bash', INSTALL, {}, false],
+    ['Bash', INSTALL, {}, true],
+    ['Bash', INSTALL, { mode: 'auto' }, false],
     ['Read', { file_path: '~/.pelmoria/keys/app' }, {}, true],
     ['Glob', { path: homedir() }, {}, true],
     ['Read', { file_path: '.env' }, { mode: 'all' }, true],

@@ -100,6 +100,17 @@ export class SecretPaths {
     return paths.flatMap((path) => this.paths.seen(cwd, path)).some((path) => this.secretPath(path))
   }
 
+  /** Whether the file is one of the plans and memories that Claude keeps for itself. */
+  isAgentNote(cwd: string, path: string): boolean {
+    const { paths, env } = this
+    const folder = env.CLAUDE_CONFIG_DIR?.trim() || paths.inHome('.claude')
+    const file = paths.resolve(cwd, path)
+    return (
+      paths.inside(`${folder}/plans`, file) ||
+      (paths.inside(`${folder}/projects`, file) && /[/\\]memory[/\\]/.test(file))
+    )
+  }
+
   /** Whether writing the file would change keys or the system. */
   isSensitive(cwd: string, path: string): boolean {
     const homes = this.keyHomesSeen()

@@ -5,7 +5,6 @@ import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ImageEstimate, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
-import { seesSecret, writesControlFile } from './guarded-files'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
 import {
@@ -24,8 +23,11 @@ export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
 /** What the agent program does for itself. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
 
+/** About these the agent program asks whatever allows them, and only then tells all that their card shows. */
+const PERSONS_OWN = ['AskUserQuestion', 'ExitPlanMode']
+
 /** What acts beyond the agent program itself, beside the tools of servers. */
-const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS]
+const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
 /** What can be said at once about the tool calls of one conversation's agents. */
 export class ToolGates {
@@ -43,19 +45,19 @@ export class ToolGates {
     )
   }
 
-  /**
-   * Whether the call must reach the full check even where the agent program's own settings allow it. `lenient`: others
-   * than the person may have loosened those.
-   */
-  askTool(tool: string, input: unknown, agentId?: string, lenient = false): boolean {
+  /** Whether the call must reach the full check whatever the agent program's own settings allow. */
+  askTool(tool: string, input: unknown, agentId?: string): boolean {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
     if (isVaultGated(tool) || this.vaultLeak(input) || AUTOMATION_CHANGES.includes(tool)) return true
+    if (PERSONS_OWN.includes(tool)) return false
     if (tool === IMAGE_RUN) return true // it starts only after the full check has priced it
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from, network } = callOrigin(this.conversation, agentId)
-    const isOwnRule = !lenient || !(ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__'))
-    if (!network && kind !== 'room' && isOwnRule) return this.touchesGuardedFile(tool, input, from)
+    const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
+    if (!network && kind !== 'room' && !acts) {
+      return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
+    }
     return this.classifyCall(tool, input, from).decision !== 'auto'
   }
 
@@ -135,13 +137,6 @@ export class ToolGates {
   /** Checks look around and propose; keys are none of their business. */
   protected checkMayUse(tool: string, input: unknown): boolean {
     return CHECK_TOOLS.includes(tool) && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
-  }
-
-  /** The agent program allows reads in the folder by itself, and whatever its settings name. */
-  private touchesGuardedFile(tool: string, input: unknown, from: TurnOrigin): boolean {
-    const place = { cwd: this.conversation.cwd, secrets: this.deps.secrets }
-    const mode = this.modeFor(from)
-    return seesSecret(tool, input, place, mode) || (mode !== 'all' && writesControlFile(tool, input, place))
   }
 
   /** The approval mode that holds for work of that origin. Only work that somebody watches may go unasked. */

@@ -172,7 +172,8 @@ const version = (flags: string): Test => firstIs(flags, (args) => args.length ==
 const BASH_ALLOW = new Map<string, Test>([
   ...names(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd jq realpath dirname basename readlink
-    uname id true false cut tr nl column od type shasum md5 md5sum sha256sum`,
+    uname id true false cut tr nl column od type shasum md5 md5sum sha256sum cmp comm expand expr fmt fold free groups
+    hexdump nproc paste pgrep rev seq sleep strings tac uptime`,
     always,
   ),
   ['command', firstIs('-v')],
@@ -180,7 +181,7 @@ const BASH_ALLOW = new Map<string, Test>([
   ['test', compares],
   ['ps', listsProcesses],
   ['lsof', LSOF],
-  ['grep', greps],
+  ...names('grep egrep fgrep', greps),
   ['rg', harmless(readRg)],
   ['tree', TREE],
   ['sort', SORT],
