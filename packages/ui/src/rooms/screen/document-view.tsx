@@ -17,13 +17,13 @@ import { documentLine } from '../state/labels'
 import { type DocumentEdit, documentEdits } from '../state/unfinished'
 import { ROOM } from '../texts'
 
-type Props = { rooms: RoomsApi; id: string; onBack: () => void }
+type Props = { rooms: RoomsApi; me: string | null; id: string; onBack: () => void }
 
 const isConflict = ({ message }: Error) => message.includes('document_conflict')
 
 /** A document of a room, which every member may edit. Give it the id as `key`. */
-export const DocumentView = ({ rooms, id, onBack }: Props) => {
-  const edits = documentEdits(rooms)
+export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
+  const edits = documentEdits(rooms, me)
   const [document, setDocument] = useState<RoomDocument>()
   const [edit, setEdit] = useState(edits.get(id))
   const [error, setError] = useState<string | null>(null)

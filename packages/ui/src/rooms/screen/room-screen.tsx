@@ -117,7 +117,13 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
         </Notice>
       )}
       {documentId && (
-        <DocumentView key={documentId} rooms={rooms} id={documentId} onBack={() => setDocumentId(null)} />
+        <DocumentView
+          key={documentId}
+          rooms={rooms}
+          me={me}
+          id={documentId}
+          onBack={() => setDocumentId(null)}
+        />
       )}
       {/* Stays mounted behind a document, with the text that was being typed. */}
       <div className={documentId ? 'hidden' : 'contents'}>

@@ -14,7 +14,7 @@ export type DocumentEdit = Pick<RoomDocument, 'title' | 'body' | 'version'>
 interface Unfinished {
   messages: Map<string, RoomDraft>
   outboxes: Map<string, Outbox>
-  documents: Map<string, DocumentEdit>
+  documents: Map<string | null, Map<string, DocumentEdit>>
 }
 
 const kept = new WeakMap<RoomsApi, Unfinished>()
@@ -25,7 +25,13 @@ const unfinishedIn = (rooms: RoomsApi): Unfinished => {
   return known
 }
 
-export const documentEdits = (rooms: RoomsApi) => unfinishedIn(rooms).documents
+/** A person's open edits, by the id of the document. */
+export const documentEdits = (rooms: RoomsApi, me: string | null): Map<string, DocumentEdit> => {
+  const { documents } = unfinishedIn(rooms)
+  const edits = documents.get(me) ?? new Map()
+  documents.set(me, edits)
+  return edits
+}
 
 /** The message being written by a person in a room. */
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>

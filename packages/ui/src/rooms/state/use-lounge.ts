@@ -66,6 +66,7 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
     return () => {
       stopped = true
       stop()
+      setLounge(null) // the next one to sign in may be somebody else
     }
   }, [rooms, on])
   return rooms && on ? lounge : null
