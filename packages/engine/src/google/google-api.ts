@@ -4,8 +4,8 @@ import { GOOGLE_COPY } from './texts'
 
 /** One account's way to Google. */
 export interface GoogleApiHandle {
-  /** Asked anew for every request. */
-  token(): Promise<string>
+  /** Asked anew for every request. Never the one that Google has just refused. */
+  token(refused?: string): Promise<string>
   fetch: typeof fetch
 }
 
@@ -44,8 +44,12 @@ export const call = async (
   url: string,
   init: RequestOptions = {},
 ): Promise<Response> => {
-  const authorization = `Bearer ${await api.token()}`
-  const answer = await api.fetch(url, { ...init, headers: { ...init.headers, authorization } })
+  const send = (token: string) =>
+    api.fetch(url, { ...init, headers: { ...init.headers, authorization: `Bearer ${token}` } })
+  const token = await api.token()
+  let answer = await send(token)
+  // A new password, or access that was taken away, ends a token before its time. Google has done nothing then.
+  if (answer.status === 401) answer = await send(await api.token(token))
   if (answer.ok) return answer
   const message = text(fields((await answerFields(answer)).error).message) ?? answer.statusText
   throw new GoogleApiError(`Google ${answer.status}: ${message}`, answer.status)

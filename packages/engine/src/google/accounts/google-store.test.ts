@@ -5,6 +5,7 @@ import { testGoogle } from '../../../testing/google-fixture'
 import { tempFolder } from '../../../testing/temp-db'
 import { testSealer } from '../../../testing/test-sealer'
 import type { Sealer } from '../../vault'
+import { call } from '../google-api'
 import { GOOGLE_COPY, OAUTH_COPY } from '../texts'
 import { GoogleStore } from './google-store'
 
@@ -108,6 +109,24 @@ test('callers share one refresh, which also seals a plain file; a refused one as
   time.now += HOUR
   google.refuseRefresh()
   await expect(store.accessToken(id)).rejects.toThrow(GOOGLE_COPY.reauth('개인'))
+})
+
+test('a token that Google refuses before its end is replaced at once, or the person learns that they are signed out', async () => {
+  const { google, store, tokenFile } = await setUp()
+  const { id } = await store.add('개인')
+  const refused = {
+    accessToken: 'refused',
+    refreshToken: google.refreshTokenFor(google.email),
+    expiresAt: HOUR,
+    scope: '',
+  }
+  const profile = () => call(store.api(id), 'https://gmail.googleapis.com/gmail/v1/users/me/profile')
+  writeFileSync(tokenFile(id), JSON.stringify(refused))
+  expect((await profile()).status).toBe(200)
+
+  writeFileSync(tokenFile(id), JSON.stringify(refused))
+  google.refuseRefresh()
+  await expect(profile()).rejects.toThrow(GOOGLE_COPY.reauth('개인'))
 })
 
 test('a refresh that ends after the removal leaves nothing behind', async () => {

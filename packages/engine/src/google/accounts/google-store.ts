@@ -121,12 +121,12 @@ export class GoogleStore {
     this.deps.changed()
   }
 
-  accessToken = async (id: string): Promise<string> => {
+  accessToken = async (id: string, refused?: string): Promise<string> => {
     await this.deps.sealer?.ready?.()
     const account = this.list().find((one) => one.id === id)
     if (!account) throw new Error(GOOGLE_COPY.unknown(id))
     const tokens = this.readTokens(account)
-    if (tokens.expiresAt > this.deps.now()) return tokens.accessToken
+    if (tokens.expiresAt > this.deps.now() && tokens.accessToken !== refused) return tokens.accessToken
 
     const refresh =
       this.refreshing.get(id) ?? this.refresh(account, tokens).finally(() => this.refreshing.delete(id))
@@ -135,7 +135,10 @@ export class GoogleStore {
   }
 
   /** What every call of Gmail and Drive takes. */
-  api = (id: string): GoogleApiHandle => ({ token: () => this.accessToken(id), fetch: this.deps.fetch })
+  api = (id: string): GoogleApiHandle => ({
+    token: (refused) => this.accessToken(id, refused),
+    fetch: this.deps.fetch,
+  })
 
   /** Ends the sign-ins that still wait for the browser. */
   stop(): void {
