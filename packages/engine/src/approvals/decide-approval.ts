@@ -1,4 +1,4 @@
-import type { ApprovalDecision, MethodParams, MethodResult } from '@pelmoria/contract'
+import type { ApprovalDecision, ApprovalStatus, MethodParams, MethodResult } from '@pelmoria/contract'
 import type { Emit, Log } from '../core'
 import type { ApprovalSettings } from './approval-settings'
 import type { ApprovalStore } from './approval-store'
@@ -26,6 +26,13 @@ export interface ApprovalDeps {
 }
 
 const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
+
+/** What became of a card, for whoever answers it otherwise a moment later on another device. */
+const lateAnswer = (status: ApprovalStatus, decision: ApprovalDecision): string | undefined => {
+  if (status === 'interrupted') return CARD_REFUSALS.notAwaited
+  if (status === 'declined') return decision === 'decline' ? undefined : CARD_REFUSALS.declinedBefore
+  return status !== 'pending' && decision === 'decline' ? CARD_REFUSALS.allowedBefore : undefined
+}
 
 /** The person's answer to a card, from whatever surface it came. */
 export const decideApproval = (
@@ -58,7 +65,8 @@ export const decideApproval = (
 
   const decided = approvals.decide(id, decision, updatedInput)
   if (!decided) {
-    return card?.status === 'interrupted' ? { ok: false, message: CARD_REFUSALS.notAwaited } : { ok: false }
+    const message = card && lateAnswer(card.status, decision)
+    return message ? { ok: false, message } : { ok: false }
   }
   const { sessionKey, status, rule } = decided
   log('approval.decided', sessionKey, { id, status })

@@ -103,10 +103,14 @@ test('a late approval says that no agent waits for it', () => {
   expect(answer).toEqual({ ok: false, message: expect.stringContaining('더 기다리지 않아서') })
 })
 
-test('a card that was decided already answers so and tells nobody', () => {
+test.each([
+  ['decline', 'approve', { message: expect.stringContaining('먼저 거절해서') }],
+  ['approve', 'decline', { message: expect.stringContaining('먼저 허락해서') }],
+  ['approve', 'approve', {}],
+] as const)('after "%s", a "%s" from elsewhere hears what holds and tells nobody', (first, second, told) => {
   const { approvals, methods, events } = setUp()
   const { id } = approvals.create('project:one', 'Write', '', {})
-  approvals.decide(id, 'decline')
-  expect(methods['approval.decide']({ id, decision: 'approve' })).toEqual({ ok: false })
+  approvals.decide(id, first)
+  expect(methods['approval.decide']({ id, decision: second })).toEqual({ ok: false, ...told })
   expect(events).toEqual([])
 })

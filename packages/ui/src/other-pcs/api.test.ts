@@ -1,6 +1,13 @@
 import type { EngineEvent, OtherPcsEvent, ShellOtherPcs } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
+import { draftKeyOf, isLasting } from '../chat/composer/draft-key'
 import { otherPcClient, otherPcsApi } from './api'
+
+test('unsent words belong to the PC, also after it was paired anew or the application was started again', () => {
+  const key = (pcId: string) => draftKeyOf(otherPcClient({ call: vi.fn(), onEvent: vi.fn() }, pcId), 'zun')
+  const [first, again, other] = ['b', 'b', 'c'].map(key)
+  expect([again === first, other === first, isLasting(key('b'))]).toEqual([true, false, true])
+})
 
 test('a refused call is thrown with its code', async () => {
   const bridge = { call: async () => ({ error: '안 돼요', code: 'pc_only' }) } as unknown as ShellOtherPcs

@@ -5,6 +5,7 @@ import {
   RemoteCallError,
   type ShellOtherPcs,
 } from '@pelmoria/contract'
+import { nameOtherPc } from '../chat/composer/draft-key'
 
 const resultOf = async <Result>(asked: Promise<OtherPcsAnswer<Result>>): Promise<Result> => {
   const answer = await asked
@@ -29,7 +30,7 @@ export type OtherPcsApi = ReturnType<typeof otherPcsApi>
 export const otherPcClient = (api: Pick<OtherPcsApi, 'call' | 'onEvent'>, pcId: string): EngineClient => {
   const listeners = new Set<(event: EngineEvent) => void>()
   let unsubscribe: (() => void) | undefined
-  return {
+  const client: EngineClient = {
     call: ((method, params) => api.call(pcId, method, params)) as EngineClient['call'],
     onEvent(listener) {
       listeners.add(listener)
@@ -45,4 +46,6 @@ export const otherPcClient = (api: Pick<OtherPcsApi, 'call' | 'onEvent'>, pcId: 
       }
     },
   }
+  nameOtherPc(client, pcId)
+  return client
 }

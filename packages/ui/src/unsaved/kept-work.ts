@@ -1,14 +1,14 @@
-import { OWN } from '../chat/composer/draft-key'
+import { isLasting } from '../chat/composer/draft-key'
 
 const NAME = 'pelmoria.kept.'
 
-/** What is meant for another PC, whose keys hold in this window only, and what found no room in the storage. */
+/** What has a key that holds in this window only, and what found no room in the storage. */
 const here = new Map<string, unknown>()
 
 /** Conversations that are deleted. What their last screens leave is dropped. */
 const deleted = new Set<string>()
 
-const storage = (place: string) => (place.startsWith(OWN) ? globalThis.window?.localStorage : undefined)
+const storage = (place: string) => (isLasting(place) ? globalThis.window?.localStorage : undefined)
 
 /**
  * What the person has not saved and whose screen has gone. The next screen of the place goes on with it, also in another

@@ -1,18 +1,21 @@
 import type { EngineClient } from '@pelmoria/contract'
 
-/** By `call`, which the copies of a client share. */
-const numbers = new WeakMap<EngineClient['call'], number>()
+/** How the keys of each PC's conversations begin. By `call`, which the copies of a client share. */
+const starts = new WeakMap<EngineClient['call'], string>()
 let count = 0
 
-/** With this begin the keys of this PC's own conversations, in every run. */
-export const OWN = '0:'
+/** The conversations of another PC then have the same keys in every run, and after it was paired anew. */
+export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void starts.set(call, `pc-${pcId}`)
+
+/** Whether the key is the same in every run. */
+export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):/.test(key)
 
 /**
  * The key of a conversation's unsent words and files. One window may show several PCs, each through its own client,
  * and what was meant for one must never go to another.
  */
 export const draftKeyOf = ({ call }: EngineClient, conversation: string): string => {
-  if (call === globalThis.window?.pelmoria?.call) return `${OWN}${conversation}`
-  if (!numbers.has(call)) numbers.set(call, ++count)
-  return `${numbers.get(call)}:${conversation}`
+  if (call === globalThis.window?.pelmoria?.call) return `0:${conversation}`
+  if (!starts.has(call)) starts.set(call, String(++count))
+  return `${starts.get(call)}:${conversation}`
 }

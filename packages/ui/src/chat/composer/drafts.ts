@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useSyncExternalStore } from 'react'
-import { draftKeyOf, OWN } from './draft-key'
+import { draftKeyOf, isLasting } from './draft-key'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
@@ -14,14 +14,9 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/**
- * Words for this PC outlast a restart, which an update may bring while they are written. Sub-agents and side questions do
- * not.
- */
+/** Words outlast a restart, which an update may bring while they are written. Sub-agents and side questions do not. */
 const storage = (key: string): Storage | undefined =>
-  key.startsWith(OWN) && !/^(subagent|side):/.test(key.slice(OWN.length))
-    ? globalThis.window?.localStorage
-    : undefined
+  isLasting(key) && !/^[^:]+:(subagent|side):/.test(key) ? globalThis.window?.localStorage : undefined
 const placeOf = (key: string) => `pelmoria.draft.${key}`
 
 /** The unsent words of each conversation. */
