@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
@@ -152,6 +153,15 @@ test('files inside the folder are remembered, once and by their full path', asyn
   }
   await settle()
   expect(session.createdFiles).toEqual([join(cwd, 'a.txt')])
+})
+
+test('documents that a program made are remembered when the answer names them', async () => {
+  const { session, agent, settle, cwd } = await working()
+  const made = ['3분기 보고서.docx', '표.xlsx', '발표.pdf']
+  for (const name of made) writeFileSync(join(cwd, name), '')
+  agent().answer('**3분기 보고서.docx**를 썼어요.\n- [표](<표.xlsx>)\n- `./발표.pdf`, 없는.pdf')
+  await settle()
+  expect(session.createdFiles).toEqual(made.map((name) => join(cwd, name)))
 })
 
 test('sub-agents act for whoever the turn acts for, and stop with their child', async () => {

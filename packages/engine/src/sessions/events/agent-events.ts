@@ -1,7 +1,5 @@
-import { isAbsolute, join, relative, resolve } from 'node:path'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
-import { composed } from '../../core'
 import { showAppView } from '../app-views'
 import { markBackgroundOrigin, settleBackground } from '../child/background-work'
 import { noteConnections } from '../child/connections'
@@ -14,6 +12,7 @@ import { onLimit } from '../limits/limits'
 import { nextLadder } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
+import { addCreatedFile } from '../turns/created-files'
 import { holdAgain, markRead } from '../turns/held-messages'
 import { setOwnWork, setPhase } from '../turns/phase'
 import { armQuiet } from '../turns/quiet-note'
@@ -145,11 +144,8 @@ const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
   if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
 }
 
-const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void => {
-  const { cwd, historyState } = session
-  const inside = relative(composed(cwd), composed(resolve(cwd, path)))
-  if (!inside.startsWith('..') && !isAbsolute(inside)) historyState.addCreatedFile(join(cwd, inside))
-}
+const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void =>
+  addCreatedFile(session, path)
 
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
   const { background, cliRunning, reportDue } = session.childState

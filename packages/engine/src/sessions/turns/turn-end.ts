@@ -5,6 +5,7 @@ import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS, stoppedBefore } from '../texts'
+import { addNamedFiles } from './created-files'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { newMessage, post, showMessage, storeMessage } from './posting'
@@ -25,6 +26,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
     noteDelivered(session)
   })
   if (last) showMessage(session, last)
+  addNamedFiles(session, turn)
 
   if (status === 'interrupted') noteUnheard(session, turn)
   session.turn = null

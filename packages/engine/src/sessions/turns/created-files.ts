@@ -1,0 +1,39 @@
+import { statSync } from 'node:fs'
+import { isAbsolute, join, relative, resolve } from 'node:path'
+import { composed } from '../../core'
+import type { SessionState } from '../state/session-state'
+import type { TurnRecord } from '../state/turn-record'
+
+/** Remembers a file that the agent wrote, if it lies in the conversation's folder. */
+export const addCreatedFile = ({ cwd, historyState }: SessionState, path: string): void => {
+  const inside = relative(composed(cwd), composed(resolve(cwd, path)))
+  if (!inside.startsWith('..') && !isAbsolute(inside)) historyState.addCreatedFile(join(cwd, inside))
+}
+
+/** Agents make these with programs, so no call tells of the file. A Korean particle may follow the name. */
+const MADE_BY_PROGRAMS = /\.(?:pdf|docx?|xlsx?|pptx?|hwpx?|od[tsp]|rtf|csv|tsv|zip|epub)(?![a-z0-9])/gi
+const NAME_START = /(?<=^|[\s`"'“‘(<[*:|])[^\s`"'“‘(<[*:|]/g
+const MAX_NAMES = 20
+const MAX_WORDS = 12
+
+const wasWritten = (file: string, since: number): boolean => {
+  try {
+    const status = statSync(file)
+    return status.isFile() && Math.max(status.mtimeMs, status.ctimeMs) >= since
+  } catch {
+    return false // no such file, or no name of one
+  }
+}
+
+/** Remembers the documents that the turn's answer names and that were written during the turn. */
+export const addNamedFiles = (session: SessionState, { answer, posted, at }: TurnRecord): void => {
+  const text = `${posted ?? ''}\n${answer ?? ''}`
+  for (const { 0: extension, index } of [...text.matchAll(MADE_BY_PROGRAMS)].slice(0, MAX_NAMES)) {
+    const line = text.slice(text.lastIndexOf('\n', index) + 1, index)
+    // A name may have blanks, so that it begins at any of the words before.
+    const starts = [...line.matchAll(NAME_START)].slice(-MAX_WORDS)
+    const names = starts.map((start) => line.slice(start.index) + extension)
+    const name = names.find((one) => wasWritten(resolve(session.cwd, one), at))
+    if (name) addCreatedFile(session, name)
+  }
+}
