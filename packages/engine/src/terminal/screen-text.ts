@@ -24,7 +24,7 @@ export const screenLine = (line: string): string => {
   const cells: string[] = []
   let cursor = 0
   const write = (character: string) => {
-    const written = WIDE.test(character) ? [character, CONTINUATION] : [character]
+    const written = character >= '\u1100' && WIDE.test(character) ? [character, CONTINUATION] : [character]
     if (cells[cursor] === CONTINUATION) cells[cursor - 1] = ' '
     for (const cell of written) cells[cursor++] = cell
     if (cells[cursor] === CONTINUATION) cells[cursor] = ' '
@@ -41,13 +41,19 @@ export const screenLine = (line: string): string => {
     .trimEnd()
 }
 
-export const screenText = (scrollback: string): string => scrollback.split('\n').map(screenLine).join('\n')
-
-export const lastLines = (text: string, lines: number, maxChars: number): string => {
-  const all = text.split('\n')
-  while (all.at(-1) === '') all.pop()
-  const last = all.slice(-Math.max(1, Math.floor(lines))).join('\n')
+/** How the newest output looks. It is read from its end, since a day's output would hold up the engine. */
+export const lastLines = (output: string, lines: number, maxChars: number): string => {
+  const most = Math.max(1, Math.floor(lines))
+  const shown: string[] = []
+  let length = -1
+  for (const line of output.split('\n').reverse()) {
+    const text = screenLine(line)
+    if (text === '' && shown.length === 0) continue
+    length += 1 + text.length
+    if (shown.push(text) >= most || length > maxChars) break
+  }
+  const last = shown.reverse().join('\n')
   // Not from the middle of a surrogate pair, which a model's service would refuse.
   const tail = last.slice(-maxChars).replace(/^[\udc00-\udfff]/, '')
-  return last.length > maxChars ? `${READ_COPY.cut}\n${tail}` : tail
+  return length > maxChars ? `${READ_COPY.cut}\n${tail}` : tail
 }

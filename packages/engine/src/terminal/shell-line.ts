@@ -1,6 +1,6 @@
 import { cut, oneLine } from '../core'
 import type { Pty } from './pty'
-import { lastLines, screenText } from './screen-text'
+import { lastLines } from './screen-text'
 import { TERMINAL_COPY } from './texts'
 
 /** The shell begins (h) and ends (l) to read a line, or a program takes and leaves the whole screen. */
@@ -67,7 +67,7 @@ export class ShellLine {
   /** Who would get a line typed now. Null when it would be a command of its own, as far as is known. */
   holder(output: string): string | null {
     const { pty } = this
-    const shown = lastLines(screenText(output.slice(-LINE_MAX)), 1, LINE_MAX)
+    const shown = lastLines(output.slice(-LINE_MAX), 1, LINE_MAX)
     if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown) ? null : TERMINAL_COPY.held
     if (this.fullScreen || !inFront(pty)) {
       const name = cut(oneLine(pty.program), NAME_MAX)

@@ -1,5 +1,5 @@
 import { toolServer, toolText } from '../tool-servers'
-import { lastLines, screenText } from './screen-text'
+import { lastLines } from './screen-text'
 import type { TerminalShells } from './terminal-shells'
 import { READ_COPY, TERMINAL_INSTRUCTIONS, TYPE_COPY } from './texts'
 
@@ -14,7 +14,7 @@ export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: 
   const read = async ({ lines = DEFAULT_LINES }: { lines?: number }) => {
     const screen = shells.screen(sessionKey)
     if (!screen) return toolText(READ_COPY.none)
-    const text = lastLines(screenText(screen.scrollback), lines, MOST_CHARS) || READ_COPY.empty
+    const text = lastLines(screen.scrollback, lines, MOST_CHARS) || READ_COPY.empty
     return toolText(screen.exited ? `${text}\n${READ_COPY.ended}` : text)
   }
 
