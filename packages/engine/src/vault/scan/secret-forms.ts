@@ -7,6 +7,9 @@ const MIN_FILE_LINE = 16
 const MAX_FILE_LINE = 4096
 const CHUNK = 48
 
+/** The same in every key file, and in much code that reads one. */
+const KEY_FRAME = /^-----(?:BEGIN|END) [^-]+-----$/
+
 /** Where the usual programs break their lines: `base64`, `openssl base64` and `xxd -p`. */
 const LINE_WIDTHS = [
   ['base64', 76],
@@ -63,7 +66,9 @@ const fileLines = (bytes: Buffer): string[] => {
     .map((line) => line.trim())
     .filter(Boolean)
   if (lines.length === 1) return lines.flatMap(linePieces)
-  return lines.filter(({ length }) => length >= MIN_FILE_LINE && length <= MAX_FILE_LINE)
+  return lines.filter(
+    (line) => line.length >= MIN_FILE_LINE && line.length <= MAX_FILE_LINE && !KEY_FRAME.test(line),
+  )
 }
 
 /** A stream holds back and scans again as much as its longest form, so a line longer than any text value is cut up. */

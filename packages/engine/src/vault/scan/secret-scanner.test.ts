@@ -49,6 +49,13 @@ test('the long lines of a text file are hidden, and a file of one line counts as
   expect(redact('key=abcdef123456', file('\nabcdef123456\n'))).toBe(`key=${MARKER}`)
 })
 
+test('the frame of a key file is no secret: code that reads such files is full of it', () => {
+  const frame = '-----BEGIN PRIVATE KEY-----'
+  const key = file(`${frame}\nMIGTAgEAMBMGByqGSM49\n-----END PRIVATE KEY-----\n`)
+  expect(redact(`if (text.startsWith("${frame}"))`, key)).toContain(frame)
+  expect(redact(`${frame}\nMIGTAgEAMBMGByqGSM49`, key)).toBe(`${frame}\n${MARKER}`)
+})
+
 test('only the padding of an encoded file stays readable, whatever its size', () => {
   for (let size = 6; size < 160; size++) {
     const bytes = noise(size)
