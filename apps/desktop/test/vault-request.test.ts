@@ -41,4 +41,15 @@ test('the person types what the browser has not filled in, and the card says why
   await asked.getByText('비밀 보관함이 열려 있지 않아요').waitFor()
   expect(app.called('vault.answerRequest')).toEqual([{ id: 'card', values: { ID: 'me' } }])
   expect(await asked.getByLabel('ID', { exact: true }).inputValue()).toBe('me')
+
+  // A box of one line would make one of a private key.
+  await asked.getByLabel('ID', { exact: true }).evaluate((box) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '-----BEGIN KEY-----\r\nMIGT\r\n')
+    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await save.click()
+  await expect
+    .poll(() => app.called('vault.answerRequest').at(-1))
+    .toEqual({ id: 'card', values: { ID: '-----BEGIN KEY-----\nMIGT' } })
 })

@@ -40,12 +40,14 @@ export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: n
 }
 
 const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem): VaultField => {
-  const { name, type, value, was = name } = input
+  const { name, type, was = name } = input
+  // What is copied from a web page often ends in a blank, with which no service takes a key. A password may have one.
+  const value = ofLogin ? input.value : input.value?.trim()
   const secret = !(ofLogin && name === 'username')
   if (!value) {
     // A login's fields keep their names: a password that became the username would be listed in the clear.
     const kept = old?.fields.find((field) => field.name === (ofLogin ? name : was) && field.type === type)
-    if (!kept) throw new Error(VAULT_STORE_COPY.missing)
+    if (!kept) throw new Error(input.value ? VAULT_COPY.empty : VAULT_STORE_COPY.missing)
     return { ...kept, name, secret }
   }
   if (type === 'file') {

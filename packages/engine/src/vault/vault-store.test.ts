@@ -52,6 +52,14 @@ describe('items', () => {
     expect(store.loginField('shop', 'totp')).toEqual({ value: '279037', origins: [SITE] })
   })
 
+  test('a key that was copied with blanks is kept without them, a password as it stands', () => {
+    const { store } = tempVault()
+    store.put(tokenInput('api', { KEY: ' sk-1\n' }))
+    store.put(loginInput('shop', { password: ' a ' }))
+    expect(store.secretValues()?.map(({ value }) => value)).toEqual(['sk-1', ' a '])
+    expect(() => store.put(tokenInput('blank', { KEY: ' ' }))).toThrow(VAULT_COPY.empty)
+  })
+
   test('an edit keeps the place of the item and the values that were left out', () => {
     const { store } = tempVault()
     const { id } = store.put(tokenInput('api', { OLD: 'kept', GONE: 'x' }))

@@ -1,5 +1,5 @@
 import { LOGIN_TOTP } from '@pelmoria/contract'
-import { fieldClass, IconButton, Labelled, Segments, XIcon } from '../kit'
+import { fieldClass, IconButton, Labelled, Segments, takesLines, XIcon } from '../kit'
 import { Footnote } from '../settings/parts'
 import type { DraftField } from './draft'
 import { VAULT_UI } from './texts'
@@ -11,9 +11,9 @@ const TYPES = [
   ['file', VAULT_UI.file],
 ] as const
 
-type ValueProps = Props & { masked: boolean; label?: string; example?: string }
+type ValueProps = Props & { masked: boolean; label?: string; example?: string; lines?: boolean }
 
-const ValueInput = ({ field, onChange, masked, label, example }: ValueProps) => (
+const ValueInput = ({ field, onChange, masked, label, example, lines }: ValueProps) => (
   <input
     type={masked ? 'password' : 'text'}
     aria-label={label}
@@ -22,6 +22,7 @@ const ValueInput = ({ field, onChange, masked, label, example }: ValueProps) => 
     placeholder={field.was ? VAULT_UI.keep : example}
     value={field.value ?? ''}
     onChange={({ target }) => onChange({ ...field, value: target.value })}
+    onPaste={lines ? takesLines((value) => onChange({ ...field, value })) : undefined}
     className={fieldClass('h-9 w-full min-w-0 font-normal')}
   />
 )
@@ -63,6 +64,7 @@ export const TokenField = ({ field, onChange, onRemove }: Props & { onRemove: ()
           field={field}
           onChange={onChange}
           masked={!isFile}
+          lines={!isFile}
           label={isFile ? VAULT_UI.filePath(name) : VAULT_UI.fieldValue(name)}
           example={isFile ? VAULT_UI.filePathPlaceholder : undefined}
         />
