@@ -7,6 +7,8 @@ export class MessageQueue {
   #heldTexts: HeldMessage[] = []
   #waitingSlot = false
   #pendingNote: PendingNote | null = null
+  /** What the person has said and the agent does not know; told with their next message. */
+  unheard: Pick<HeldMessage, 'text' | 'images'> | null = null
   readonly #steeredMsgs = new Map<string, HeldMessage>()
   /** Messages shown as waiting, by their id. */
   readonly #queued = new Map<string, ChatMessage>()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { PIXEL } from '../../../testing/pixel'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 
 test('stop ends the running turn and lets the next message begin', async () => {
@@ -29,7 +30,7 @@ test('a stop that came before the agent had begun is repeated when it begins', a
 
 test('an agent that never got a stopped message hears of it with the next one', async () => {
   const { session, agent, settle } = openSession()
-  session.setProvider('gemini')
+  session.setProvider('codex')
   for (const text of ['하나', '둘']) {
     session.send(text)
     await session.interrupt()
@@ -44,6 +45,25 @@ test('an agent that never got a stopped message hears of it with the next one', 
   await settle()
   session.send('넷')
   expect(agent().sent.at(-1)?.text).toBe('넷')
+})
+
+test('Gemini, which forgets what it did not answer to the end, hears it again with the next message', async () => {
+  const { session, agent, settle } = openSession()
+  session.setProvider('gemini')
+  session.send('이 그림 설명해 줘', { images: [PIXEL] })
+  takeUp(agent())
+  agent().answer('지금은 너무 바빠요', { ok: false })
+  await settle()
+  session.send('다시')
+  expect(agent().sent.at(-1)).toMatchObject({
+    text: expect.stringMatching(/이 그림 설명해 줘\nAI: 지금은 너무 바빠요\n.*다시$/s),
+    images: [PIXEL],
+  })
+  takeUp(agent())
+  agent().answer('새예요')
+  await settle()
+  session.send('고마워')
+  expect(agent().sent.at(-1)).toMatchObject({ text: '고마워', images: [] })
 })
 
 test('taking back returns what the agent has not worked on, and leaves no trace of it', async () => {

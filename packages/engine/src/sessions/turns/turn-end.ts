@@ -1,10 +1,10 @@
-import type { ChatMessage, EndedTurnStatus, MessageMeta } from '@pelmoria/contract'
+import type { ChatMessage, EndedTurnStatus, MessageMeta, ProviderId } from '@pelmoria/contract'
 import { guarded } from '../guarded'
 import { noteDelivered } from '../handoff/seed'
 import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
-import { SESSION_TEXTS, stoppedBefore } from '../texts'
+import { SESSION_TEXTS, unanswered } from '../texts'
 import { addNamedFiles } from './created-files'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
@@ -28,7 +28,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   if (last) showMessage(session, last)
   addNamedFiles(session, turn)
 
-  if (status === 'interrupted') noteUnheard(session, turn)
+  if (status !== 'done') noteUnheard(session, turn, answer)
   session.turn = null
   session.tool = null
   session.historyState.setLastTurnFailed(status === 'failed')
@@ -42,13 +42,20 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
 }
 
 /**
- * Codex and Gemini never get what the person stops while they start. It stays in the transcript, so the person takes
- * it for known. Claude has it in its record.
+ * What the agent does not know of a turn that failed or was stopped. It stays in the transcript, so the person takes it
+ * for known.
  */
-const noteUnheard = ({ providerId, queue }: SessionState, turn: TurnRecord): void => {
-  const { startedBy, takenBack, network, tag, userText } = turn
-  if (providerId === 'claude' || startedBy !== null || takenBack || network !== false || tag !== null) return
-  queue.setNote({ text: stoppedBefore(userText), network })
+const noteUnheard = ({ providerId, queue }: SessionState, turn: TurnRecord, answer: string | null): void => {
+  const { takenBack, network, tag, userText, images } = turn
+  if (KNOWS[providerId](turn) || takenBack || network !== false || tag !== null) return
+  queue.unheard = { text: unanswered(userText, answer), images }
+}
+
+/** Whether the agent remembers a message that it did not answer to the end. */
+const KNOWS: Record<ProviderId, (turn: TurnRecord) => boolean> = {
+  claude: ({ sent }) => sent.size > 0,
+  codex: ({ startedBy }) => startedBy !== null,
+  gemini: () => false,
 }
 
 const lastMessage = (

@@ -34,7 +34,7 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   queue.endSlotWait()
   unqueue(session, message.msgId)
   const seed = seedFor(session, message)
-  const turn = openTurn(session, { ...message, text: seed + queue.takeNote(message.network) + message.text })
+  const turn = openTurn(session, withUnheard(session, message, seed + queue.takeNote(message.network)))
   turn.carriesHandoff = seed !== ''
   // An agent that lives on would make the old folder anew and go on in there.
   if (kind === 'project' && !folderExists(cwd)) {
@@ -57,6 +57,18 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   } else if (judge) {
     startAgent(session, () => judgeFirst(session, turn.id, () => startJudged(session, turn)))
   } else startAgent(session, () => handOver(session, turn))
+}
+
+/** The message as the agent gets it, behind a note and what the person has said before in vain. */
+const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
+  const isOwn = message.network === false && message.tag === null
+  const earlier = isOwn ? queue.unheard : null
+  if (earlier) queue.unheard = null
+  return {
+    ...message,
+    text: note + (earlier?.text ?? '') + message.text,
+    images: [...(earlier?.images ?? []), ...message.images],
+  }
 }
 
 const startJudged = (session: SessionState, turn: TurnRecord): void => {
