@@ -1,4 +1,5 @@
 import { CLOVA_GATEWAY_DOMAIN, CLOVA_PATH_END } from '@pelmoria/contract'
+import { bareKey } from '../core'
 import { CLOVA_COPY } from './texts'
 
 const URL_MAX = 500
@@ -24,7 +25,7 @@ const isInvokeUrl = ({ protocol, username, password, port, hostname, pathname, h
   !/[?#]/.test(href)
 
 export const checkSecret = (value: unknown): string => {
-  const secret = typeof value === 'string' ? value.trim() : ''
+  const secret = typeof value === 'string' ? bareKey(value) : ''
   if (!SECRET.test(secret)) throw new Error(CLOVA_COPY.badSecret)
   return secret
 }

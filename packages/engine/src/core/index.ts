@@ -1,5 +1,6 @@
 export { clip, cut, oneLine } from '@pelmoria/contract'
 export * from './alarm'
+export * from './bare-key'
 export * from './bounded'
 export * from './clock'
 export * from './core'

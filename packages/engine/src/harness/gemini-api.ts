@@ -1,4 +1,5 @@
 import { fields, type Outcome, parseJson } from '@pelmoria/contract'
+import { bareKey } from '../core'
 import type { RunResult } from '../process'
 import { lastLine } from './programs'
 import { HARNESS_COPY } from './texts'
@@ -22,7 +23,7 @@ export class GeminiApi {
   }
 
   async setGeminiKey(given: string): Promise<Outcome> {
-    const key = given.trim()
+    const key = bareKey(given)
     if (key === '') return { ok: false, message: HARNESS_COPY.geminiEmpty }
     const run = await this.deps.programs.run(PROGRAM, ['configure', '--api-key', key])
     return this.told(run, true, (why) => why.replaceAll(key, '…'))

@@ -46,7 +46,8 @@ test('a person makes a picture: key, graph, price, run, result, document', async
   })
   await expect(engine.call('image.run', ad)).rejects.toThrow('키가 없어요: openai')
 
-  await expect(engine.call('image.setKey', { provider: 'openai', key: 'a b' })).rejects.toThrow('키 모양')
+  for (const key of ['a b', '키: a'])
+    await expect(engine.call('image.setKey', { provider: 'openai', key })).rejects.toThrow('키 모양')
   await engine.call('image.setKey', { provider: 'openai', key: ' sk-secret-key ' })
   const { models, keys } = await engine.call('image.models', {})
   expect(keys).toEqual([

@@ -14,6 +14,7 @@ import {
   type VaultField,
   type VaultItem,
 } from '@pelmoria/contract'
+import { bareKey } from '../core'
 import { grantsStillValid } from './grant-rules'
 import { VAULT_STORE_COPY } from './texts'
 
@@ -42,7 +43,7 @@ export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: n
 const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem): VaultField => {
   const { name, type, was = name } = input
   // What is copied from a web page often ends in a blank, with which no service takes a key. A password may have one.
-  const value = ofLogin ? input.value : input.value?.trim()
+  const value = ofLogin ? input.value : input.value && bareKey(input.value)
   const secret = !(ofLogin && name === 'username')
   if (!value) {
     // A login's fields keep their names: a password that became the username would be listed in the clear.

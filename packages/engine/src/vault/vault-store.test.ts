@@ -54,7 +54,7 @@ describe('items', () => {
 
   test('a key that was copied with blanks is kept without them, a password as it stands', () => {
     const { store } = tempVault()
-    store.put(tokenInput('api', { KEY: ' sk-1\n' }))
+    store.put(tokenInput('api', { KEY: ' \u200bsk-1\n' }))
     store.put(loginInput('shop', { password: ' a ' }))
     expect(store.secretValues()?.map(({ value }) => value)).toEqual(['sk-1', ' a '])
     expect(() => store.put(tokenInput('blank', { KEY: ' ' }))).toThrow(VAULT_COPY.empty)

@@ -1,4 +1,4 @@
-import { failureText } from '../../core'
+import { bareKey, failureText } from '../../core'
 import { variable } from '../gemini/settings-files'
 import type { Environment } from '../search-path'
 import { GEMINI_KEY_COPY, PROVIDER_COPY } from './texts'
@@ -82,7 +82,7 @@ export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): '
   try {
     if (!isOpen(vault)) return PROVIDER_COPY.geminiVaultClosed
     if (pasted !== undefined) {
-      const refusal = storeKey(vault, pasted.trim())
+      const refusal = storeKey(vault, bareKey(pasted))
       if (refusal) return refusal
     }
     const lent = vault.chatSecret('gemini')
@@ -160,13 +160,13 @@ export const pickerGeminiKey = async (
   await vault?.ready?.()
   const why = turnOnGeminiKey(vault, pasted)
   if (why !== null || pasted === undefined) return { why }
-  const saved = await keychain.save(pasted.trim())
+  const saved = await keychain.save(bareKey(pasted))
   return saved.ok ? { why } : { why, note: GEMINI_KEY_COPY.keychainFailed(saved.message) }
 }
 
 /** Stores the key for everything that uses Gemini. */
 export const saveGeminiKey = async (deps: GeminiKeyDeps, key: string): Promise<KeyAnswer> => {
-  const given = key.trim()
+  const given = bareKey(key)
   if (given !== '' && !geminiKeyOk(given)) return { ok: false, message: PROVIDER_COPY.geminiBadKey }
   const saved = await deps.keychain.save(given)
   if (!saved.ok || deps.envKey()) return saved

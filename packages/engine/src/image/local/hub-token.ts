@@ -1,3 +1,4 @@
+import { bareKey } from '../../core'
 import type { ImageKeys } from '../../vault'
 import { LOCAL_COPY } from './texts'
 
@@ -23,7 +24,7 @@ export class HubToken {
   }
 
   async set(given: unknown): Promise<void> {
-    const token = typeof given === 'string' ? given.trim() : ''
+    const token = typeof given === 'string' ? bareKey(given) : ''
     if (token.length > TOKEN_MAX || !TOKEN.test(token)) throw new Error(LOCAL_COPY.badToken(PREFIX))
     if (!this.keys) throw new Error(LOCAL_COPY.noVault)
     await this.keys.ready()

@@ -7,7 +7,7 @@ import {
   type ModelList,
   VIDEO_PROVIDERS,
 } from '@pelmoria/contract'
-import type { Log } from '../../core'
+import { bareKey, type Log } from '../../core'
 import type { ImageKeys } from '../../vault'
 import type { CreditMeter } from '../flow/credit-meter'
 import type { ModelFetch } from '../flow/model-adapter'
@@ -87,8 +87,8 @@ export class ModelKeys {
   async setKey(provider: string, given: unknown): Promise<void> {
     const { store, log } = this.deps
     checkProvider(provider, PROVIDERS)
-    const key = typeof given === 'string' ? given.trim() : ''
-    if (key === '' || key.length > KEY_MAX || /\s/.test(key)) throw new Error(KEY_COPY.badKey)
+    const key = typeof given === 'string' ? bareKey(given) : ''
+    if (key.length > KEY_MAX || !/^[!-~]+$/.test(key)) throw new Error(KEY_COPY.badKey)
     if (!store) throw new Error(KEY_COPY.noVault)
     await store.ready()
     store.set(provider, key)

@@ -7,7 +7,7 @@ import {
   VAULT_TEXT_MAX,
 } from '@pelmoria/contract'
 import { type ApprovalStore, SECRET_REQUEST } from '../../approvals'
-import type { Core } from '../../core'
+import { bareKey, type Core } from '../../core'
 import type { VaultStore } from '../vault-store'
 import { REQUEST_COPY } from './texts'
 
@@ -36,7 +36,7 @@ export class SecretRequests {
     const card = approvals.pending(sessionKey).findLast((one) => pendingRequest(one)?.fields.includes(field))
     const request = pendingRequest(card ?? null)
     if (!card || !request) return { ok: false, why: REQUEST_COPY.noCard }
-    const value = given.trim()
+    const value = bareKey(given)
     if (value === '' || value.length > VAULT_TEXT_MAX || value.includes('\0')) {
       return { ok: false, why: REQUEST_COPY.badValue }
     }
