@@ -15,6 +15,8 @@ const PING_MS = 30_000
 const SILENCE_MS = 3 * PING_MS
 /** A line that works answers a ping sooner. */
 const SIGN_MS = 8000
+/** More than pongs come to. */
+const LONG_BYTES = 16_384
 /** How many characters a slow line carries. */
 const SLOW_PER_MS = 30
 
@@ -59,6 +61,8 @@ export class Dial {
   /** When all that was sent has left, even over a slow line. */
   #leftAt = 0
   #line: Socket | undefined
+  /** What the line had brought when its last message was whole. */
+  #bytesBefore = 0
   /** Texts whose ping is not answered yet, so that they may still be on their way to the relay. */
   readonly #leaving: { ping: number; onLeft: () => void }[] = []
   #pingsSent = 0
@@ -85,6 +89,7 @@ export class Dial {
       }),
     )
     this.#socket.on('message', (data, isBinary) => {
+      this.#bytesBefore = this.#line?.bytesRead ?? 0
       if (!isBinary) this.#inOrder(() => this.#receive(String(data)))
     })
     this.#socket.on('upgrade', ({ socket }) => {
@@ -102,6 +107,11 @@ export class Dial {
 
   get live(): boolean {
     return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
+  }
+
+  /** A long message is coming in, which tells nothing until it is whole and holds back those behind it. */
+  get isReceiving(): boolean {
+    return (this.#line?.bytesRead ?? 0) - this.#bytesBefore > LONG_BYTES
   }
 
   /** Texts leave in the order given; `onLeft` is called once this one has reached the relay. */

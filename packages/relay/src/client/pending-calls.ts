@@ -15,6 +15,9 @@ interface PendingCall {
 export class PendingCalls {
   readonly #calls = new Map<unknown, PendingCall>()
 
+  /** While `isReceiving` no reply counts as missing. */
+  constructor(private readonly isReceiving: () => boolean) {}
+
   expect(id: string, timeoutMs: number): Promise<unknown> {
     return new Promise((resolve, reject) => {
       this.#calls.set(id, { resolve, reject, timeoutMs, timer: this.#giveUpIn(LEAVE_MS, id) })
@@ -50,7 +53,11 @@ export class PendingCalls {
   }
 
   #giveUpIn(ms: number, id: string): NodeJS.Timeout {
-    return setTimeout(() => this.#take(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout')), ms)
+    return setTimeout(() => {
+      const call = this.#calls.get(id)
+      if (call && this.isReceiving()) call.timer = this.#giveUpIn(ms, id)
+      else this.#take(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout'))
+    }, ms)
   }
 
   #take(id: unknown): PendingCall | undefined {

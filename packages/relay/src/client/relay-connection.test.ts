@@ -266,3 +266,17 @@ test('a slow line does not end the calls whose request or reply is on its way, n
   await host.say({ id: 'w3', result: 'short' })
   expect(await calls).toEqual(['long', 'short'])
 })
+
+test('a picture that comes in one piece over a slow line is waited for', async () => {
+  const { conn, connect, socket } = dialling()
+  const host = await connect()
+  const line = { bytesRead: 0 }
+  socket().emit('upgrade', { socket: line })
+  const picture = conn.call('attachment.read')
+  for (let second = 0; second < 60; second += 5) {
+    line.bytesRead += 40_000
+    await vi.advanceTimersByTimeAsync(5000)
+  }
+  await host.say({ id: 'w2', result: 'picture' })
+  expect(await picture).toBe('picture')
+})

@@ -45,7 +45,7 @@ export interface RelayConnectionOptions extends DialOptions {
 
 /** This PC as a device of another one. It dials at once and comes back by itself; a call is never sent twice. */
 export class RelayConnection {
-  readonly #calls = new PendingCalls()
+  readonly #calls = new PendingCalls(() => this.#dial?.isReceiving ?? false)
   readonly #waiters = new Set<() => void>()
   #state: RelayConnectionState
   #credential: RelayCredential | null
