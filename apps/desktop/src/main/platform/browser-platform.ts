@@ -10,6 +10,7 @@ import { Questions } from './chromium/questions'
 import { createWebViews } from './chromium/web-views/create-web-views'
 import type {
   DesktopPlatform,
+  Display,
   NoticeOptions,
   PlatformSetup,
   ProcessGone,
@@ -81,7 +82,7 @@ export function createDesktopPlatform<Data>(
       ? new LinuxNotices({ name: setup.name, iconFile: host.iconFile }, env)
       : undefined
   const dialogPids = new Set<number>()
-  const questions = new Questions({ host, screen }, dialogPids)
+  const questions = new Questions({ host, screen }, displayAtPointer, dialogPids)
 
   const quitSequence = new QuitSequence(
     async () => {
@@ -138,6 +139,14 @@ export function createDesktopPlatform<Data>(
     const [window] = windows
     if (!window) throw new Error('no window to show the notice')
     return pageNotices.show(window, options)
+  }
+
+  async function displayAtPointer(): Promise<Display> {
+    const [displays, pointer] = await Promise.all([
+      host.displays(),
+      screen.system?.pointer().catch(() => undefined),
+    ])
+    return pointer ? displayAtPixel(displays, pointer) : primaryDisplay(displays)
   }
 
   const systemNumberOf = (parent: unknown) => [...windows].find((one) => one === parent)?.systemNumber()
@@ -242,13 +251,7 @@ export function createDesktopPlatform<Data>(
 
     displays: () => host.displays(),
     displayMatching: async (rect) => matchingDisplay(await host.displays(), rect),
-    displayAtPointer: async () => {
-      const [displays, pointer] = await Promise.all([
-        host.displays(),
-        screen.system?.pointer().catch(() => undefined),
-      ])
-      return pointer ? displayAtPixel(displays, pointer) : primaryDisplay(displays)
-    },
+    displayAtPointer,
     power: {
       onSuspend: (run) => sleepListeners.add((asleep) => asleep && run()),
       onResume: (run) => sleepListeners.add((asleep) => asleep || run()),

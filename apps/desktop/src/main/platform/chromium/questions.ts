@@ -1,15 +1,19 @@
 import { randomUUID } from 'node:crypto'
-import type { QuestionOptions } from '../desktop-platform'
+import type { Display, QuestionOptions } from '../desktop-platform'
+import { centred } from '../displays'
 import type { NativeWindows } from '../os/native-windows'
 import { showMessage } from '../os/system-dialogs'
 import { BrowserWindow } from './browser-window'
 import type { ChromiumHost } from './chromium-host'
 import { answerOf, cancelOnEscape, questionPage } from './question-page'
 
-/** Questions to the person, each in a small window of its own. */
+const SIZE = { width: 480, height: 280 }
+
+/** Questions to the person, each in a small window of its own, on the display where the pointer is. */
 export class Questions {
   constructor(
     private readonly deps: { host: ChromiumHost; screen: NativeWindows },
+    private readonly displayAtPointer: () => Promise<Display>,
     private readonly dialogPids: Set<number>,
   ) {}
 
@@ -18,9 +22,10 @@ export class Questions {
     const page = `question/${randomUUID()}.html`
     host.made.set(`/${page}`, { type: 'text/html; charset=utf-8', body: questionPage(options) })
     try {
+      const place = centred(SIZE, (await this.displayAtPointer()).workArea)
       return await new Promise<number>((resolve, reject) => {
         const window = new BrowserWindow(
-          { page, title: options.title, width: 480, height: 280, background: '#ffffff' },
+          { page, title: options.title, background: '#ffffff', ...place },
           {
             ...this.deps,
             bridge: cancelOnEscape,
