@@ -43,6 +43,7 @@ beforeAll(async () => {
     ],
     'work long': [shell('for i in $(seq 200); do sleep 0.05; echo >> trace; done'), 'Never said.'],
     'find the keys': [
+      { tool: 'write_todos', input: { todos: [{ description: 'look', status: 'pending' }] } },
       { tool: 'read_file', input: { file_path: 'open.txt' } },
       { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } },
       { tool: 'grep_search', input: { pattern: 'key', include_pattern: '*.PEM' } },

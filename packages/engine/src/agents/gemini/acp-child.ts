@@ -41,7 +41,7 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
   toolSummary: ToolSummary
   /** How long the program may take for each answer that it can give at once; 10 seconds when it is not said. */
   stepMs?: number
-  /** The file of a policy that makes the `gemini` program ask more often. */
+  /** The file of a policy by which the `gemini` program asks when it should. */
   policy?: string
   /** The attached files that a message names. */
   attachedIn?: (text: string) => string[]

@@ -36,11 +36,17 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
   },
 ]
 
-const POLICY = RULES.map(
-  ({ tools, pattern, priority }) =>
-    `[[rule]]\ntoolName = ${JSON.stringify(tools)}\nargsPattern = ${JSON.stringify(pattern)}\n` +
-    `decision = "ask_user"\npriority = ${priority}\n`,
-).join('\n')
+/** They touch nothing, and yet the program asks each time: for a to-do list that is every few steps. */
+const HARMLESS = ['write_todos', 'list_background_processes', 'read_background_output']
+
+const POLICY = [
+  ...RULES.map(
+    ({ tools, pattern, priority }) =>
+      `[[rule]]\ntoolName = ${JSON.stringify(tools)}\nargsPattern = ${JSON.stringify(pattern)}\n` +
+      `decision = "ask_user"\npriority = ${priority}\n`,
+  ),
+  `[[rule]]\ntoolName = ${JSON.stringify(HARMLESS)}\ndecision = "allow"\npriority = 0\n`,
+].join('\n')
 
 /** Keeps the policy in the data folder, and gives its file. */
 export const keepAskingPolicy = (dataDir: string): string => {
