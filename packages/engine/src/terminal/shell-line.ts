@@ -6,6 +6,7 @@ import { TERMINAL_COPY } from './texts'
 /** The shell begins (h) and ends (l) to read a line, or a program takes and leaves the whole screen. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const SWITCHES = /\x1b\[\?(2004|1049)([hl])/g
+const LINE_END = '\x1b[?2004l'
 /** So much of a switch may have come with the output before. */
 const SPLIT = 7
 
@@ -67,7 +68,10 @@ export class ShellLine {
   /** Who would get a line typed now. Null when it would be a command of its own, as far as is known. */
   holder(output: string): string | null {
     const { pty } = this
-    const shown = lastLines(output.slice(-LINE_MAX), 1, LINE_MAX)
+    // Many a prompt has two lines, of which the second one looks like that of a command that goes on.
+    const lineEnd = output.lastIndexOf(LINE_END)
+    const newest = output.slice(Math.max(0, lineEnd, output.length - LINE_MAX))
+    const shown = lastLines(newest, lineEnd < 0 ? 1 : 2, LINE_MAX).trim()
     if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown) ? null : TERMINAL_COPY.held
     if (this.fullScreen || !inFront(pty)) {
       const name = cut(oneLine(pty.program), NAME_MAX)

@@ -111,10 +111,12 @@ test('only a line of its own runs unasked, not one that is added to what the she
   const program = { foreground: 8, gathersLines: false }
   const waiting = { foreground: 8, gathersLines: true }
   const begun = '쓰다 만 줄이 있어요 — 그 뒤에 이어져요'
-  const inProgram = 'ssh 실행 중 — 셸이 아니라 그 프로그램에 입력돼요'
+  const inProgram = 'ssh 실행 중 — 거기에 입력돼요'
   const steps: [keys: string, output: string, holder: string | null, state?: object][] = [
     ['rm -r work ', '', begun],
-    ['\x03', '', null],
+    ['\x03', '\r\n$ ', null],
+    ['ls \\\r', '\r\n> ', begun],
+    ['\x03', '\r\n$ ', null],
     ['cd\r', `${reads}$ `, null],
     ['\x1b[?1;2c', '', null], // the view's answer to a question
     ['rm -r ', 'rm -r ', begun],
@@ -124,6 +126,7 @@ test('only a line of its own runs unasked, not one that is added to what the she
     ["'\r", `'${done}${reads}$ `, null],
     ['for x in *\r', `${done}for dquote> `, begun],
     ['\x03', `${done}${reads}ready> `, null],
+    ['cd\r', `${done}~/work\r\n${reads}> `, null],
     ['less x\r', done, inProgram, program],
     ['q', `${reads}$ `, null],
     ['make\r', done, inProgram, waiting],

@@ -6,7 +6,7 @@ export const TERMINAL_COPY = {
     `\r\n[셸이 끝났어요${code === undefined ? '' : ` · 코드 ${code}`}] 다시 열면 새로 시작해요\r\n`,
   closed: '이 터미널은 이미 닫혔어요',
   heldByLine: '쓰다 만 줄이 있어요 — 그 뒤에 이어져요',
-  heldByProgram: (name: string) => `${name} 실행 중 — 셸이 아니라 그 프로그램에 입력돼요`,
+  heldByProgram: (name: string) => `${name} 실행 중 — 거기에 입력돼요`,
   held: '다른 프로그램이나 쓰다 만 줄에 입력될 수 있어요',
   notText: '터미널에는 글만 입력할 수 있어요',
 } as const
