@@ -17,6 +17,7 @@ export interface TextRun {
   bold: boolean
   italic: boolean
   underline: boolean
+  strike: boolean
   /** RRGGBB. */
   color: string
   alpha: number
@@ -58,6 +59,7 @@ const cleanRun = (raw: unknown): TextRun[] => {
       bold: run.bold === true,
       italic: run.italic === true,
       underline: run.underline === true,
+      strike: run.strike === true,
       color: color.toUpperCase(),
       alpha: num(run.alpha, 0, 1) ?? 1,
       font: xmlSafe(

@@ -91,6 +91,7 @@ export const WORDS_JS = String.raw`(() => {
       bold: (Number(style.fontWeight) || 400) >= 600,
       italic: /italic|oblique/.test(style.fontStyle),
       underline: style.textDecorationLine.includes('underline'),
+      strike: style.textDecorationLine.includes('line-through'),
       color: hex,
       alpha: upFrom(element).slice(0, -1).reduce((fade, one) => fade * styleOf(one).opacity, alpha),
       font: style.fontFamily.split(',')[0].replace(/["']/g, '').trim(),
@@ -171,8 +172,8 @@ export const WORDS_JS = String.raw`(() => {
   if (document.body) walk(document.body)
 
   for (const node of taken) {
-    // The line under the words is drawn by their element.
-    if (styleOf(node.parentElement).textDecorationLine === 'underline') {
+    // The line under or through the words is drawn by their element.
+    if (/^(underline|line-through| )+$/.test(styleOf(node.parentElement).textDecorationLine)) {
       node.parentElement.style.setProperty('text-decoration-color', 'transparent', 'important')
     }
     const span = document.createElement('span')
