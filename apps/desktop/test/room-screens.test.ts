@@ -1,5 +1,5 @@
 // The room screens under late answers and repeated presses.
-import type { Room } from '@pelmoria/contract'
+import type { AuthStatus, Room } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { openWithOtherPcs, pickPc } from './support/other-pc-page'
@@ -215,4 +215,19 @@ test('a notice opens its room, which is read once the window is seen, also after
   await page.getByText('이 방에서 나왔어요').waitFor()
   await app.tell({ type: 'rooms.changed', roomId: null, what: 'members' })
   await page.getByText('이 방에서 나왔어요').waitFor({ state: 'detached' })
+})
+
+test('who signs in next on this PC finds nothing of the room that the person before had open', async () => {
+  const page = await openRoom(app)
+  const signIn = async (userId: string | null) => {
+    app.answers = { ...app.answers, 'rooms.me': () => ({ userId, pcId: null }) }
+    const status = userId ? { signedIn: true, email: null, userId } : { signedIn: false, email: null, userId }
+    await app.tell({ type: 'auth.changed', status: status as AuthStatus })
+  }
+  await signIn(null)
+  await page.getByText('로그인하면 팀 방을 쓸 수 있어요').waitFor()
+  await signIn('00000000-0000-4000-8000-000000000002')
+  await app.messageBox().waitFor()
+  await page.evaluate(DRAWN)
+  expect(await page.getByRole('heading', { name: '빵집' }).count()).toBe(0)
 })

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent, useState } from 'react'
 import { EmptyState, surfaceClass } from '../../kit'
 import type { ScreenProps } from '../../routes/screen'
 import { ROOM } from '../texts'
@@ -12,7 +13,16 @@ export const RoomRouteScreen = ({
   layout,
   onLeave,
 }: ScreenProps<'room'>) => {
-  if (!rooms || me === undefined) return null
+  // Who signs in after somebody else may be no member, and would still read the room's name.
+  const [opener, setOpener] = useState(me)
+  if (!opener && me) setOpener(me)
+  const isOther = Boolean(opener && me && opener !== me)
+  const leave = useEffectEvent(onLeave)
+  useEffect(() => {
+    if (isOther) leave()
+  }, [isOther])
+
+  if (!rooms || me === undefined || isOther) return null
   if (me === null) return <EmptyState className={surfaceClass('flex-1')}>{ROOM.signedOut}</EmptyState>
   return (
     <RoomScreen
