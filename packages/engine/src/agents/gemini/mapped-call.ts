@@ -30,10 +30,19 @@ const searchCall = (call: Fields): ToolCall => {
   }
 }
 
+/** Tools of the program's own that another agent has too. Their titles are English, and say little. */
+const SHARED_TOOLS: Record<string, string> = {
+  enter_plan_mode: 'EnterPlanMode',
+  exit_plan_mode: 'ExitPlanMode',
+  write_todos: 'TaskUpdate',
+}
+
 /** The call in the names that the conversation's rules and cards know; null when there is none. */
 export const callOf = (call: Fields): ToolCall | null => {
   const mcp = mcpOf(call)
   if (mcp) return { tool: `mcp__${mcp.server}__${mcp.tool}`, input: mcpArgs(call) }
+  const shared = SHARED_TOOLS[text(call.toolCallId)?.split('__', 1)[0] ?? '']
+  if (shared) return { tool: shared, input: {}, alwaysAsk: true }
   switch (call.kind) {
     case 'execute':
       return commandCall(commandOf(call).command, []) ?? null

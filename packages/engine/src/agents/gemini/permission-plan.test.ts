@@ -1,4 +1,7 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../../testing/temp-db'
 import { acpPermission } from './permission-plan'
 
 const OPTIONS = [
@@ -85,6 +88,18 @@ test.each<[string, object, tool: string, input: object, alwaysAsk?: true]>([
 ])('%s is asked as a call that the rules know', (_, toolCall, tool, input, alwaysAsk) => {
   const asked = { kind: 'ask', tool, input, allowId: 'proceed_once', rejectId: 'cancel' }
   expect(plan(toolCall)).toEqual({ ...asked, ...(alwaysAsk && { alwaysAsk }) })
+})
+
+test('a plan is asked with what it says, though the program names only its file', () => {
+  const plans = join(tempFolder(), 'plans')
+  mkdirSync(plans)
+  writeFileSync(join(plans, 'tidy.md'), '# 정리\n1. 지우기')
+  const title = `Requesting plan approval for: ${join(plans, 'tidy.md')}`
+  expect(plan({ kind: 'other', title, toolCallId: 'exit_plan_mode__exit_plan_mode_1_0' })).toMatchObject({
+    tool: 'ExitPlanMode',
+    input: { plan: '# 정리\n1. 지우기' },
+    alwaysAsk: true,
+  })
 })
 
 test.each([

@@ -1,4 +1,5 @@
-import { fields, records, text } from '@pelmoria/contract'
+import { readFileSync } from 'node:fs'
+import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
 import { changedText } from './changed-text'
 import { acpCall } from './mapped-call'
@@ -28,7 +29,19 @@ export const acpPermission = (
     kind: 'ask',
     ...mapped,
     ...(mapped.tool === 'Edit' && { input: { ...mapped.input, ...changedText(call) } }),
+    ...(mapped.tool === 'ExitPlanMode' && { input: { plan: planOf(call) } }),
     ...(allowId ? { allowId } : { alwaysAsk: true }),
     rejectId: option('reject_once'),
+  }
+}
+
+/** The plan that the person is to agree to. The program tells only its file. */
+const planOf = (call: Fields): string => {
+  const title = text(call.title) ?? ''
+  const [, file] = /^Requesting plan approval for: (.+[/\\]plans[/\\][^/\\]+\.md)$/s.exec(title) ?? []
+  try {
+    return file ? readFileSync(file, 'utf8') : title
+  } catch {
+    return title
   }
 }
