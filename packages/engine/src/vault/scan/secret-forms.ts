@@ -19,7 +19,7 @@ const LINE_WIDTHS = [
 
 /** Every way in which a program or an agent is likely to write the value. A large file has some 100,000. */
 export function* formsOf({ type, value }: Pick<SecretValue, 'type' | 'value'>): Generator<string> {
-  if (type === 'text') return yield* textForms(value)
+  if (type === 'text') return yield* new Set([...textForms(value), ...formsWithin(value)])
   const bytes = Buffer.from(value, 'base64')
   for (const line of fileLines(bytes)) yield* textForms(line)
   for (const encoded of encodings(bytes)) yield* chunks(encoded, CHUNK)
@@ -31,6 +31,28 @@ export function* formsOf({ type, value }: Pick<SecretValue, 'type' | 'value'>): 
 
 const textForms = (text: string): Iterable<string> =>
   text.length < MIN_FORM ? [] : new Set(bytesSpellings(Buffer.from(text)))
+
+/** How it looks as a part of something longer: in a header for basic authentication, or an address that Python wrote. */
+const formsWithin = (text: string): string[] => {
+  if (text.length < MIN_FORM) return []
+  const bytes = Buffer.from(text)
+  // The base64 of the whole depends on how many bytes stand before. Letters that also hold bits of others are left out.
+  const inBase64 = [0, 1, 2].map((before) =>
+    Buffer.concat([Buffer.alloc(before), bytes])
+      .toString('base64')
+      .slice(Math.ceil((before * 4) / 3), Math.floor(((before + bytes.length) * 4) / 3)),
+  )
+  const inAddress = encodeURIComponent(text).replace(
+    /[!'()*]/g,
+    (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+  return [
+    ...inBase64,
+    ...inBase64.map((part) => part.replaceAll('+', '-').replaceAll('/', '_')),
+    inAddress,
+    inAddress.replaceAll('%2F', '/'),
+  ]
+}
 
 const encodings = (bytes: Buffer): string[] => {
   const base64 = bytes.toString('base64')

@@ -31,6 +31,18 @@ test.each([
   expect(redact(`${form} and ${form}`, text('p"w\n한?>?~~'))).toBe(`${MARKER} and ${MARKER}`)
 })
 
+test('nothing of a text shows in the base64 or the address that holds it', () => {
+  const value = 's3cret/v@lue!'
+  for (const [before, after] of ['', 'a:', 'ab:', 'abc:'].flatMap((one) => [
+    [one, ''],
+    [one, ':'],
+  ])) {
+    const shown = redact(btoa(`${before}${value}${after}`), text(value))
+    expect(shown, `${before}…${after}`).toMatch(/^.{0,6}\[비밀:a\.KEY\].{0,4}$/)
+  }
+  expect(redact('postgres://me:s3cret/v%40lue%21@db', text(value))).toBe(`postgres://me:${MARKER}@db`)
+})
+
 test('a text is found from 8 characters on', () => {
   expect(new SecretScanner([text('1234567')]).empty).toBe(true)
   expect(redact('12345678 MTIzNDU2Nzg= MTIzNDU2Nzg', text('12345678'))).toBe(`${MARKER} ${MARKER} ${MARKER}`)
