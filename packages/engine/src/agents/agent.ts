@@ -71,6 +71,8 @@ export interface AgentResult {
   ownTurn?: true
   /** The message was this "/command", which the agent program has run by itself. */
   command?: string
+  /** The service will not take the message as it is, however often it is sent. */
+  refused?: true
   /** The conversation to resume no longer exists at the provider. */
   transcriptGone?: true
 }

@@ -105,7 +105,7 @@ export class AttachmentStore {
   pathsIn(text: string): string[] {
     const start = `: ${this.files}${sep}`
     return text.split('\n').flatMap((line) => {
-      const at = line.indexOf(start)
+      const at = line.startsWith('- ') ? line.indexOf(start) : -1
       const [id, name, ...deeper] = at < 0 ? [] : line.slice(at + start.length).split(sep)
       const path = isUuid(id) && name && name !== '..' && deeper.length === 0 && join(this.files, id, name)
       return path && existsSync(path) ? path : []

@@ -1,6 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
-import type { AgentEvent, ToolSummary } from '../agent'
-import { failureText } from './failure-text'
+import type { AgentEvent, AgentResult, ToolSummary } from '../agent'
+import { failureText, isRefused } from './failure-text'
 import { callOf } from './mapped-call'
 import { ACP_NOTE } from './texts'
 import { pathsOf } from './tool-call'
@@ -76,7 +76,10 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       const answered = last
       last = ''
       shown.clear()
-      if (error) return [...events, turnResult(false, failureText(error))]
+      if (error) {
+        const result = turnResult(false, failureText(error))
+        return [...events, isRefused(error) ? { ...result, refused: true } : result]
+      }
       // Older programs tell only this sum over all model calls of the turn.
       if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
       const ok = stopReason === 'end_turn'
@@ -88,7 +91,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
 const context = (tokens: unknown): AgentEvent[] =>
   typeof tokens === 'number' && tokens > 0 ? [{ kind: 'context', tokens }] : []
 
-const turnResult = (ok: boolean, said = ''): AgentEvent => ({
+const turnResult = (ok: boolean, said = ''): AgentResult => ({
   kind: 'result',
   ok,
   text: said,

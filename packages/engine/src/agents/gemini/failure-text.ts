@@ -3,8 +3,13 @@ import { ACP_COPY } from './texts'
 
 const TOO_MANY_REQUESTS = 429
 const NO_MONEY = 402
+const REFUSED: readonly unknown[] = [400, 413]
 const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)/
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
+
+/** The service cannot read a file or picture of the message, or the message is too long. */
+export const isRefused = (error: unknown): boolean =>
+  REFUSED.includes(fields(error).code) && failureText(error) !== ACP_COPY.badKey
 
 /** The failures that anyone may meet, in the person's language; the program hands on what the server sent. */
 export const failureText = (error: unknown): string => {

@@ -11,6 +11,8 @@ import { post } from '../turns/posting'
 import { endTurn, endWithNote, postPartialAnswer, takeSteps } from '../turns/turn-end'
 import { drain } from '../turns/turns'
 
+const REFUSED_SHOWN = 2000
+
 /** The agent has finished something: the running turn, or work that it began by itself. */
 export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
@@ -69,6 +71,11 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
 /** What can be mended by another login or a new agent session is; otherwise the person sees what went wrong. */
 const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   const error = loginError(session, result)
+  if (result.refused) {
+    // Told again with the next message, it would have that refused as well.
+    turn.images = []
+    turn.userText = turn.userText.slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
+  }
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {
     recoverFresh(session, turn)
   } else if (error === 'rate_limit') onLimit(session, turn, result)

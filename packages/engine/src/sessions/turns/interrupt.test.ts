@@ -64,6 +64,16 @@ test('Gemini, which forgets what it did not answer to the end, hears it again wi
   await settle()
   session.send('고마워')
   expect(agent().sent.at(-1)).toMatchObject({ text: '고마워', images: [] })
+
+  takeUp(agent())
+  agent().answer('네')
+  await settle()
+  session.send('깨진 그림', { images: [PIXEL] })
+  takeUp(agent())
+  agent().answer('못 읽는 그림이에요', { ok: false, refused: true })
+  await settle()
+  session.send('그럼 말고')
+  expect(agent().sent.at(-1)).toMatchObject({ text: expect.stringMatching(/> 깨진 그림/), images: [] })
 })
 
 test('taking back returns what the agent has not worked on, and leaves no trace of it', async () => {
