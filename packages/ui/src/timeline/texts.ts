@@ -47,6 +47,7 @@ export const TL = {
   showInFolder: '폴더에서 보기',
   exported: (file: string) => `내보냈어요 · ${file}`,
   exportedSrt: (file: string) => ` · 자막 · ${file}`,
+  lost: (files: readonly string[]) => `찾지 못한 파일이 있어서 영상에 그 자리가 비어요 · ${files.join(', ')}`,
   exportFailed: (error: string) => `내보내지 못했어요 · ${error}`,
   exportCancelled: '새 내보내기가 시작되어 앞의 것은 멈췄어요',
   oldPcV2:

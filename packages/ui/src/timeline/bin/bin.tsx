@@ -21,9 +21,7 @@ export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => 
   const heading = useId()
   const entries = Object.entries(media)
   const label = TL.bin(entries.length + unused.length)
-  const used = new Set(
-    tracks.flatMap((track) => (track.kind === 'text' ? [] : track.clips.map((clip) => clip.media))),
-  )
+  const used = usedMedia(tracks)
   return (
     <section aria-label={label} className="border-t">
       <button
@@ -64,6 +62,16 @@ export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => 
     </section>
   )
 }
+
+const usedMedia = (tracks: Timeline['tracks']) =>
+  new Set(tracks.flatMap((track) => (track.kind === 'text' ? [] : track.clips.map((clip) => clip.media))))
+
+/** Where the clips' media should be that the PC does not find. An export leaves their places empty. */
+export const lostMedia = ({ media, tracks }: Timeline, sources: TimelineSources): string[] =>
+  [...usedMedia(tracks)].flatMap((name) => {
+    const entry = Object.hasOwn(media, name) ? media[name] : undefined
+    return entry && Object.hasOwn(sources, name) && !sources[name]?.kind ? [placeOf(entry)] : []
+  })
 
 const placeOf = (entry: TimelineMedia): string =>
   'graph' in entry ? `${entry.graph} / ${entry.node}` : entry.file
