@@ -54,9 +54,13 @@ test('Gemini, which forgets what it did not answer to the end, hears it again wi
   takeUp(agent())
   agent().answer('지금은 너무 바빠요', { ok: false })
   await settle()
+  session.send('취소할 말')
+  await session.interrupt(true)
+  agent().answer('', { ok: false })
+  await settle()
   session.send('다시')
   expect(agent().sent.at(-1)).toMatchObject({
-    text: expect.stringMatching(/이 그림 설명해 줘\nAI: 지금은 너무 바빠요\n.*다시$/s),
+    text: expect.stringMatching(/이 그림 설명해 줘\nAI: 지금은 너무 바빠요\n[^취]*다시$/),
     images: [PIXEL],
   })
   takeUp(agent())

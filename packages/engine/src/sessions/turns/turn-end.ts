@@ -28,7 +28,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   if (last) showMessage(session, last)
   addNamedFiles(session, turn)
 
-  if (status !== 'done') noteUnheard(session, turn, answer)
+  noteUnheard(session, turn, status, answer)
   session.turn = null
   session.tool = null
   session.historyState.setLastTurnFailed(status === 'failed')
@@ -45,10 +45,16 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
  * What the agent does not know of a turn that failed or was stopped. It stays in the transcript, so the person takes it
  * for known.
  */
-const noteUnheard = ({ providerId, queue }: SessionState, turn: TurnRecord, answer: string | null): void => {
+const noteUnheard = (
+  { providerId, queue }: SessionState,
+  turn: TurnRecord,
+  status: EndedTurnStatus,
+  answer: string | null,
+): void => {
   const { takenBack, network, tag, userText, images } = turn
-  if (KNOWS[providerId](turn) || takenBack || network !== false || tag !== null) return
-  queue.unheard = { text: unanswered(userText, answer), images }
+  if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
+  const isKnown = status === 'done' || KNOWS[providerId](turn)
+  queue.unheard = isKnown ? null : { text: unanswered(userText, answer), images }
 }
 
 /** Whether the agent remembers a message that it did not answer to the end. */

@@ -63,7 +63,6 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
 const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
   const isOwn = message.network === false && message.tag === null
   const earlier = isOwn ? queue.unheard : null
-  if (earlier) queue.unheard = null
   return {
     ...message,
     text: note + (earlier?.text ?? '') + message.text,
