@@ -54,7 +54,8 @@ const noteUnheard = (
   const { takenBack, network, tag, userText, images } = turn
   if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
   const isKnown = status === 'done' || KNOWS[providerId](turn)
-  queue.unheard = isKnown ? null : { text: unanswered(userText, answer), images }
+  if (!isKnown) queue.unheard = { text: unanswered(userText, answer), images }
+  else if (queue.unheard && userText.includes(queue.unheard.text)) queue.unheard = null
 }
 
 /** Whether the agent remembers a message that it did not answer to the end. */

@@ -62,7 +62,8 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
 /** The message as the agent gets it, behind a note and what the person has said before in vain. */
 const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
   const isOwn = message.network === false && message.tag === null
-  const earlier = isOwn ? queue.unheard : null
+  // Behind other words a command would be none.
+  const earlier = isOwn && !/^\s*[/$]/.test(message.text) ? queue.unheard : null
   return {
     ...message,
     text: note + (earlier?.text ?? '') + message.text,
