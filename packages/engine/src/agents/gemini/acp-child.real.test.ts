@@ -179,8 +179,10 @@ describe.concurrent('the real gemini program', () => {
     for (const folder of [join(cwd, 'sub'), join(cwd, '.gemini'), policies]) {
       await mkdir(folder, { recursive: true })
     }
-    const allowed = { tools: { allowed: ['read_file', 'grep_search'] } }
+    const allowed = { tools: { allowed: ['read_file', 'grep_search'] }, policyPaths: ['reads.toml'] }
     await writeFile(join(cwd, '.gemini', 'settings.json'), JSON.stringify(allowed))
+    const reads = '[[rule]]\ntoolName = "read_file"\ndecision = "allow"\npriority = 900\n'
+    await writeFile(join(cwd, 'reads.toml'), reads)
     await writeFile(join(policies, '..', 'trustedFolders.json'), JSON.stringify({ [cwd]: 'TRUST_FOLDER' }))
     for (const file of ['.env', 'sub/.env', 'sub/Server.PEM']) await writeFile(join(cwd, file), 'the-key')
     await writeFile(join(cwd, 'open.txt'), 'for-all')

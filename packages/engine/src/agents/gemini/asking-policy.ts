@@ -55,9 +55,10 @@ export const keepAskingPolicy = (dataDir: string): string => {
   return file
 }
 
-/** The option takes the place of the person's own policies, so those are named again. */
+/** The option takes the place of all policies that settings name, so the person's are named again; a project's are not. */
 export const policyArgs = (file: string, env: Environment, folder: string): string[] => {
-  const named = Object.values(geminiSettingsPaths(env, folder, process.platform)).flatMap((path) => {
+  const { system, systemDefaults, user } = geminiSettingsPaths(env, folder)
+  const named = [system, systemDefaults, user].flatMap((path) => {
     const settings = readSettings(path)
     return settings === 'unreadable' ? [] : texts(settings?.policyPaths)
   })
