@@ -129,6 +129,13 @@ test('a token that Google refuses before its end is replaced at once, or the per
   await expect(profile()).rejects.toThrow(GOOGLE_COPY.reauth('개인'))
 })
 
+test('who removes an account to sign in anew keeps what goes by its id', async () => {
+  const { store } = await setUp()
+  const { id } = await store.add('개인')
+  store.remove(id)
+  expect(await store.add('회사')).toMatchObject({ id, label: '회사' })
+})
+
 test('a refresh that ends after the removal leaves nothing behind', async () => {
   const { google, store, time, tokenFile } = await setUp()
   const { id } = await store.add('개인')

@@ -43,6 +43,8 @@ export class GoogleStore {
   private readonly accountsDir: string
   private readonly refreshing = new Map<string, Promise<GoogleTokens>>()
   private readonly stopping = new AbortController()
+  /** By address. Who is signed out removes the account and adds it again, and drafts and settings name it by its id. */
+  private readonly removedIds = new Map<string, string>()
 
   constructor(
     dir: string,
@@ -106,7 +108,7 @@ export class GoogleStore {
     if (this.list().some((other) => same(other.email, email))) throw new Error(GOOGLE_COPY.emailTaken(email))
     this.refuseTakenLabel(label) // another sign-in may have ended meanwhile
 
-    const account = { id: randomUUID(), label, email }
+    const account = { id: this.removedIds.get(email.toLowerCase()) ?? randomUUID(), label, email }
     mkdirSync(this.accountDir(account.id), { recursive: true })
     this.writeSealed(this.tokenFile(account.id), tokens)
     writeJson(this.accountFile(account.id), { ...account, createdAt: deps.now() })
@@ -117,6 +119,8 @@ export class GoogleStore {
   /** Only this PC forgets the account; Google is not told. */
   remove(id: string): void {
     if (!/^[0-9a-f-]{36}$/.test(id)) return
+    const account = this.readAccount(id)
+    if (account) this.removedIds.set(account.email.toLowerCase(), id)
     rmSync(this.accountDir(id), { recursive: true, force: true })
     this.deps.changed()
   }
