@@ -133,5 +133,5 @@ test('once the shell agrees, the close button closes the window for good', async
   pressCloseButton()
   await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1), 15_000)
   expect(window.destroyed).toBe(true)
-  expect(onScreen()).toEqual([])
+  await vi.waitFor(() => expect(onScreen()).toEqual([]), 15_000) // the window manager takes a moment
 })
