@@ -3,7 +3,7 @@ import type { XDisplay } from 'x11'
 import type { SystemWindow, WindowSystem } from './window-system'
 
 const FLOATING = ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY'].map((name) => `_NET_WM_STATE_${name}`)
-const FILLING = ['MAXIMIZED_VERT', 'MAXIMIZED_HORZ', 'FULLSCREEN'].map((name) => `_NET_WM_STATE_${name}`)
+const MAXIMISED = ['VERT', 'HORZ'].map((side) => `_NET_WM_STATE_MAXIMIZED_${side}`)
 const ALL_WORKSPACES = 0xffffffff
 /** Types of properties that every X server knows by these numbers. */
 const [ATOM, CARDINAL] = [4, 6]
@@ -32,12 +32,12 @@ export class X11Windows implements WindowSystem {
   async hide(id: number): Promise<void> {
     const display = await this.connect()
     const states = await numbers(display, id, '_NET_WM_STATE')
-    const filling = await Promise.all(FILLING.map((name) => atom(display, name)))
+    const maximised = await Promise.all(MAXIMISED.map((name) => atom(display, name)))
     display.client.UnmapWindow(id)
     // The window manager clears the window's states as it lets go, and would clear those of the next showing.
     await untilManaged(display, id, false)
-    // A maximised window comes back as it left.
-    const kept = states.filter((state) => filling.includes(state))
+    // A maximised window comes back as it left. A page that filled the screen has noticed its end.
+    const kept = states.filter((state) => maximised.includes(state))
     if (kept.length > 0) await setProperty(display, id, '_NET_WM_STATE', ATOM, kept)
   }
 
