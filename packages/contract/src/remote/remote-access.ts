@@ -14,6 +14,8 @@ export interface RemoteStatus {
   enabled: boolean
   relay: RelayState
   devices: RemoteDevice[]
+  /** Those that wait for the person's yes or no; missing where there are none. */
+  pairings?: PairingRequest[]
 }
 
 export const OFF: RemoteStatus = { enabled: false, relay: 'off', devices: [] }

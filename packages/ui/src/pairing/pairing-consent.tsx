@@ -11,15 +11,19 @@ const without = (queue: PairingRequest[], id: string) => queue.filter((request) 
 export const PairingConsent = ({ client }: { client: EngineClient }) => {
   const [queue, setQueue] = useState<PairingRequest[]>([])
   const guard = useDoubleClickGuard()
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'remote.pairing')
-          setQueue((now) => [...without(now, event.request.id), event.request])
-        if (event.type === 'remote.pairing.closed') setQueue((now) => without(now, event.id))
-      }),
-    [client],
-  )
+  useEffect(() => {
+    const add = (request: PairingRequest) => setQueue((now) => [...without(now, request.id), request])
+    const stop = client.onEvent((event) => {
+      if (event.type === 'remote.pairing') add(event.request)
+      if (event.type === 'remote.pairing.closed') setQueue((now) => without(now, event.id))
+    })
+    // The notice of a request may be what brought the person here.
+    client.call('remote.status', {}).then(
+      ({ pairings = [] }) => pairings.forEach(add),
+      () => {}, // those to come are still heard of
+    )
+    return stop
+  }, [client])
 
   const [request] = queue
   if (!request) return null

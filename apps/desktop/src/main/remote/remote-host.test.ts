@@ -130,7 +130,7 @@ test('a host key that cannot be read fails the start, and the host stays not rea
 })
 
 test('a second PC of the account pairs under its own name, and drives the first', async () => {
-  const { cloud, host, goOnline, asked } = await open()
+  const { cloud, host, call, goOnline, asked } = await open()
   const pcId = await goOnline()
   const laptop = remotePc(cloud, { pcName: 'laptop' })
   const selfId = await laptop.goOnline()
@@ -145,6 +145,7 @@ test('a second PC of the account pairs under its own name, and drives the first'
   const shown = asked()
   const request = await otherPcs.pair(pcId)
   const { id, label, code } = await shown
+  expect((await call('remote.status', {})).pairings).toMatchObject([{ id, code }]) // for a window that opens now
   expect([request, label]).toEqual([{ kind: 'requested', code }, `${'😀'.repeat(32)} (설치형 앱)`])
   host.answerPairing(id, true)
   expect(await paired).toEqual({ kind: 'paired' })

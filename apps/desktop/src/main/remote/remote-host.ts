@@ -238,6 +238,7 @@ export class DesktopRemoteHost implements RemoteHost {
 
   status(): RemoteStatus {
     const connected = this.started?.relay.connectedDeviceIds()
+    const pairings = this.consents.requests
     return {
       enabled: this.enabled(),
       relay: this.started?.relay.state ?? 'off',
@@ -248,6 +249,7 @@ export class DesktopRemoteHost implements RemoteHost {
         lastSeenAt,
         connected: connected?.has(id) ?? false,
       })),
+      ...(pairings.length > 0 && { pairings }),
     }
   }
 
