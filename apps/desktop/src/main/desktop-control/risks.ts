@@ -16,7 +16,10 @@ const TERMINAL_KEYS = new Set(
     'com.apple.terminal com.googlecode.iterm2 dev.warp.warp dev.warp.warp-stable net.kovidgoyal.kitty',
     'com.github.wez.wezterm org.alacritty io.alacritty com.mitchellh.ghostty co.zeit.hyper',
     // Windows
-    'windowsterminal cmd powershell pwsh wt conhost',
+    'windowsterminal cmd powershell pwsh wt conhost mintty',
+    // Those for other computers, on any system
+    'xshell putty mobaxterm securecrt com.vandyke.securecrt termius com.termius.mac com.termius-dmg.mac',
+    'tabby org.tabby',
     // Linux, where an application is known by its id or by its program's name
     'org.gnome.terminal gnome-terminal gnome-terminal-server org.gnome.console kgx org.gnome.ptyxis ptyxis',
     'org.kde.konsole konsole org.kde.yakuake yakuake xfce4-terminal mate-terminal lxterminal qterminal',
