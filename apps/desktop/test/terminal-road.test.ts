@@ -148,15 +148,14 @@ test('the agent and a run button type into the main shell, also after it was kil
   await rail.getByText('입력창으로 끌기').waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+v')
   await shows(/ready> picked$/)
-  // A program with the mouse gets the right click alone, since the pasted text would be keys to it.
+  // A program with the mouse gets these clicks alone, since the pasted text would be keys to it.
   await page.keyboard.press('Control+c')
   await enter(String.raw`clear; printf '\e[?1000hmouse'; cat; printf '\e[?1000l'`)
   await shows(/^mouse$/)
-  const rightClick = () =>
-    rail.locator('.xterm-screen').click({ button: 'right', position: { x: 50, y: 50 } })
-  await rightClick()
-  await rightClick()
-  await shows(/^mouse(\^\[\[M...){4}$/)
+  for (const button of ['middle', 'right', 'right'] as const) {
+    await rail.locator('.xterm-screen').click({ button, position: { x: 50, y: 50 } })
+  }
+  await shows(/^mouse(\^\[\[M...){6}$/)
   await page.keyboard.press('Control+c')
   await atPrompt()
   // A program that can use a picture takes it from the clipboard itself, and only needs the key.

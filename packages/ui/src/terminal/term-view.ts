@@ -114,10 +114,15 @@ const wireClipboard = (term: Terminal) => {
     else paste(true).catch(() => {})
     return false
   })
+  /** A program that has the mouse gets the click, and would take pasted text for its keys. With Shift it gets none. */
+  const programGets = (click: MouseEvent) => term.modes.mouseTrackingMode !== 'none' && !click.shiftKey
   term.element?.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     if (term.hasSelection()) copy(false)
-    // A program that has the mouse gets the click, and would take the pasted text for its keys. With Shift it gets none.
-    else if (term.modes.mouseTrackingMode === 'none' || event.shiftKey) paste().catch(() => {})
+    else if (!programGets(event)) paste().catch(() => {})
+  })
+  // On Linux the middle button pastes by itself.
+  term.element?.addEventListener('mouseup', (event) => {
+    if (event.button === 1 && programGets(event)) event.preventDefault()
   })
 }
