@@ -70,6 +70,8 @@ test.each([
   [{ error: { code: 500, message: '{"error":{"code":503,"message":"overloaded"}}' } }, ACP_COPY.serverDown],
   [{ error: { code: 400, message: '{"error":{"code":400,"message":"too long"}}' } }, 'too long'],
   [{ error: { code: 400, message: 'API key not valid. Please pass a valid API key.' } }, ACP_COPY.badKey],
+  [{ error: { code: 400, message: 'The document has no pages.' } }, ACP_COPY.unreadable],
+  [{ error: { code: 400, message: 'The input token count (9) exceeds the maximum (8).' } }, ACP_COPY.tooLong],
   [{ error: { code: 402, message: 'Your prepayment credits are depleted.' } }, ACP_COPY.noCredit],
   [{ error: { code: 500, message: 'fetch failed' } }, ACP_COPY.noConnection],
   [{ error: { code: 500, message: 'terminated' } }, ACP_COPY.noConnection], // in the middle of an answer

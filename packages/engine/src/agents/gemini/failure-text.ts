@@ -5,6 +5,8 @@ const TOO_MANY_REQUESTS = 429
 const NO_MONEY = 402
 const REFUSED: readonly unknown[] = [400, 413]
 const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)/
+const UNREADABLE = /document has no pages|process input image|Unsupported MIME type/i
+const TOO_LONG = /token count .*exceeds|payload size exceeds/i
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
 /** The service cannot read a file or picture of the message, or the message is too long. */
@@ -21,5 +23,7 @@ export const failureText = (error: unknown): string => {
   const sent = fields(fields(parseJson(said)).error)
   if (Number(sent.code) >= 500) return ACP_COPY.serverDown
   const why = text(sent.message) ?? said
+  if (UNREADABLE.test(why)) return ACP_COPY.unreadable
+  if (TOO_LONG.test(why)) return ACP_COPY.tooLong
   return BAD_KEY.test(why) ? ACP_COPY.badKey : why
 }

@@ -5,6 +5,9 @@ export const ACP_COPY = {
   limit: 'Gemini 사용 한도에 닿았어요 — 잠시 뒤 다시 보내 주세요',
   noCredit: 'Gemini API 크레딧이 모자라요 — 충전한 뒤 다시 보내 주세요',
   badKey: 'Gemini API 키가 맞지 않거나 막혔어요 — PC의 설정 › 하네스·도구에서 키를 다시 넣어 주세요',
+  unreadable:
+    'Gemini가 함께 보낸 파일이나 그림을 읽지 못해요 — 암호가 걸려 있으면 풀고, 아니면 다른 형식으로 다시 보내 주세요',
+  tooLong: '대화와 첨부가 너무 길어서 Gemini가 다 읽지 못해요 — 새 대화에서 나누어 시켜 주세요',
   serverDown: 'Gemini 서버가 지금 답하지 못해요 — 잠시 뒤 다시 보내 주세요',
   noConnection: 'Gemini에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',
   noAnswer: 'Gemini CLI가 응답하지 않아요',
