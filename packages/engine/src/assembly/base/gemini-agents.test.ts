@@ -63,7 +63,10 @@ test('the key that the vault lends reaches the program and no command of its age
     teamGate: async () => null,
     vault: { ...(lending as KeyVault), noteGrantUse },
   })
-  await start({ ...options(folder), env: { GEMINI_CLI_HOME: folder } }, 'project:1').exited
+  const agent = start({ ...options(folder), env: { GEMINI_CLI_HOME: folder } }, 'project:1')
+  agent.events.push({ kind: 'assistant-text', text: 'It is "the key".' })
+  expect((await agent.events.next()).value).toMatchObject({ text: 'It is "[비밀:GEMINI_API_KEY]".' })
+  await agent.exited
   expect(readFileSync(file, 'utf8')).toBe(
     process.platform === 'win32' ? 'the key' : "the key[] set mine' too.sh\n",
   )

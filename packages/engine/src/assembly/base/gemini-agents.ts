@@ -9,6 +9,7 @@ import {
   GEMINI_COPY,
   geminiKeyFromEnv,
   geminiVaultKey,
+  hideLentKey,
   type KeyVault,
   keepAskingPolicy,
   lentKeyEnv,
@@ -70,7 +71,7 @@ export const geminiAgents = ({
     if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])
     const key = lentKey(sessionKey)
     const env = acpSpawnEnv(launch, { ...options.env, ...(key && lentKeyEnv(key, dataDir)) })
-    return startGemini(
+    const agent = startGemini(
       { ...options, modelOffered },
       {
         launch,
@@ -85,5 +86,7 @@ export const geminiAgents = ({
         stepMs: world.agentStepMs,
       },
     )
+    if (key) hideLentKey(agent.events, key)
+    return agent
   }
 }
