@@ -69,11 +69,21 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   const { cwd } = timelines
   const green = `color=0x20c040:s=160x90:r=${FPS}:d=2`
   runFfmpeg('-f', 'lavfi', '-i', green, '-pix_fmt', 'yuv420p', path.join(cwd, 'small.mp4'))
+  const phone = 'color=0x998040:s=160x90:r=30:d=2'
+  const asHdr = ['-colorspace', 'bt2020nc', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67']
+  const bt2020 = ['-vf', 'scale=out_color_matrix=bt2020:out_range=tv,format=yuv420p', ...asHdr]
+  runFfmpeg('-f', 'lavfi', '-i', phone, ...bt2020, path.join(cwd, 'phone.mp4'))
   const asPalette = ['-frames:v', '1', '-pix_fmt', 'pal8', '-c:v', 'png', '-f', 'image2pipe', '-']
   writeFileSync(path.join(cwd, 'palette.png'), runFfmpeg('-f', 'lavfi', '-i', green, ...asPalette))
   writeFileSync(path.join(cwd, 'photo.jpg'), turnedPhoto())
   writeFileSync(path.join(cwd, 'white.png'), encodePng(plain(40, 40, WHITE)))
-  const media = { video: 'small.mp4', palette: 'palette.png', photo: 'photo.jpg', white: 'white.png' }
+  const media = {
+    video: 'small.mp4',
+    palette: 'palette.png',
+    photo: 'photo.jpg',
+    phone: 'phone.mp4',
+    white: 'white.png',
+  }
   const clip = (id: string, name: string, more: object) => ({
     ...{ id, kind: 'video' as const },
     clips: [{ id: name, media: name, at: 0, in: 0, out: 1.1, ...more }],
@@ -86,6 +96,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
         clip('V1', 'video', { y: 1 }),
         clip('V2', 'palette', { x: 0.1, y: 0.2, scale: 0.1 }),
         clip('V3', 'photo', { x: 0.9, y: 0.25, scale: 0.1 }),
+        clip('V5', 'phone', { x: 0.5, y: 0.1, scale: 0.1 }),
         clip('V4', 'white', {
           y: 0.75,
           keys: [
@@ -107,6 +118,8 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   expect(seen(first, 32, 36)).toEqual(near(GREEN))
   expect(seen(first, 288, 25)).toEqual(near(RED))
   expect(seen(first, 288, 65)).toEqual(near(BLUE))
+  // As zimg, another converter, has it.
+  expect(seen(first, 160, 18)).toEqual(near([198, 135, 50]))
   // 16 pixels wide at 80, then 32 at 160, then 48 at 240.
   expect([70, 74, 86, 90].map((x) => seen(first, x, 135))).toEqual([GREEN, WHITE, WHITE, GREEN].map(near))
   const mixed = [200, 239, 207]

@@ -7,15 +7,19 @@ export interface MediaProbe {
   width: number | null
   height: number | null
   audio: boolean
+  /** The way in which a video holds more light than usual. */
+  hdr?: 'hlg' | 'pq'
 }
 
 /** Reads ffmpeg's description of a file. Each line is told by its beginning: titles and file names are in there too. */
 export const readProbe = (description: string): MediaProbe => {
+  const [, light] = /^\s*Stream #.*Video:.*\b(arib-std-b67|smpte2084)\b/m.exec(description) ?? []
   const [, length] = /^\s*Duration: (\d+:\d\d:\d\d(?:\.\d+)?)/m.exec(description) ?? []
   return {
     seconds: length === undefined ? null : secondsOf(length),
     ...frameSize(description),
     audio: /^\s*Stream #.*Audio:/m.test(description),
+    ...(light && { hdr: light === 'smpte2084' ? 'pq' : 'hlg' }),
   }
 }
 

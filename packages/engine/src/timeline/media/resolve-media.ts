@@ -90,7 +90,7 @@ const inspect = async (
   const reading = format ? ['-f', format] : []
   // Without an output ffmpeg describes the input and ends with an error.
   const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
-  const { seconds, width, height, audio } = readProbe(run?.stderr ?? '')
+  const { seconds, width, height, audio, hdr } = readProbe(run?.stderr ?? '')
   if (kind === 'image') {
     // ffmpeg would fail for the whole film, without naming the file.
     if (run?.stderr.includes('unspecified size')) throw new Error(MEDIA_COPY.badPicture)
@@ -107,7 +107,7 @@ const inspect = async (
   }
   // Phones store recordings in the containers of videos.
   const isSound = kind === 'audio' || (audio && width === null)
-  return { kind: isSound ? 'audio' : 'video', seconds, width, height, audio: audio || isSound }
+  return { kind: isSound ? 'audio' : 'video', seconds, width, height, audio: audio || isSound, hdr }
 }
 
 /** The same as the check and the pages see it. */

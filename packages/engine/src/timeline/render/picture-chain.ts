@@ -8,6 +8,7 @@ import {
 } from '@pelmoria/contract'
 import type { UsableMedia } from '../media/resolve-media'
 import { even, f6, keyExpr, rateOf, secs } from './expressions'
+import { fromHdr } from './hdr-colors'
 import type { TextLayer } from './render-text'
 
 /** How a picture gets from its input into the film. */
@@ -120,6 +121,7 @@ export const videoChain = (
       : [
           ...framesFrom(first, frames, fps),
           ...(scale ? [] : [`scale=${boxSize}${colors}`, 'setsar=1']),
+          ...(media.hdr ? [...fromHdr(media.hdr), `scale=${FILM_COLORS}`] : []),
           'format=yuva420p',
         ]
   const { opacity = 1 } = clip

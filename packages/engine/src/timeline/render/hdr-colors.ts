@@ -1,0 +1,31 @@
+import type { UsableMedia } from '../media/resolve-media'
+
+type Hdr = NonNullable<UsableMedia['hdr']>
+
+/** Of all that the format can show. Paper in the sun has 203 of its 1000 nits. */
+const LIGHT: Record<Hdr, string> = {
+  hlg: 'pow(if(lte(V\\,0.5)\\,V*V/3\\,(exp((V-0.55991073)/0.17883277)+0.28466892)/12)\\,1.2)',
+  pq: 'min(1\\,10*pow(max(0\\,pow(V\\,0.0126833)-0.8359375)/(18.8515625-18.6875*pow(V\\,0.0126833))\\,6.277395))',
+}
+
+/** What is brighter than paper comes ever nearer to white. */
+const SDR = 'pow(if(lt(V\\,0.1218)\\,V*4.926\\,1-0.4*exp((0.6-V*4.926)/0.4))\\,1/2.4)'
+
+const BT2020_TO_BT709 = [
+  'rr=1.6605:rg=-0.5876:rb=-0.0728',
+  'gr=-0.1246:gg=1.1329:gb=-0.0083',
+  'br=-0.0182:bg=-0.1006:bb=1.1187',
+].join(':')
+
+const onEach = (curve: string): string => {
+  const value = `'${curve.replaceAll('V', '(val/maxval)')}*maxval'`
+  return `lutrgb=r=${value}:g=${value}:b=${value}`
+}
+
+/** Phones film with more light and colour than a film has here. Without this their clips would be dark and pale. */
+export const fromHdr = (hdr: Hdr): string[] => [
+  'format=gbrp16le',
+  onEach(LIGHT[hdr]),
+  `colorchannelmixer=${BT2020_TO_BT709}`,
+  onEach(SDR),
+]
