@@ -20,3 +20,9 @@ test.each([
   const last = { x: corner.x + size.width - 1, y: corner.y + size.height - 1 }
   expect([corner, last, { x: 5, y: 5 }].map((point) => displayAtPixel(displays, point).id)).toEqual([2, 2, 1])
 })
+
+test('displays that rounding has moved apart are still told from each other', () => {
+  const displays = [display(1, 1.5, 854, 0, 1279, 720), display(2, 1.5, 0, 38, 853, 682)]
+  const points = [0, 300, 1278, 1283, 3199].map((x) => ({ x, y: 400 }))
+  expect(points.map((point) => displayAtPixel(displays, point).id)).toEqual([2, 2, 2, 1, 1])
+})

@@ -37,37 +37,40 @@ export function matchingDisplay(displays: Display[], rect: Rect): Display {
 
 /** The display under a point that the operating system gives in real pixels. */
 export function displayAtPixel(displays: Display[], { x, y }: { x: number; y: number }): Display {
-  const pointer = { x, y, width: 1, height: 1 }
-  const found = [...pixelBounds(displays)].find(([, bounds]) => overlap(bounds, pointer) > 0)
-  return found?.[0] ?? primaryDisplay(displays)
+  const inPixels = displaysInPixels(displays)
+  // The nearest one, since sizes and places are rounded.
+  const found = matchingDisplay(inPixels, { x, y, width: 1, height: 1 })
+  return displays[inPixels.indexOf(found)] ?? primaryDisplay(displays)
 }
 
 /** The rectangle in the operating system's real pixels. */
-export function toPixels(displays: Display[], { x, y, width, height }: Rect): Rect {
-  const display = matchingDisplay(displays, { x, y, width, height })
+export function toPixels(displays: Display[], rect: Rect): Rect {
+  const display = matchingDisplay(displays, rect)
   const { bounds, scale } = display
-  const origin = pixelBounds(displays).get(display) ?? bounds
+  const origin = displaysInPixels(displays)[displays.indexOf(display)]?.bounds ?? bounds
   return {
-    x: origin.x + (x - bounds.x) * scale,
-    y: origin.y + (y - bounds.y) * scale,
-    width: width * scale,
-    height: height * scale,
+    x: origin.x + (rect.x - bounds.x) * scale,
+    y: origin.y + (rect.y - bounds.y) * scale,
+    width: rect.width * scale,
+    height: rect.height * scale,
   }
 }
 
+/** Displays that touch may be so far apart in device-independent pixels. */
+const ROUNDING = 2
+
 /**
- * Where the displays lie in real pixels. When their scales differ, the browser shrinks each one and moves it up to its
- * neighbour again, from the primary one outwards. This goes the same way back.
+ * The displays with their bounds in real pixels. When their scales differ, the browser shrinks each one and moves it up
+ * to its neighbour again, from the primary one outwards. This goes the same way back.
  */
-function pixelBounds(displays: Display[]): Map<Display, Rect> {
+function displaysInPixels(displays: Display[]): Display[] {
   const primary = primaryDisplay(displays)
-  const { bounds, scale } = primary
-  const placed = new Map([[primary, { ...sizeInPixels(primary), x: bounds.x * scale, y: bounds.y * scale }]])
+  const placed = new Map([[primary, enlarged(primary)]])
   for (const [neighbour, at] of placed) {
     for (const display of displays) {
       const { x, y } = shared(neighbour.bounds, display.bounds)
-      if (placed.has(display) || x < 0 || y < 0) continue
-      const size = sizeInPixels(display)
+      if (placed.has(display) || Math.min(x, y) < -ROUNDING) continue
+      const size = enlarged(display)
       const along = (axis: 'x' | 'y', side: 'width' | 'height') => {
         const before = display.bounds[axis] - neighbour.bounds[axis]
         const after = before + display.bounds[side] - neighbour.bounds[side]
@@ -79,10 +82,12 @@ function pixelBounds(displays: Display[]): Map<Display, Rect> {
       placed.set(display, { ...size, x: along('x', 'width'), y: along('y', 'height') })
     }
   }
-  return placed
+  return displays.map((display) => ({ ...display, bounds: placed.get(display) ?? enlarged(display) }))
 }
 
-const sizeInPixels = ({ bounds, scale }: Display): Size => ({
+const enlarged = ({ bounds, scale }: Display): Rect => ({
+  x: bounds.x * scale,
+  y: bounds.y * scale,
   width: bounds.width * scale,
   height: bounds.height * scale,
 })
