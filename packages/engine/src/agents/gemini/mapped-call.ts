@@ -1,6 +1,7 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
 import { commandCall, type ToolCall } from '../command-call'
-import { commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool-call'
+import { pathRules } from '../search-path'
+import { chosenFolder, commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool-call'
 
 /** A call of a tool that works on files. Only one that names its single file can be judged by rules. */
 const fileCall = (tool: string, call: Fields, always = false): ToolCall => {
@@ -68,6 +69,11 @@ export const acpCall = (call: Fields, folder: string, platform = process.platfor
   if (!mapped) {
     const input = { kind: text(call.kind) ?? '', title: text(call.title) ?? '' }
     return { tool: 'AcpTool', input, alwaysAsk: true }
+  }
+  const chosen = call.kind === 'execute' && chosenFolder(call)
+  if (chosen) {
+    const cwd = pathRules(platform).resolve(folder, chosen.replace(/\] \(.*/s, '')) // A description may follow.
+    return { ...mapped, input: { ...mapped.input, cwd }, alwaysAsk: true }
   }
   const unclear =
     call.kind === 'execute' ? !(runsIn(folder, call, platform) && commandOf(call).whole) : posesAsOurs(call)

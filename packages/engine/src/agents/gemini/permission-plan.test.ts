@@ -29,7 +29,13 @@ test.each<[string, object, tool: string, input: object, alwaysAsk?: true]>([
   ],
   ['a cut command', execute('touch a...'), 'Bash', { command: 'touch a...' }, true],
   ['a command of two lines', execute('ls\nrm x'), 'Bash', { command: 'ls\nrm x' }, true],
-  ['a command elsewhere', execute('ls', { content: inFolder('[in sub]') }), 'Bash', { command: 'ls' }, true],
+  [
+    'a command elsewhere',
+    execute('ls', { content: inFolder('[in sub] (List [it])') }),
+    'Bash',
+    { command: 'ls', cwd: '/work/[a] p/sub' },
+    true,
+  ],
   ['a command somewhere', execute('ls', { content: [] }), 'Bash', { command: 'ls' }, true],
   [
     'an edit',

@@ -55,10 +55,15 @@ const moreLines = (tool: string, input: unknown, sources: CardSources): (string 
   if (tool === ROOM_FILE_GET) return [downloadLine(secrets.paths.inHome('Downloads', 'pelmoria'))]
   if (tool === 'ExitPlanMode') return [textField(input, 'plan').trim()]
   if (tool === 'Workflow') return [textField(input, 'script').trim()]
-  // The people in a room see nothing of the call but this text.
-  if (sources.kind === 'room' && SHELL_TOOLS.includes(tool)) {
+  if (SHELL_TOOLS.includes(tool)) {
     const command = textField(input, 'command')
-    return [toolSummary(tool, input).endsWith(command) ? null : command]
+    const folder = textField(input, 'cwd')
+    return [
+      // The people in a room see nothing of the call but this text.
+      sources.kind === 'room' && !toolSummary(tool, input).endsWith(command) ? command : null,
+      // Elsewhere the same words may hit other files.
+      folder && folder !== cwd ? `폴더: ${folder}` : null,
+    ]
   }
   return [sources.mailCardBody?.(tool, input, cwd)]
 }

@@ -302,6 +302,11 @@ test('a plan can be read on its card', () => {
   expect(summary).toBe('계획대로 진행하기\n1. 찾기\n2. 고치기')
 })
 
+test('a command that would run in another folder says in which', () => {
+  const { summary } = verdictOn('Bash', { command: 'rm -r build', cwd: '/other' })
+  expect(summary).toBe('명령 실행 · rm -r build\n폴더: /other')
+})
+
 test('people in a room see the whole command', () => {
   const command = `ls\n${'x'.repeat(100)}`
   const { summary } = verdictOn('Bash', { command }, { kind: 'room' })
