@@ -4,7 +4,10 @@ import { lastLines, screenLine } from './screen-text'
 test.each([
   ['\x1b[1;32mgreen\x1b[0m \x1b(Btext\x1b=\r', 'green text'],
   ['10%...\r100%\x1b[K', '100%'],
-  ['abcd\r\x1b[2KX', 'Xbcd'],
+  ['abcd\r\x1b[2KX', 'X'],
+  ['$ echo helo w\x1b[3D\x1b[1@l', '$ echo hello w'],
+  ['~> \r\x1b[3Ccd aa1\x1b[2D\x1b[P\x1b[999C\r', '~> cd a1'],
+  ['⠙\x1b[1G⠹\x1b[1G\x1b[0Kdone', 'done'],
   ['\x1b]0;title\x07a\x1b]8;;x\x1b\\b\x1bP1$r\x1b\\c\x1b', 'abc'],
   ['ab\b\b\bX\x07\x7f\x00', 'Xb'],
   ['a\tb  ', 'a\tb'],

@@ -11,7 +11,11 @@ const ESCAPE = [
 
 /** An escape sequence, or one character. */
 const TOKEN = new RegExp(`\\x1b(?:${ESCAPE})|.`, 'gsu')
-const ERASE_RIGHT = ['\x1b[K', '\x1b[0K', '\x1b[J', '\x1b[0J']
+/** What moves the cursor within its line, or takes from the line or adds to it, as shells do while one is edited. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
+const EDIT = /^\x1b\[(\d*)([@CDGJKPX])$/
+/** The widest line in which the cursor is moved. */
+const MOST_COLUMNS = 1000
 
 const WIDE =
   /[\u1100-\u115f\u2e80-\u303e\u3041-\u33ff\u3400-\u4dbf\u4e00-\u9fff\ua000-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1f64f}\u{1f900}-\u{1f9ff}\u{20000}-\u{3fffd}]/u
@@ -29,12 +33,26 @@ export const screenLine = (line: string): string => {
     for (const cell of written) cells[cursor++] = cell
     if (cells[cursor] === CONTINUATION) cells[cursor] = ' '
   }
+  const edit = (count: number, how: string) => {
+    const some = Math.min(count || 1, MOST_COLUMNS)
+    if (how === 'C') cursor = Math.max(cursor, Math.min(cursor + some, MOST_COLUMNS))
+    else if (how === 'D') cursor = Math.max(0, cursor - some)
+    else if (how === 'G') cursor = some - 1
+    else if (how === 'P') cells.splice(cursor, some)
+    else if (how === '@' && cursor < cells.length) cells.splice(cursor, 0, ...Array(some).fill(' '))
+    else if (how === 'X') cells.fill(' ', cursor, cursor + some)
+    else if (count === 0) cells.length = Math.min(cells.length, cursor)
+    else if (how === 'K') cells.fill(' ', 0, count === 1 ? cursor + 1 : undefined)
+  }
 
   for (const token of line.match(TOKEN) ?? []) {
     if (token === '\t' || (token >= ' ' && token !== '\x7f')) write(token)
     else if (token === '\r') cursor = 0
     else if (token === '\b') cursor = Math.max(0, cursor - 1)
-    else if (ERASE_RIGHT.includes(token)) cells.length = Math.min(cells.length, cursor)
+    else {
+      const [, count, how] = EDIT.exec(token) ?? []
+      if (how) edit(Number(count), how)
+    }
   }
   return Array.from(cells, (cell) => cell ?? ' ')
     .join('')

@@ -12,7 +12,7 @@ const SPLIT = 7
 
 /** What the terminal itself sends: answers to a program's questions, and whether it has the focus. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
-const NOT_TYPED = /^\x1b(?:[P\]]|\[(?:[IO]$|[?>]|[\d;]+[nR]$))/
+const NOT_TYPED = /^\x1b(?:[P\]].|\[(?:[IO]$|[?>]|[\d;]+[nR]$))/
 
 /** With a Return, or given up by Ctrl+C. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
