@@ -57,6 +57,18 @@ test('a login that is added again is renewed, whatever the letter case of its ad
   expect(existsSync(join(folder, '.credentials.json'))).toBe(false)
 })
 
+test('the subscriptions of a person and of their company are two logins, also under one address', async () => {
+  const [db, clock, root] = [tempDb(), new FakeClock(), join(tempFolder(), 'accounts')]
+  const identity = async (file: string) => {
+    const organizationUuid = JSON.parse(readFileSync(file, 'utf8')).claudeAiOauth.accessToken
+    return { email: 'ann@example.com', accountUuid: 'ann', oauthAccount: { organizationUuid } }
+  }
+  const accounts = new AccountStore({ db, clock, settings: new Settings(db), root, identity })
+  const labels: string[] = []
+  for (const login of ['own', 'company', 'own']) labels.push((await accounts.add(writeLogin(login))).label)
+  expect(labels).toEqual(['A', 'B', 'A'])
+})
+
 test('a login of nobody is not kept', async () => {
   const [db, clock, root] = [tempDb(), new FakeClock(), join(tempFolder(), 'accounts')]
   const settings = new Settings(db)

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { type AccountView, fields, parseJson } from '@pelmoria/contract'
-import { type Clock, type Db, readJson, type Settings, writePrivateFile } from '../core'
+import { type AccountView, fields, parseJson, text } from '@pelmoria/contract'
+import { type Clock, type Db, readIfPresent, readJson, type Settings, writePrivateFile } from '../core'
 import type { LoginIdentity } from './identity'
 import { readKeychainCredentials, removeKeychainCredentials, type System, thisSystem } from './keychain'
 import { CREDENTIALS_FILE } from './login-token'
@@ -30,6 +30,11 @@ interface AccountStoreDeps {
 }
 
 const AUTO = 'auto_switch'
+/** Beside a login: the id of the organisation that pays for it. */
+const ORGANIZATION_FILE = 'organization'
+
+const organizationOf = (dir: string): string | undefined =>
+  readIfPresent(join(dir, ORGANIZATION_FILE))?.toString()
 
 /** The person's further logins of the Claude program, beside their own one. */
 export class AccountStore {
@@ -90,9 +95,16 @@ export class AccountStore {
     const credentials = join(folder, CREDENTIALS_FILE)
     const identity = await this.deps.identity(credentials)
     if (!identity) throw new Error('could not confirm who this login belongs to')
-    const known = this.rows().find(({ email }) => email.toLowerCase() === identity.email.toLowerCase())
+    // Many use one address for their own subscription and for their company's.
+    const organization = text(identity.oauthAccount.organizationUuid)
+    const known = this.rows().find(
+      ({ email, dir }) =>
+        email.toLowerCase() === identity.email.toLowerCase() &&
+        (!organization || (organizationOf(dir) ?? organization) === organization),
+    )
     const { id, dir } = known ?? this.newPlace()
     mkdirSync(dir, { recursive: true, mode: 0o700 })
+    if (organization) writePrivateFile(join(dir, ORGANIZATION_FILE), organization)
     const file = join(dir, CREDENTIALS_FILE)
     // Sign-ins to tool servers lie beside the login, and stay when it is renewed.
     const older =
