@@ -56,6 +56,9 @@ test('the Claude program shows the person’s own login again, and its configura
   expect(statSync(real).mtimeMs).toBe(written)
   expect(log).toEqual(['display restore skipped: no readable token identity in the user config dir'])
 
+  writeFileSync(real, readFileSync(real, 'utf8').replace('0123456789abcdef', 'the company'))
+  expect(await restore(own)).toBe('restored')
+
   writeFileSync(real, '{"half')
   await expect(restore(own)).rejects.toThrow()
   expect(readFileSync(real, 'utf8')).toBe('{"half')

@@ -33,8 +33,9 @@ export const restoreDisplay = async (
   }
   const config: unknown = JSON.parse(text)
   if (!isRecord(config)) throw new Error(`${configFile} holds no configuration`)
-  const { emailAddress, accountUuid } = fields(config.oauthAccount)
-  if (emailAddress === own.email && accountUuid === own.accountUuid) return 'unchanged'
+  const { emailAddress, accountUuid, organizationUuid } = fields(config.oauthAccount)
+  const sameOrganization = [undefined, own.oauthAccount.organizationUuid].includes(organizationUuid)
+  if (emailAddress === own.email && accountUuid === own.accountUuid && sameOrganization) return 'unchanged'
   replaceFile(configFile, JSON.stringify({ ...config, oauthAccount: own.oauthAccount }, null, 2))
   return 'restored'
 }
