@@ -19,9 +19,10 @@ test.each([
   expect(screenLine(line)).toBe(shown)
 })
 
-test('a scrollback of strings that never end is read without stalling', () => {
+test('strings that never end and endless edits are read without stalling', () => {
   const start = performance.now()
   expect(screenLine('\x1b]\x1bP'.repeat(50_000))).toBe('')
+  expect(screenLine(`${'a'.repeat(50_000)}\r${'\x1b[999@\x1b[P\x1b[X'.repeat(10_000)}\x1b[2K`)).toBe('')
   expect(performance.now() - start).toBeLessThan(2000)
 })
 

@@ -35,14 +35,16 @@ export const screenLine = (line: string): string => {
   }
   const edit = (count: number, how: string) => {
     const some = Math.min(count || 1, MOST_COLUMNS)
+    const behind = cells.length - cursor
+    const canShift = behind > 0 && behind < MOST_COLUMNS
     if (how === 'C') cursor = Math.max(cursor, Math.min(cursor + some, MOST_COLUMNS))
     else if (how === 'D') cursor = Math.max(0, cursor - some)
     else if (how === 'G') cursor = some - 1
-    else if (how === 'P') cells.splice(cursor, some)
-    else if (how === '@' && cursor < cells.length) cells.splice(cursor, 0, ...Array(some).fill(' '))
+    else if (how === 'P' && canShift) cells.splice(cursor, some)
+    else if (how === '@' && canShift) cells.splice(cursor, 0, ...Array(some).fill(' '))
     else if (how === 'X') cells.fill(' ', cursor, cursor + some)
-    else if (count === 0) cells.length = Math.min(cells.length, cursor)
-    else if (how === 'K') cells.fill(' ', 0, count === 1 ? cursor + 1 : undefined)
+    else if (/[JK]/.test(how) && count === 0) cells.length = Math.min(cells.length, cursor)
+    else if (how === 'K' && count === 2) cells.length = 0
   }
 
   for (const token of line.match(TOKEN) ?? []) {
