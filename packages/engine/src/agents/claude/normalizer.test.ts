@@ -183,7 +183,8 @@ test.each([
     /추가 사용량/,
   ],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
-  ['invalid_request', 'Request too large (max 32MB).', /^Request too large/],
+  ['invalid_request', 'Request too large (max 32MB).', /너무 길어서/],
+  ['invalid_request', 'API Error: 400 unknown field', /^API Error: 400 unknown field/],
   ['invalid_request', "API Error: Opus 5.6's safeguards flagged this message", /거절했어요/],
   [
     'max_output_tokens',
