@@ -1,11 +1,13 @@
 import type { PcRow, RelayConnectionState } from '@pelmoria/contract'
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
 import { App } from '../app/app'
 import { Button, classes, LockIcon, MonitorIcon } from '../kit'
 import { type OtherPcsApi, otherPcClient } from './api'
 import { ConnectionSettings } from './connection-settings'
 import { statusLineText } from './status'
 import { PCS } from './texts'
+
+const LONG_GAP_MS = 30_000
 
 type Props = Pick<ComponentProps<typeof App>, 'away' | 'rooms'> & {
   api: OtherPcsApi
@@ -21,7 +23,8 @@ type Props = Pick<ComponentProps<typeof App>, 'away' | 'rooms'> & {
 /** The screen of another PC: the same application, over that PC's engine. */
 export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair, onUnpair }: Props) => {
   const client = useClient(api, row.id, state)
-  const status = statusLineText(state, row.name)
+  const waits = !state || ['connecting', 'handshaking', 'reconnecting'].includes(state)
+  const status = useLongGap(waits) ? PCS.longGap : statusLineText(state, row.name)
 
   if (state === 'needs-approval' || state === 'host-key-mismatch') {
     const canAsk = state === 'needs-approval'
@@ -60,6 +63,20 @@ export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair
       }}
     />
   )
+}
+
+/** Whether the line has been away for longer than a tunnel or a restart takes, as in a network that blocks it. */
+const useLongGap = (waits: boolean): boolean => {
+  const [isLong, setLong] = useState(false)
+  useEffect(() => {
+    if (!waits) return
+    const timer = setTimeout(() => setLong(true), LONG_GAP_MS)
+    return () => {
+      clearTimeout(timer)
+      setLong(false)
+    }
+  }, [waits])
+  return isLong
 }
 
 const StatusLine = ({ connected, children }: { connected: boolean; children: string }) => (
