@@ -15,5 +15,6 @@ test('a copied table fills the cells, with numbers where it shows money and shar
     ['C5', null],
     ['D5', '"'],
   ])
-  expect(pastedCells('한 칸\r\n', cellOf('A1'))).toEqual([])
+  expect(pastedCells('₩4,500\r\n', cellOf('A1'))).toEqual([['A1', 4500]])
+  expect(pastedCells('', cellOf('A1'))).toEqual([])
 })

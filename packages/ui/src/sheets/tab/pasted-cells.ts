@@ -15,13 +15,10 @@ const storedOf = (text: string): StoredValue => {
   return PERCENT.test(shown) ? to15Digits(number / 100) : number
 }
 
-/**
- * The cells of a table that was copied in a spreadsheet program, from `start` on. None for a single text, which is
- * pasted like any other.
- */
+/** The cells of a table that was copied in a spreadsheet program, from `start` on. */
 export const pastedCells = (copied: string, start: Cell): [ref: string, value: StoredValue][] => {
   const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
-  if (!/[\t\n]/.test(text)) return []
+  if (text === '') return []
   const cells: [string, StoredValue][] = []
   let [col, row] = [start.col, start.row - 1]
   for (const [, before, quoted, plain = ''] of `\n${text}`.matchAll(CELL)) {
