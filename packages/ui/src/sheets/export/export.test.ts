@@ -67,3 +67,13 @@ test('a worksheet holds each kind of cell, in order', () => {
     /<cellXfs count="2">.+numFmtId="164" fontId="1".+applyNumberFormat="1" applyFont="1"/,
   )
 })
+
+test('a workbook also has the rows below the grid, and computes with them', () => {
+  const cells = { A1: 1, A2001: '2,000', A2002: '끝', B1: '=SUM(A1:A9000)', B2: '=B1*2' }
+  const archive = new TextDecoder().decode(sheetToXlsx(sheetOf({ cells })))
+  expect(archive).toContain(
+    '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>SUM(A1:A9000)</f></c></row>' +
+      '<row r="2"><c r="B2"><f>B1*2</f></c></row><row r="2001"><c r="A2001"><v>2000</v></c></row>' +
+      '<row r="2002"><c r="A2002" t="inlineStr">',
+  )
+})

@@ -1,4 +1,4 @@
-import { isFormula } from '../file/cell-text'
+import { isFormula, plainNumber } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredCell, TabRecord } from '../file/sheet-file'
 import { formatAt } from '../file/tab-queries'
@@ -15,7 +15,12 @@ const WORKBOOK_ERRORS = new Map([
   ['#ERROR!', '#VALUE!'],
 ])
 
-/** The content of a tab's worksheet part. `names` is for `workbookFormula`. */
+const MAX_WORKBOOK_COLS = 16_384
+
+/**
+ * The content of a tab's worksheet part. `names` is for `workbookFormula`. Without `valueAt` the reading program
+ * computes the formulas.
+ */
 export const worksheet = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
@@ -23,9 +28,10 @@ export const worksheet = (
   names: Map<string, string>,
 ): string[] => {
   const rows = new Map<number, string>()
-  for (const cell of [...tab.cells.values()].sort((a, b) => a.row - b.row || a.col - b.col)) {
+  const cells = [...tab.cells.values(), ...tab.cut.filter(({ col }) => col < MAX_WORKBOOK_COLS)]
+  for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
     const style = styles.numberOf(formatAt(tab, cell))
-    const xml = cellXml(cell, valueAt?.(cell.col, cell.row) ?? null, style, names)
+    const xml = cellXml(cell, valueAt ? valueAt(cell.col, cell.row) : storedValue(cell), style, names)
     if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)
   }
   const cols = [...tab.widths]
@@ -45,9 +51,15 @@ export const worksheet = (
   ]
 }
 
+/** None for a formula. */
+const storedValue = ({ value }: StoredCell): CellValue | undefined => {
+  if (isFormula(value)) return undefined
+  return typeof value === 'string' ? (plainNumber(value) ?? value) : value
+}
+
 const cellXml = (
   cell: StoredCell,
-  computed: CellValue,
+  computed: CellValue | undefined,
   style: number,
   names: Map<string, string>,
 ): string => {
@@ -62,6 +74,7 @@ const cellXml = (
       content,
     )
 
+  if (formula && computed === undefined) return write(undefined, '')
   if (isError(value)) return write('e', `<v>${WORKBOOK_ERRORS.get(value.error) ?? value.error}</v>`)
   if (typeof value === 'number') return write(undefined, `<v>${value}</v>`)
   if (typeof value === 'boolean') return write('b', `<v>${Number(value)}</v>`)

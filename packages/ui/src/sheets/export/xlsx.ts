@@ -1,5 +1,6 @@
 import { computeSheet } from '../file/compute-sheet'
 import type { SheetFile } from '../file/sheet-file'
+import { isCut } from '../file/tab-queries'
 import { sheetNames } from './sheet-names'
 import { Styles } from './styles'
 import { worksheet } from './worksheet'
@@ -13,9 +14,12 @@ const SPREADSHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml
 
 export const XLSX_TYPE = `${SPREADSHEET}.sheet`
 
-/** The whole sheet as a workbook, with each formula beside its value. */
+/**
+ * The whole sheet as a workbook, with each formula beside its value. Cells outside the grid are in it too; since we
+ * cannot compute with them, such a workbook has no values.
+ */
 export const sheetToXlsx = (sheet: SheetFile): Uint8Array<ArrayBuffer> => {
-  const values = computeSheet(sheet)
+  const values = isCut(sheet) ? undefined : computeSheet(sheet)
   const names = sheetNames(sheet.tabs.map(({ name }) => name))
   const renamed = new Map(sheet.tabs.map(({ name }, at) => [name.toLowerCase(), names[at] ?? name]))
   const paths = sheet.tabs.map((_, at) => `worksheets/sheet${at + 1}.xml`)
@@ -23,7 +27,7 @@ export const sheetToXlsx = (sheet: SheetFile): Uint8Array<ArrayBuffer> => {
   const worksheets = sheet.tabs.map((tab, at) =>
     part(
       `xl/${paths[at]}`,
-      element('worksheet', { xmlns: MAIN }, worksheet(tab, values.get(tab.name), styles, renamed)),
+      element('worksheet', { xmlns: MAIN }, worksheet(tab, values?.get(tab.name), styles, renamed)),
     ),
   )
   return zipStore([
