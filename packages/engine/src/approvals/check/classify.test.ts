@@ -187,6 +187,7 @@ test.each([
   'git grep . -- :/.env',
   'du --files0-from .env',
   'awk 1 .env',
+  'fold .env',
   "cat vault.k''ey",
   'cat /proc/self/cwd/a.txt',
   'tr a b < .env',

@@ -152,7 +152,8 @@ const du: Uses = (args) => as({ reads: args.some(({ text }) => text.startsWith('
 const PATH_USES = new Map<string, Uses>([
   ...names<Uses>('echo printf tr true false pwd which where dirname basename ps id uname for', () => []),
   ...names(
-    `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc`,
+    `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc
+    comm cmp join fold fmt pr expand unexpand iconv`,
     all(READS),
   ),
   ...names('wc file shasum md5 md5sum sha256sum', all({ reads: true, skims: true })),
