@@ -22,7 +22,9 @@ export class Questions {
     const page = `question/${randomUUID()}.html`
     host.made.set(`/${page}`, { type: 'text/html; charset=utf-8', body: questionPage(options) })
     try {
-      const place = centred(SIZE, (await this.displayAtPointer()).workArea)
+      // Older browsers do not know the displays before there is a window.
+      const display = await this.displayAtPointer().catch(() => undefined)
+      const place = display ? centred(SIZE, display.workArea) : SIZE
       return await new Promise<number>((resolve, reject) => {
         const window = new BrowserWindow(
           { page, title: options.title, background: '#ffffff', ...place },
