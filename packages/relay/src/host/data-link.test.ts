@@ -195,9 +195,13 @@ test('a quiet link is kept from running out at a proxy, and one that died withou
   await once(line as WebSocket, 'pong')
 
   ping.mockImplementation(() => {})
+  let waiting = 1000
+  const sending = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockImplementation(() => --waiting)
+  vi.advanceTimersByTime(10 * 60_000)
+  sending.mockRestore()
   vi.advanceTimersByTime(4 * 60_000)
   expect(host.connectedDeviceIds().size).toBe(1)
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(90_000)
   expect(host.connectedDeviceIds().size).toBe(0)
   await link.closed
 })

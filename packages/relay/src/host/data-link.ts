@@ -12,7 +12,7 @@ const HANDSHAKE_FRAME_MAX = 16_384
 
 /** Proxies cut a line on which nothing has passed for a minute. */
 const PING_MS = 30_000
-/** A line that died in a sleep tells nothing of it. But a long reply may hold up the pongs for minutes. */
+/** A line that died in a sleep tells nothing of it. The end of a long reply may hold up the pongs for minutes. */
 const SILENCE_MS = 5 * 60_000
 
 export interface LinkDevice {
@@ -46,6 +46,8 @@ export class DataLink {
   readonly #pings: NodeJS.Timeout
   /** Counts from the first pong on. */
   #heardAt = Infinity
+  /** How much was still to leave at the last ping. */
+  #waiting = 0
   #closed = false
   #chain = Promise.resolve()
   #e2ee: HostE2EESession | undefined
@@ -99,6 +101,10 @@ export class DataLink {
   readonly #fail = (): void => this.close(HOST_CLOSE_REASON.protocol)
 
   #ping(): void {
+    const { bufferedAmount } = this.#socket
+    // A long reply leaves, and the pings behind it.
+    if (bufferedAmount < this.#waiting && this.#heardAt < Infinity) this.#heardAt = Date.now()
+    this.#waiting = bufferedAmount
     if (Date.now() - this.#heardAt >= SILENCE_MS) this.close(HOST_CLOSE_REASON.silent)
     else if (this.#socket.readyState === this.#socket.OPEN) this.#socket.ping()
   }
