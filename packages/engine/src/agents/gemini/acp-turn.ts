@@ -14,7 +14,8 @@ export class AcpTurn extends Turn {
     this.attached = attached
     const images = takesImages ? this.images : []
     return [
-      ...(this.text ? [{ type: 'text', text: this.text }] : []),
+      // The program puts the linked paths right behind it, where they would spoil the path in the last line.
+      ...(this.text ? [{ type: 'text', text: attached.length > 0 ? `${this.text}\n` : this.text }] : []),
       // It takes the address as a plain path.
       ...attached.map((path) => ({ type: 'resource_link', name: basename(path), uri: `file://${path}` })),
       ...images.map(({ mediaType, data }, index) =>
