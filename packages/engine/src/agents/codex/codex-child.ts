@@ -51,6 +51,8 @@ export interface CodexChildDeps {
 const SETTINGS = [
   // A snapshot holds the whole environment, with the token of the tool servers, and every user of the PC can read it.
   'features.shell_snapshot=false',
+  // The agent's commands would have the token too, and whatever prints its environment would show it.
+  `shell_environment_policy.set.${MCP_TOKEN_ENV}=""`,
   // Into a terminal that is open the agent could type any command, and nobody would be asked.
   'features.unified_exec_tty=false',
   // For a goal it begins one turn after the other by itself, of which the conversation knows nothing.
