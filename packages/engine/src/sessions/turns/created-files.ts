@@ -4,10 +4,16 @@ import { composed } from '../../core'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 
+/** The path below the folder; null when it leads elsewhere. */
+const pathInside = (folder: string, path: string): string | null => {
+  const inside = relative(composed(folder), composed(resolve(folder, path)))
+  return inside.startsWith('..') || isAbsolute(inside) ? null : inside
+}
+
 /** Remembers a file that the agent wrote, if it lies in the conversation's folder. */
 export const addCreatedFile = ({ cwd, historyState }: SessionState, path: string): void => {
-  const inside = relative(composed(cwd), composed(resolve(cwd, path)))
-  if (!inside.startsWith('..') && !isAbsolute(inside)) historyState.addCreatedFile(join(cwd, inside))
+  const inside = pathInside(cwd, path)
+  if (inside !== null) historyState.addCreatedFile(join(cwd, inside))
 }
 
 /** Agents make these with programs, so no call tells of the file. A Korean particle may follow the name. */
@@ -33,7 +39,9 @@ export const addNamedFiles = (session: SessionState, { answer, posted, at }: Tur
     // A name may have blanks, so that it begins at any of the words before.
     const starts = [...line.matchAll(NAME_START)].slice(-MAX_WORDS)
     const names = starts.map((start) => line.slice(start.index) + extension)
-    const name = names.find((one) => wasWritten(resolve(session.cwd, one), at))
+    // Others are not looked at: to Windows, "//example.com/a.pdf" of a web address is a file on another computer.
+    const inside = names.filter((one) => pathInside(session.cwd, one) !== null)
+    const name = inside.find((one) => wasWritten(resolve(session.cwd, one), at))
     if (name) addCreatedFile(session, name)
   }
 }
