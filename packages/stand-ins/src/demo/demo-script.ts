@@ -35,7 +35,7 @@ const help = (scenes: readonly Scene[]): string =>
 export const demoScript =
   (scenes: readonly Scene[], folders: DemoFolders) =>
   ({ text, results, failed, cwd = folders.project }: ModelInput): Answer => {
-    if (failed) return `하지 못했어요: ${results.at(-1)}`
+    if (failed) return `하지 못했어요: ${results.at(-1)?.replace(/^PreToolUse:\S+ hook error: /, '')}`
     const step = stepsFor(text, scenes)?.[results.length] ?? help(scenes)
     return typeof step === 'function' ? step({ ...folders, cwd, results }) : step
   }
