@@ -114,6 +114,11 @@ export class Dial {
     return (this.#line?.bytesRead ?? 0) - this.#bytesBefore > LONG_BYTES
   }
 
+  /** What was sent still leaves, and the question whether the PC answers behind it. */
+  get isSending(): boolean {
+    return this.#socket.bufferedAmount > 0
+  }
+
   /** Texts leave in the order given; `onLeft` is called once this one has reached the relay. */
   send(text: string, onLeft = () => {}): void {
     this.#outbound = this.#outbound

@@ -187,6 +187,12 @@ test('a call ends by its time limit, by "unauthorized", or by the close', async 
 test('a PC that fell asleep is not shown as connected for long, and is dialled at once when it is called', async () => {
   const { conn, connect, socket, sockets } = dialling()
   await connect()
+  const slow = conn.call('upload.chunk').catch(({ code }) => code)
+  socket().bufferedAmount = 1
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect([await slow, conn.state]).toEqual(['timeout', 'connected'])
+  socket().bufferedAmount = 0
+
   const timedOut = conn.call('glass.state').catch(({ code }) => code)
   await vi.advanceTimersByTimeAsync(20_000)
   expect([await timedOut, conn.state]).toEqual(['timeout', 'connected'])

@@ -103,7 +103,7 @@ export class RelayConnection {
     if (!dial?.live) return
     this.#hearsPc = false
     await this.#ask('pcs.me', {}, PROBE_TIMEOUT_MS).catch(() => {})
-    if (this.#hearsPc || dial !== this.#dial) return
+    if (this.#hearsPc || dial.isSending || dial !== this.#dial) return
     dial.close(WEB_CLOSE_REASON.silent)
     this.#closed(ABNORMAL)
   }
