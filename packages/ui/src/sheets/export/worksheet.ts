@@ -28,7 +28,7 @@ export const worksheet = (
   names: Map<string, string>,
 ): string[] => {
   const rows = new Map<number, string>()
-  const cells = [...tab.cells.values(), ...tab.cut.filter(({ col }) => col < MAX_WORKBOOK_COLS)]
+  const cells = [...tab.cells.values(), ...tab.cut.values()].filter(({ col }) => col < MAX_WORKBOOK_COLS)
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
     const style = styles.numberOf(formatAt(tab, cell))
     const xml = cellXml(cell, valueAt ? valueAt(cell.col, cell.row) : storedValue(cell), style, names)

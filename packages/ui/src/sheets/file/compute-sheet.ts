@@ -14,7 +14,7 @@ interface TabCells extends Cells {
   cut: TabRecord['cut']
 }
 
-const NO_TAB: TabCells = { at: () => ({ error: '#REF!' }), rows: 0, cut: [] }
+const NO_TAB: TabCells = { at: () => ({ error: '#REF!' }), rows: 0, cut: new Map() }
 const CYCLE: CellValue = { error: '#CYCLE!' }
 const OUTSIDE: CellValue = { error: '#REF!' }
 
@@ -47,7 +47,7 @@ const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean
     else if (tree.kind === 'ref') {
       const { area, tab } = tree
       const isBeyond = area && (area.bottom >= MAX_ROWS || area.right >= MAX_COLS)
-      if (isBeyond && tabNamed(tab).cut.some((cell) => inRange(area, cell))) return true
+      if (isBeyond && [...tabNamed(tab).cut.values()].some((cell) => inRange(area, cell))) return true
     }
   }
   return false

@@ -25,7 +25,7 @@ export interface TabRecord {
   /** By canonical name, in the order of the file. */
   cells: Map<string, StoredCell>
   /** Those of the file that lie outside the grid. */
-  cut: StoredCell[]
+  cut: Map<string, StoredCell>
   format: ByRange<CellFormat>
   options: ByRange<string[]>
   /** Pixels by column letters. */
@@ -95,7 +95,7 @@ const cutText = (value: unknown, limit: number) =>
   typeof value === 'string' ? value.trim().slice(0, limit) : ''
 
 const readTab = (json: Fields, name: string): TabRecord => {
-  const cut: StoredCell[] = []
+  const cut: TabRecord['cut'] = new Map()
   return {
     name,
     cells: readCells(json.cells, cut),
@@ -108,14 +108,14 @@ const readTab = (json: Fields, name: string): TabRecord => {
 }
 
 /** Cells outside the grid go to `cut`. */
-export const readCells = (json: unknown, cut: StoredCell[] = []): TabRecord['cells'] => {
+export const readCells = (json: unknown, cut: TabRecord['cut'] = new Map()): TabRecord['cells'] => {
   const cells: TabRecord['cells'] = new Map()
   for (const [key, entry] of entriesOf(json)) {
     const cell = parseRef(key)
     const value = readValue(isRecord(entry) ? (entry.v ?? entry.value ?? null) : entry)
     if (!cell || value === undefined) continue
     if (cell.col < MAX_COLS && cell.row < MAX_ROWS) cells.set(refName(cell), { ...cell, value })
-    else if (value !== null && value !== '') cut.push({ ...cell, value })
+    else if (value !== null && value !== '') cut.set(refName(cell), { ...cell, value })
   }
   return cells
 }

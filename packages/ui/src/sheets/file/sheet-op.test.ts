@@ -74,7 +74,7 @@ test.each<[string, [string, CellFormat][], CellFormat, CellFormat]>([
 
 test('every edit can be taken back and made again, also after others have written', () => {
   const start = sheetOf(
-    { name: tab, cells: { B1: '007', A1: 1 }, format: { A1: { num: 'krw' } } },
+    { name: tab, cells: { B1: '007', A1: 1, A2001: 5 }, format: { A1: { num: 'krw' } } },
     { cells: { A1: 2 } },
   )
   const edits: SheetOp[] = [
@@ -87,6 +87,7 @@ test('every edit can be taken back and made again, also after others have writte
         ['A1', null],
         ['B1', 8],
         ['D9', '가'],
+        ['A2001', 6],
       ],
     },
     { op: 'format', tab, range: 'A1:B2', format: { bold: true } },
@@ -101,4 +102,7 @@ test('every edit can be taken back and made again, also after others have writte
     const theirs = set('Z9', 'AI')
     expect(applySheetOp(applySheetOp(edited, theirs), back)).toEqual(applySheetOp(start, theirs))
   }
+  const [mine, theirs] = [set('A1', '2'), set('A1', '3')]
+  const both = after(start, mine, theirs)
+  expect(applySheetOp(both, inverseOf(start, after(start, mine), mine) as SheetOp)).toBe(both)
 })

@@ -17,6 +17,9 @@ import {
   type TabRecord,
 } from './sheet-file'
 
+/** An exact value, as a paste and an undo have it. Null removes the cell. With `from`, only a cell that still holds that. */
+export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]
+
 export type SheetOp =
   | { op: 'set'; tab: string; ref: string; value: string }
   /** A field that is given as undefined is cleared. */
@@ -24,8 +27,7 @@ export type SheetOp =
   | { op: 'addTab'; name: string }
   | { op: 'renameTab'; tab: string; name: string }
   | { op: 'width'; tab: string; col: string; width: number }
-  /** Exact values, as a paste and an undo have them. Null removes a cell. */
-  | { op: 'put'; tab: string; cells: [ref: string, value: StoredValue][] }
+  | { op: 'put'; tab: string; cells: CellChange[] }
   /** Replaces a tab's formats, unless somebody has changed them since. */
   | { op: 'formats'; tab: string; from: unknown; to: unknown }
   /** Only an empty one. */
@@ -39,14 +41,17 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
     return readSheet({ ...json, tabs: [...json.tabs, emptyTab(freeTabName(op.name, tabs))] })
   }
   if (op.op === 'removeTab') {
-    const empty = tabs.find(({ name, cells, cut }) => name === op.name && cells.size + cut.length === 0)
+    const empty = tabs.find(({ name, cells, cut }) => name === op.name && cells.size + cut.size === 0)
     if (!empty || tabs.length === 1) return sheet
     return readSheet({ ...json, tabs: json.tabs.filter((one) => one !== empty.json) })
   }
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
   if (op.op === 'set') return withCell(sheet, tab, op.ref, typed(op.value))
-  if (op.op === 'put') return withCells(sheet, tab, op.cells)
+  if (op.op === 'put') {
+    const isDue = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
+    return withCells(sheet, tab, op.cells.filter(isDue))
+  }
   const changed = changedFields(sheet, tab, op)
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
 }
@@ -71,15 +76,14 @@ const withCell = (sheet: SheetFile, tab: TabRecord, ref: string, value: StoredVa
   return { ...sheet, tabs, json: withTab(sheet.json, tab, json) }
 }
 
-const withCells = (
-  sheet: SheetFile,
-  tab: TabRecord,
-  changes: [ref: string, value: StoredValue][],
-): SheetFile => {
+const valueIn = ({ cells, cut }: TabRecord, ref: string): StoredValue =>
+  (cells.get(ref) ?? cut.get(ref))?.value ?? null
+
+const withCells = (sheet: SheetFile, tab: TabRecord, changes: CellChange[]): SheetFile => {
   const [first] = changes
   if (!first) return sheet
-  if (changes.length === 1) return withCell(sheet, tab, ...first)
-  const values = new Map(changes)
+  if (changes.length === 1) return withCell(sheet, tab, first[0], first[1])
+  const values = new Map(changes.map(([ref, value]) => [ref, value]))
   const before = fields(tab.json.cells)
   const cells: Fields = Object.create(null) // a file may have the key "__proto__"
   for (const key of Object.keys(before)) {
@@ -97,20 +101,19 @@ const withCells = (
 
 /** What takes an edit of `before` back, and leaves alone what others change meanwhile. */
 export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): SheetOp | undefined => {
+  if (after === before) return undefined
   if (op.op === 'removeTab') return { op: 'addTab', name: op.name }
-  if (op.op === 'addTab') {
-    const added = after.tabs.at(-1)
-    return added && after.tabs.length > before.tabs.length ? { op: 'removeTab', name: added.name } : undefined
-  }
-  const tab = before.tabs.find(({ name }) => name === op.tab)
-  if (!tab) return undefined
+  if (op.op === 'addTab') return { op: 'removeTab', name: after.tabs.at(-1)?.name ?? '' }
+  const tabIn = ({ tabs }: SheetFile) => tabs.find(({ name }) => name === op.tab)
+  const [tab, edited] = [tabIn(before), tabIn(after)]
+  if (!tab || !edited) return undefined
   if (op.op === 'set' || op.op === 'put') {
     const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [op.ref]
-    return { op: 'put', tab: op.tab, cells: refs.map((ref) => [ref, tab.cells.get(ref)?.value ?? null]) }
+    const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
+    return { op: 'put', tab: op.tab, cells }
   }
   if (op.op !== 'format' && op.op !== 'formats') return undefined
-  const formatted = after.tabs.find(({ name }) => name === op.tab)
-  return { op: 'formats', tab: op.tab, from: formatted?.json.format, to: tab.json.format }
+  return { op: 'formats', tab: op.tab, from: edited.json.format, to: tab.json.format }
 }
 
 const changedFields = (

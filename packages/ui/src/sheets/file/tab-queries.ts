@@ -38,9 +38,9 @@ export const gridSize = (tab: TabRecord): GridSize => {
   return { cols: clamp(cols + 1, 8, MAX_COLS), rows: clamp(rows + 5, 30, MAX_ROWS) }
 }
 
-/** Whether the limits keep a part of the file from being shown, computed and downloaded. */
+/** Whether the limits keep a part of the file from being shown and computed. */
 export const isCut = ({ tabs, json }: SheetFile): boolean =>
-  tabs.some(({ cut }) => cut.length > 0) || json.tabs.filter(isRecord).length > MAX_TABS
+  tabs.some(({ cut }) => cut.size > 0) || json.tabs.filter(isRecord).length > MAX_TABS
 
 export const cellKey = (tab: string, ref: string): string => `${tab}!${ref}`
 
