@@ -27,7 +27,7 @@ export const PCS = {
   connecting: '연결하는 중…',
   connected: (pc: string) => `암호화 연결됨 · ${pc}`,
   reconnecting: '다시 연결 중…',
-  longGap: '다시 연결 중… · 인터넷이 끊겼거나 이 네트워크가 연결을 막고 있어요',
+  longGap: '다시 연결 중… · 인터넷이 끊겼거나 네트워크가 막고 있어요',
   hostOffline: (pc: string) => `${pc}이(가) 꺼져 있어요 — 켜지면 이어서 연결해요`,
   needsApproval: '다시 허락이 필요해요',
   needsApprovalHint:

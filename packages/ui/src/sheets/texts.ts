@@ -23,7 +23,7 @@ export const SHEET_COPY = {
   askText: (file: string, tab: string, range: string) => `시트 ${file}의 "${tab}" 탭 ${range} 범위에 대해: `,
   unreadable: (reason: string) =>
     `이 시트를 읽지 못했어요 · ${reason}. AI에게 고쳐 달라고 하거나 파일을 확인해 주세요.`,
-  cut: '이 시트는 너무 커서 일부만 보여요 · 탭 20개, 탭마다 2,000행과 52열까지예요. 그 밖의 행과 열은 Excel로 내려받으면 다 있어요. 여기서 계산하려면 AI에게 나눠 달라고 해 보세요.',
+  cut: '너무 커서 탭 20개, 탭마다 2,000행과 52열까지만 보여요 · 나머지 행과 열은 Excel로 내려받거나, AI에게 나눠 달라고 해 보세요',
   notJson: 'JSON으로 읽지 못했어요',
   notObject: 'JSON 객체가 아니에요',
   changed: 'AI가 바꿈',
