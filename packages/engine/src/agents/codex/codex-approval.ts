@@ -1,4 +1,5 @@
 import { fields, text } from '@pelmoria/contract'
+import { composed } from '../../core'
 import { commandCall, type ToolCall } from '../command-call'
 import { type FileEntry, fileCall, requestFiles } from './file-changes'
 import { CODEX_NOTE } from './texts'
@@ -22,7 +23,8 @@ export const codexApproval = (
       if (!call) return { kind: 'error' }
       // The agent may choose another folder, where the paths of the command mean other files.
       const cwd = text(request.cwd) ?? folder
-      return { kind: 'ask', calls: [cwd === folder ? call : { ...call, input: { ...call.input, cwd } }] }
+      const isElsewhere = composed(cwd) !== composed(folder)
+      return { kind: 'ask', calls: [isElsewhere ? { ...call, input: { ...call.input, cwd } } : call] }
     }
     case 'item/fileChange/requestApproval':
     case 'applyPatchApproval':
