@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { DOCS_DIR, type WorkFile } from '@pelmoria/contract'
-import { byName, isWithin, linkOnTheWay } from '../core'
+import { byName, entryStatus, isWithin, linkOnTheWay } from '../core'
 
 const LIST_MAX_FILES = 30
 const LIST_MAX_CHARACTERS = 4 * 1024 * 1024
@@ -76,7 +76,7 @@ export const listTexts = (
   const newestFirst = namesIn(dir)
     .filter(listed)
     .sort(byName)
-    .map((name) => ({ name, status: lstatSync(path.join(dir, name), { throwIfNoEntry: false }) }))
+    .map((name) => ({ name, status: entryStatus(path.join(dir, name)) }))
     .sort((a, b) => (b.status?.mtimeMs ?? 0) - (a.status?.mtimeMs ?? 0))
   const tooBig = newestFirst.filter(({ status }) => status?.isFile() && status.size > max)
   const files: WorkFile[] = []
