@@ -53,11 +53,12 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await page.getByRole('grid').evaluate((grid) => grid.scrollTo(1e6, 1e6))
   await shows('AZ2000', 'far')
   expect(await page.getByRole('gridcell').count()).toBeLessThan(1000)
-  write('a.json', { A1: 'new', B1: 1, C1: 2, B2: 3 })
+  const B2 = 3.0000001 // shown as 3
+  write('a.json', { A1: 'new', B1: 1, C1: 2, B2 })
   await page.keyboard.type('!\n')
   await shows('A2', 'mine!')
   await shows('B2', '3AI가 바꿈')
-  expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2: 3, A2: 'mine!' })
+  expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2, A2: 'mine!' })
   expect(app.called('work.save')).toHaveLength(2)
 
   // The selected cells can be pasted elsewhere.
@@ -78,9 +79,9 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
     ['Control+Shift+z', 'mine!', 'mine!'],
   ] as const) {
     await page.keyboard.press(key)
-    await expect.poll(() => ['B2', 'D5', 'A2'].map((ref) => cellsOf('a.json')[ref])).toEqual([3, D5, A2])
+    await expect.poll(() => ['B2', 'D5', 'A2'].map((ref) => cellsOf('a.json')[ref])).toEqual([B2, D5, A2])
   }
-  expect(cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: 3 })
+  expect(cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: B2 })
   const bold = app.button('굵게')
   for (const pressed of ['true', 'false']) {
     await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))

@@ -6,14 +6,16 @@ import type { Area } from '../formula/refs'
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
-/** What the cells show, in the form in which spreadsheet programs exchange them. */
+/** What the cells show, in the form in which spreadsheet programs exchange them. With `exact` no number is rounded. */
 export const copiedText = (
   tab: TabRecord,
   valueAt: TabValues,
   { left, top, right, bottom }: Area,
+  exact = false,
 ): string => {
   const field = (col: number, row: number) => {
-    const text = display(valueAt(col, row), formatAt(tab, { col, row }))
+    const format = formatAt(tab, { col, row })
+    const text = display(valueAt(col, row), exact && format.num !== 'date' ? { num: 'text' } : format)
     return /[\t\n\r"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
   const line = (row: number) => range(left, right).map((col) => field(col, row))

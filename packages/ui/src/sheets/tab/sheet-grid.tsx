@@ -18,6 +18,9 @@ import { useGridFocus } from './use-grid-focus'
 import { useGridKeys } from './use-grid-keys'
 import { type Column, NUMBERS_WIDTH, ROW_HEIGHT, useGridView } from './use-grid-view'
 
+/** A copy for other sheets, beside the one for other programs. */
+const EXACT_TYPE = 'application/x-pelmoria-cells'
+
 interface Props {
   tab: TabRecord
   valueAt: TabValues | undefined
@@ -58,11 +61,13 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste 
     if (edit || !valueAt) return
     event.preventDefault()
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, cursor.area))
+    event.clipboardData.setData(EXACT_TYPE, copiedText(tab, valueAt, cursor.area, true))
   }
 
   const paste = (event: ClipboardEvent) => {
     const { left, top } = cursor.area
-    const cells = edit ? [] : pastedCells(event.clipboardData.getData('text/plain'), { col: left, row: top })
+    const text = event.clipboardData.getData(EXACT_TYPE) || event.clipboardData.getData('text/plain')
+    const cells = edit ? [] : pastedCells(text, { col: left, row: top })
     if (cells.length === 0) return
     event.preventDefault()
     onPaste(cells)
