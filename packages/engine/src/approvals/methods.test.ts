@@ -105,7 +105,7 @@ test('a late approval says that no agent waits for it', () => {
 
 test.each([
   ['decline', 'approve', { message: expect.stringContaining('먼저 거절해서') }],
-  ['approve', 'decline', { message: expect.stringContaining('먼저 허락해서') }],
+  ['approve', 'decline', { message: expect.stringContaining('먼저 허용해서') }],
   ['approve', 'approve', {}],
 ] as const)('after "%s", a "%s" from elsewhere hears what holds and tells nobody', (first, second, told) => {
   const { approvals, methods, events } = setUp()

@@ -27,7 +27,7 @@ export const REFUSALS = {
 export const CARD_REFUSALS = {
   noEdit: '이 AI의 승인 카드는 고쳐서 허용할 수 없어요 — 허용이나 거절로 답해 주세요',
   notAwaited: 'AI가 이 요청을 더 기다리지 않아서 실행하지 않았어요 — 필요하면 다시 시켜 주세요',
-  allowedBefore: '다른 곳에서 먼저 허락해서 이미 실행했어요',
+  allowedBefore: '다른 곳에서 먼저 허용해서 이미 실행했어요',
   declinedBefore: '다른 곳에서 먼저 거절해서 실행하지 않았어요',
   secretRequest: 'PC 앱의 대화 화면에서 값을 넣고 저장해 주세요 — 여기서는 거절만 할 수 있어요',
 }
