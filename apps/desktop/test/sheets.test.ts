@@ -81,7 +81,10 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
     await page.keyboard.press(key)
     await expect.poll(() => ['B2', 'D5', 'A2'].map((ref) => cellsOf('a.json')[ref])).toEqual([B2, D5, A2])
   }
-  expect(cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: B2 })
+  await page.keyboard.press('Control+x')
+  await expect.poll(() => cellsOf('a.json').D4).toBeUndefined()
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: B2 })
   const bold = app.button('굵게')
   for (const pressed of ['true', 'false']) {
     await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))

@@ -69,7 +69,7 @@ export const SheetEditor = ({
         fresh={fresh}
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value })}
-        onPaste={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
+        onPut={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
       />
       <TabStrip
         tabs={sheet.tabs}

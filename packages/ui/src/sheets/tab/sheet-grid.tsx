@@ -30,10 +30,11 @@ interface Props {
   onSeen: (ref: string) => void
   /** Stores a text in the active cell. */
   onSet: (text: string) => void
-  onPaste: (cells: [ref: string, value: StoredValue][]) => void
+  /** Stores exact values. */
+  onPut: (cells: [ref: string, value: StoredValue][]) => void
 }
 
-export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste }: Props) => {
+export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }: Props) => {
   const grid = useRef<HTMLDivElement>(null)
   const { active, size, edit } = cursor
   const choices = edit ? undefined : optionsAt(tab, active)
@@ -64,13 +65,19 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste 
     event.clipboardData.setData(EXACT_TYPE, copiedText(tab, valueAt, cursor.area, true))
   }
 
+  const cut = (event: ClipboardEvent) => {
+    copy(event)
+    const taken = [...tab.cells].filter(([, cell]) => inRange(cursor.area, cell))
+    if (!edit && taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
+  }
+
   const paste = (event: ClipboardEvent) => {
     const { left, top } = cursor.area
     const text = event.clipboardData.getData(EXACT_TYPE) || event.clipboardData.getData('text/plain')
     const cells = edit ? [] : pastedCells(text, { col: left, row: top })
     if (cells.length === 0) return
     event.preventDefault()
-    onPaste(cells)
+    onPut(cells)
   }
 
   const cellAt = (row: number, column: Column) => {
@@ -111,6 +118,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPaste 
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}
       onCopy={copy}
+      onCut={cut}
       onPaste={paste}
       className="sheet-grid"
       style={{ scrollPaddingTop: ROW_HEIGHT, scrollPaddingLeft: NUMBERS_WIDTH }}
