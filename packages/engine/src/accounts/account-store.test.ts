@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
@@ -64,9 +64,11 @@ test('the subscriptions of a person and of their company are two logins, also un
     return { email: 'ann@example.com', accountUuid: 'ann', oauthAccount: { organizationUuid } }
   }
   const accounts = new AccountStore({ db, clock, settings: new Settings(db), root, identity })
-  const labels: string[] = []
-  for (const login of ['own', 'company', 'own']) labels.push((await accounts.add(writeLogin(login))).label)
-  expect(labels).toEqual(['A', 'B', 'A'])
+  const add = async (login: string) => (await accounts.add(writeLogin(login))).label
+  const labels = [await add('own')]
+  rmSync(join(accounts.rows()[0]?.dir ?? '', 'organization')) // Older versions did not note it.
+  for (const login of ['company', 'own', 'company']) labels.push(await add(login))
+  expect(labels).toEqual(['A', 'B', 'A', 'B'])
 })
 
 test('a login of nobody is not kept', async () => {

@@ -33,9 +33,6 @@ const AUTO = 'auto_switch'
 /** Beside a login: the id of the organisation that pays for it. */
 const ORGANIZATION_FILE = 'organization'
 
-const organizationOf = (dir: string): string | undefined =>
-  readIfPresent(join(dir, ORGANIZATION_FILE))?.toString()
-
 /** The person's further logins of the Claude program, beside their own one. */
 export class AccountStore {
   private readonly system: System
@@ -95,13 +92,8 @@ export class AccountStore {
     const credentials = join(folder, CREDENTIALS_FILE)
     const identity = await this.deps.identity(credentials)
     if (!identity) throw new Error('could not confirm who this login belongs to')
-    // Many use one address for their own subscription and for their company's.
     const organization = text(identity.oauthAccount.organizationUuid)
-    const known = this.rows().find(
-      ({ email, dir }) =>
-        email.toLowerCase() === identity.email.toLowerCase() &&
-        (!organization || (organizationOf(dir) ?? organization) === organization),
-    )
+    const known = await this.knownLogin(identity.email, organization)
     const { id, dir } = known ?? this.newPlace()
     mkdirSync(dir, { recursive: true, mode: 0o700 })
     if (organization) writePrivateFile(join(dir, ORGANIZATION_FILE), organization)
@@ -163,6 +155,26 @@ export class AccountStore {
 
   setAuto(auto: boolean): void {
     this.deps.settings.set(AUTO, auto ? '1' : '0')
+  }
+
+  /** Many use one address for their own subscription and for their company's. */
+  private async knownLogin(address: string, organization?: string): Promise<AccountRow | undefined> {
+    for (const row of this.rows()) {
+      if (row.email.toLowerCase() !== address.toLowerCase()) continue
+      if (!organization || ((await this.organizationOf(row.dir)) ?? organization) === organization) return row
+    }
+    return undefined
+  }
+
+  /** A login that an older version added tells it only while it is accepted. */
+  private async organizationOf(dir: string): Promise<string | undefined> {
+    const file = join(dir, ORGANIZATION_FILE)
+    const noted = readIfPresent(file)?.toString()
+    if (noted) return noted
+    const identity = await this.deps.identity(join(dir, CREDENTIALS_FILE))
+    const organization = text(identity?.oauthAccount.organizationUuid)
+    if (organization) writePrivateFile(file, organization)
+    return organization
   }
 
   private isFree({ status, limited_until }: AccountRow): boolean {
