@@ -261,6 +261,17 @@ for (const [name, body, height] of [
   })
 }
 
+test('a page whose body scrolls by itself shows its end too', async () => {
+  const style = '<style>html, body { height: 100%; overflow-x: hidden }</style>'
+  await open(`${style}${BELOW}${BELOW}<p>끝</p>`, {}, null)
+  const shown = () =>
+    design.find('p').evaluate((last) => {
+      const { x, y } = last.getBoundingClientRect()
+      return document.elementFromPoint(x + 1, y + 1) === last
+    })
+  await expect.poll(shown).toBe(true)
+})
+
 test('a design loads only what its policy allows, and reaches neither the window nor the engine', async () => {
   expect(policyOf(await built('design-sandbox.html'))).toBe(DESIGN_PAGE_POLICY)
   const home = page.url()

@@ -68,4 +68,14 @@ export const fixViewUnits = () => {
   if (String(root.computedStyleMap?.().get('height')) === '100%') {
     root.style.setProperty('height', `${DESIGN_VIEW_HEIGHT}px`, 'important')
   }
+  showScrolledBody()
+}
+
+/** With an overflow on both, such as "overflow-x: hidden", the body scrolls by itself, and only one view of it shows. */
+const showScrolledBody = () => {
+  const { body, documentElement } = document
+  if (!body || body.scrollHeight <= body.clientHeight) return
+  const scrolls = /auto|scroll/.test(getComputedStyle(body).overflowY)
+  if (scrolls && getComputedStyle(documentElement).overflow !== 'visible')
+    body.style.setProperty('overflow', 'visible', 'important')
 }
