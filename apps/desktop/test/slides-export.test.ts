@@ -127,7 +127,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
   const taken = `
     <div style="opacity:.5"><p style="color:rgba(0,0,255,.5);font:italic 18px/27px 'Noto Sans',serif;text-align:center">
       한 줄<br>두 줄 </p></div>
-    <p style="text-transform:uppercase;display:flex;gap:9px"> <span>quarterly</span> <u>report</u> <s>12,000</s> </p>
+    <p style="text-transform:uppercase;display:flex;gap:9px"> <span>quarterly</span> <u>report</u> <s>정가 <b>12,000</b></s> </p>
     <p style="font-size:10px;line-height:1.5">버터 <b style="font-size:40px">18%</b></p>
     <aside data-notes>메모<aside>속</aside></aside>`
   const small = (body: string) => `<div style="font-size:9px;line-height:1">${body}</div>`
@@ -140,10 +140,11 @@ test('words become text boxes, or stay whole in the picture', async () => {
     ['한 줄', '', '두 줄'],
     ['QUARTERLY'],
     ['REPORT'],
-    ['12,000'],
+    ['정가 ', '12,000'],
     ['버터 ', '18%'],
   ])
-  expect(words?.blocks[3]?.runs[0]).toMatchObject({ underline: false, strike: true })
+  const struck = { underline: false, strike: true }
+  expect(words?.blocks[3]?.runs).toMatchObject([struck, struck])
   expect(words?.blocks[4]?.lineHeight).toBeCloseTo(60, -0.5)
   expect(words?.blocks[0]).toMatchObject({
     align: 'center',

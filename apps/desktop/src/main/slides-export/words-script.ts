@@ -82,7 +82,7 @@ export const WORDS_JS = String.raw`(() => {
     return text.replace(/(?<![\p{L}\p{N}'’])\p{L}/gu, (letter, at) =>
       at === 0 && /[\p{L}\p{N}]$/u.test(before) ? letter : letter.toUpperCase())
   }
-  const runOf = (text, element) => {
+  const runOf = (text, element, lines) => {
     const style = styleOf(element)
     const { hex, alpha } = colorOf(style.color)
     return {
@@ -90,8 +90,8 @@ export const WORDS_JS = String.raw`(() => {
       size: parseFloat(style.fontSize),
       bold: (Number(style.fontWeight) || 400) >= 600,
       italic: /italic|oblique/.test(style.fontStyle),
-      underline: style.textDecorationLine.includes('underline'),
-      strike: style.textDecorationLine.includes('line-through'),
+      underline: lines.includes('underline'),
+      strike: lines.includes('line-through'),
       color: hex,
       alpha: upFrom(element).slice(0, -1).reduce((fade, one) => fade * styleOf(one).opacity, alpha),
       font: style.fontFamily.split(',')[0].replace(/["']/g, '').trim(),
@@ -99,8 +99,10 @@ export const WORDS_JS = String.raw`(() => {
     }
   }
 
-  const collect = (element, found) => {
+  const collect = (element, found, linesAbove = '') => {
     const style = styleOf(element)
+    const lines = linesAbove + style.textDecorationLine
+    if (/^(underline|line-through| )+$/.test(style.textDecorationLine)) found.lined.push(element)
     for (const node of element.childNodes) {
       if (node instanceof Text) {
         const text = node.data.replace(/\s+/g, ' ')
@@ -114,14 +116,14 @@ export const WORDS_JS = String.raw`(() => {
           continue
         }
         found.boxes.push(...boxes.map((box) => lineBoxOf(box, style)))
-        found.runs.push(runOf(asShown(shown, style.textTransform, before), element))
+        found.runs.push(runOf(asShown(shown, style.textTransform, before), element, lines))
         if (shown.trim()) found.nodes.push(node)
       } else if (node instanceof HTMLBRElement) {
         found.runs.push({ text: '', br: true, size: parseFloat(style.fontSize) || 16, color: '000000' })
       } else if (node instanceof Element) {
         if (isInline(node) && !isPassedOver(node)) {
           found.spaced ||= roomBeside(styleOf(node)) > parseFloat(style.fontSize) / 2
-          collect(node, found)
+          collect(node, found, lines)
         } else if (styleOf(node).display.startsWith('inline') && isShown(node)) found.mixed ||= boxesOf(node).length > 0
       }
     }
@@ -137,9 +139,10 @@ export const WORDS_JS = String.raw`(() => {
 
   const blocks = []
   const taken = []
+  const takenLines = []
   const harvest = (element) => {
-    const nothing = { boxes: [], runs: [], nodes: [], mixed: false, spaced: false }
-    const { boxes, runs, nodes, mixed, spaced } = collect(element, nothing)
+    const nothing = { boxes: [], runs: [], nodes: [], lined: [], mixed: false, spaced: false }
+    const { boxes, runs, nodes, lined, mixed, spaced } = collect(element, nothing)
     if (mixed || (spaced && nodes.length > 1) || boxes.length === 0 || nodes.length === 0) return
     if (!isUpright(element)) return
     runs.at(-1).text = runs.at(-1).text.trimEnd()
@@ -163,6 +166,7 @@ export const WORDS_JS = String.raw`(() => {
     if (!fits(block) || isCut(block, element) || isCovered(block, element)) return
     blocks.push(block)
     taken.push(...nodes)
+    takenLines.push(...lined)
   }
   const walk = (element) => {
     if (blocks.length === ${MAX_BLOCKS} || isPassedOver(element)) return
@@ -171,11 +175,9 @@ export const WORDS_JS = String.raw`(() => {
   }
   if (document.body) walk(document.body)
 
+  // The line under or through the words is drawn by an element around them.
+  for (const { style } of takenLines) style.setProperty('text-decoration-color', 'transparent', 'important')
   for (const node of taken) {
-    // The line under or through the words is drawn by their element.
-    if (/^(underline|line-through| )+$/.test(styleOf(node.parentElement).textDecorationLine)) {
-      node.parentElement.style.setProperty('text-decoration-color', 'transparent', 'important')
-    }
     const span = document.createElement('span')
     span.style.cssText = HIDDEN
     node.replaceWith(span)
