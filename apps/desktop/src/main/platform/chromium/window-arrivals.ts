@@ -60,13 +60,13 @@ export class WindowArrivals {
     })
   }
 
-  /** Closes the windows that are neither ours nor the browser's own tools. */
+  /** Closes the windows that are neither ours nor the browser's own, such as its print dialog. */
   private sort(page: ArrivedPage, { url, type }: { url: string; type: string }): void {
     const opening = [...this.openings].find((one) => one.url === url)
     if (opening) {
       this.openings.delete(opening)
       opening.arrived(page)
-    } else if (!EMBEDDED.includes(type) && !/^devtools:|\.top-chrome\//.test(url)) {
+    } else if (!EMBEDDED.includes(type) && !/^devtools:|^chrome:\/\/print\/|\.top-chrome\//.test(url)) {
       this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
       if (START_PAGE.test(url)) this.onStarted()
     }

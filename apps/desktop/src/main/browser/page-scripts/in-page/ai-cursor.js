@@ -10,6 +10,7 @@ export function makeOverlay({ accent, ink }) {
       all: initial !important; position: fixed !important; inset: 0 !important; overflow: hidden !important;
       pointer-events: none !important; z-index: 2147483647 !important;
     }
+    @media print { :host { display: none !important } }
     div, svg { position: absolute; left: 0; top: 0; opacity: 0; overflow: visible }
     div {
       box-sizing: border-box; border: 2px solid ${accent}; border-radius: 4px;
