@@ -256,6 +256,38 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     expect([page.title(), page.question()]).toEqual(['둘', null])
   })
 
+  test('a page with unsaved words is left only when the person agrees', async () => {
+    const page = await open('/one')
+    await page.load(`${site.origin}/two`)
+    await page.run('onbeforeunload = () => "unsaved"; 0', { gesture: true })
+    const ways = [
+      () => page.back(),
+      () => page.reload(),
+      () => void page.load(`${site.origin}/one`),
+      () => void page.run(`void setTimeout(() => (location.href = '/one'))`),
+    ]
+    for (const [index, leave] of ways.entries()) {
+      leave()
+      await poll(page.question).toMatchObject({ kind: 'beforeunload' })
+      expect(page.title()).toBe('둘')
+      page.answer(index === ways.length - 1)
+      await poll(page.question).toBe(null)
+    }
+    await poll(page.title).toBe('하나')
+  })
+
+  test('a page can be printed', async () => {
+    const page = await open('/one')
+    page.run('print()', { gesture: true }).catch(() => {}) // lasts as long as the dialog
+    const preview = async () =>
+      (await real.host().browser.send('Target.getTargets')).targetInfos.some(({ url }) =>
+        /^chrome-untrusted:.*\.pdf$/.test(url),
+      )
+    await poll(preview).toBe(true)
+    await page.load(`${site.origin}/two`)
+    await poll(preview).toBe(false)
+  })
+
   test('a page opens no window and no other program, and may close itself', async () => {
     const page = await open('/one')
     const heard = record(page, 'new-window', 'committed', 'gone')

@@ -22,7 +22,7 @@ export class PageFrames {
 
   constructor(
     private readonly devtools: DevTools,
-    private readonly top: Pick<Surface, 'id' | 'session' | 'focus'>,
+    private readonly top: Pick<Surface, 'id' | 'session' | 'focus' | 'ownWindow'>,
   ) {}
 
   async follow(session = this.top.session): Promise<void> {
@@ -52,7 +52,10 @@ export class PageFrames {
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
-      guardSite(session, () => this.top.focus().catch(() => {})), // the view has gone
+      guardSite(session, {
+        embedded: !this.top.ownWindow,
+        onUnfocusedClick: () => this.top.focus().catch(() => {}), // the view has gone
+      }),
       session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ])
   }

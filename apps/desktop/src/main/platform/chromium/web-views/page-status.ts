@@ -3,7 +3,7 @@ import { originOf, type PageQuestion } from '@pelmoria/contract'
 import { Listeners } from '@pelmoria/engine/basics'
 import type { PageEvent } from '../../web-views'
 import { PAGE_HOSTS } from '../installed-app'
-import { TITLE_BINDING } from './site-guard'
+import { LEAVE_QUESTION, TITLE_BINDING } from './site-guard'
 import type { Surface } from './surface'
 
 /** The page that a surface begins with. */
@@ -60,7 +60,11 @@ export class PageStatus {
     )
     on('Page.javascriptDialogOpening', ({ type, url, message, defaultPrompt = '' }) => {
       const site = originOf(url) ?? ''
-      this.change({ question: { id: ++lastQuestion, kind: type, site, message, suggested: defaultPrompt } })
+      const asked =
+        message === LEAVE_QUESTION
+          ? ({ kind: 'beforeunload', message: '' } as const)
+          : { kind: type, message }
+      this.change({ question: { id: ++lastQuestion, ...asked, site, suggested: defaultPrompt } })
     })
     on('Page.javascriptDialogClosed', () => this.change({ question: null }))
   }

@@ -7,17 +7,40 @@ export const GUARD_WORLD = 'pelmoria-guard'
 export const TYPED_AGO_JS = 'performance.now() - (globalThis.pelmoriaTypedAt ?? -1e9)'
 export const TITLE_BINDING = 'pelmoriaTitle'
 const CLICK_BINDING = 'pelmoriaUnfocusedClick'
+/** What the guard asks with `confirm`, in place of the browser. */
+export const LEAVE_QUESTION = 'pelmoria: leave this page?'
+/** Whether the top document may be left for another place of its history, or for an address (0). */
+export const mayLeaveJs = (steps: -1 | 0 | 1): string => `globalThis.pelmoriaMayLeave?.(${steps}) ?? true`
 
 /** The browser's viewer of PDF files is a frame of an extension. */
 const FRAME_POLICY = ['frame-src', 'object-src']
   .map((kind) => `${kind} http: https: blob: data: chrome-extension:`)
   .join('; ')
 
+/** The browser lets an embedded page go without asking, and what the person typed there with it. */
+const LEAVE_JS = `
+  const mayLeave = () => {
+    if (!navigator.userActivation.hasBeenActive) return true
+    const event = document.createEvent('BeforeUnloadEvent')
+    event.initEvent('beforeunload', false, true)
+    dispatchEvent(event)
+    return !(event.defaultPrevented || event.returnValue) || confirm('${LEAVE_QUESTION}')
+  }
+  globalThis.pelmoriaMayLeave = (steps) => {
+    const next = steps && navigation.entries()[navigation.currentEntry?.index + steps]
+    return next?.sameDocument || mayLeave()
+  }
+  navigation.addEventListener('navigate', (event) => {
+    const leaves = !event.destination.sameDocument && event.downloadRequest === null
+    if (leaves && event.cancelable && !event.defaultPrevented && !mayLeave()) event.preventDefault()
+  })
+`
+
 /**
  * Runs in every document of a site. Unguarded, a mail link starts another program, and keys that the site leaves
  * alone would reload or close our own window.
  */
-const GUARD_JS = `{
+const guardJs = (embedded: boolean) => `{
   const onTop = top === window
   const allowed = onTop ? /^(?:https?|javascript):/i : /^(?:https?|javascript|about|blob|data):/i
   const mayOpen = (url, download) => allowed.test(url) || (download && /^(?:blob|data):/i.test(url))
@@ -60,6 +83,7 @@ const GUARD_JS = `{
   addEventListener('pointerup', (event) => event.isTrusted && !document.hasFocus() && ${CLICK_BINDING}(''), true)
 
   if (onTop) {
+    ${embedded ? LEAVE_JS : ''}
     let told
     const tellTitle = () => {
       if (told !== document.title) ${TITLE_BINDING}((told = document.title).slice(0, 4096))
@@ -80,7 +104,10 @@ const GUARD_JS = `{
 }`
 
 /** Guards every document that this page or frame gets from now on, and tells of a click that left one without the focus. */
-export async function guardSite(session: Session, onUnfocusedClick: () => void): Promise<void> {
+export async function guardSite(
+  session: Session,
+  { embedded, onUnfocusedClick }: { embedded: boolean; onUnfocusedClick(): void },
+): Promise<void> {
   session.on('Runtime.bindingCalled', ({ name }) => name === CLICK_BINDING && onUnfocusedClick())
   // No script hears of a server's redirect.
   session.on(
@@ -100,6 +127,9 @@ export async function guardSite(session: Session, onUnfocusedClick: () => void):
     session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] }),
     session.send('Runtime.addBinding', { name: TITLE_BINDING, executionContextName: GUARD_WORLD }),
     session.send('Runtime.addBinding', { name: CLICK_BINDING, executionContextName: GUARD_WORLD }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', { source: GUARD_JS, worldName: GUARD_WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: guardJs(embedded),
+      worldName: GUARD_WORLD,
+    }),
   ])
 }

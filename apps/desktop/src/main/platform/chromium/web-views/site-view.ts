@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { originOf, type PageQuestion } from '@pelmoria/contract'
 import type { Rect } from '../../desktop-platform'
 import type {
@@ -15,7 +16,7 @@ import { keyNamed, pressKey } from './key-press'
 import { PageFrames } from './page-frames'
 import { takePicture } from './page-picture'
 import { PageStatus } from './page-status'
-import { GUARD_WORLD, TYPED_AGO_JS } from './site-guard'
+import { GUARD_WORLD, mayLeaveJs, TYPED_AGO_JS } from './site-guard'
 import type { Look, Surface, SurfaceEvents } from './surface'
 
 interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
@@ -24,6 +25,8 @@ interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
 }
 
 const CLOSED = 'the tab has been closed'
+/** A page that has not said within this time whether it may be left is left. */
+const LEAVE_MS = 1000
 
 interface Connection {
   surface: Surface
@@ -89,7 +92,7 @@ export class SiteView implements WebView, PageHandle {
   async load(url: string): Promise<void> {
     if (!this.connection && !this.destroyed) this.status.change({ loading: true })
     const { surface } = await this.connect()
-    if (this.status.question) this.answer(false)
+    if (!(await this.mayLeave())) return this.status.change({ loading: false })
     this.ownLoad = true
     await surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
       if (this.connection?.surface === surface) this.status.change({ loading: false })
@@ -99,15 +102,15 @@ export class SiteView implements WebView, PageHandle {
   }
 
   back(): void {
-    this.goTo(this.status.previous)
+    this.goTo(this.status.previous, -1)
   }
 
   forward(): void {
-    this.goTo(this.status.next)
+    this.goTo(this.status.next, 1)
   }
 
   reload(): void {
-    if (this.status.url) this.ifThere((surface) => surface.reload())
+    if (this.status.url) this.ifThere(async (surface) => (await this.mayLeave()) && surface.reload())
   }
 
   async run<T>(code: string, { world, gesture }: RunOptions = {}): Promise<T> {
@@ -249,9 +252,22 @@ export class SiteView implements WebView, PageHandle {
     })
   }
 
-  private goTo(entryId: number | undefined): void {
+  private goTo(entryId: number | undefined, steps: -1 | 1): void {
     if (entryId === undefined) return
-    this.ifThere(({ session }) => session.send('Page.navigateToHistoryEntry', { entryId }))
+    this.ifThere(
+      async ({ session }) =>
+        (await this.mayLeave(steps)) && session.send('Page.navigateToHistoryEntry', { entryId }),
+    )
+  }
+
+  /** Asks the person where the page wishes it. A page that stands still, or asks without end, cannot keep them. */
+  private mayLeave(steps: -1 | 0 | 1 = 0): Promise<boolean> {
+    if (this.status.question) this.answer(false)
+    const answer = this.run<boolean>(mayLeaveJs(steps), { world: GUARD_WORLD }).catch(() => true)
+    return Promise.race([
+      answer,
+      pause(LEAVE_MS).then(() => this.status.question?.kind !== 'beforeunload' || answer),
+    ])
   }
 
   private ifThere(run: (surface: Surface) => Promise<unknown>): void {
