@@ -59,6 +59,7 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
     if (turn.steered) {
       // The message that was put into the turn may still be waiting for its own answer.
       postPartialAnswer(session, turn)
+      session.queue.noteHeard(turn.userText)
       turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''

@@ -115,6 +115,11 @@ export class MessageQueue {
     return take(this.#ownerTags, msgId) ?? []
   }
 
+  /** The agent has answered this text, and so knows all that stood in it. */
+  noteHeard(text: string): void {
+    if (this.unheard && text.includes(this.unheard.text)) this.unheard = null
+  }
+
   setNote(note: PendingNote | null): void {
     this.#pendingNote = note
   }

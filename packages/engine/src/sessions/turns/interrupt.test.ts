@@ -1,3 +1,4 @@
+import { mkdirSync, rmdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { PIXEL } from '../../../testing/pixel'
 import { openSession, takeUp } from '../../../testing/session-fixture'
@@ -83,6 +84,25 @@ test('Gemini, which forgets what it did not answer to the end, hears it again wi
   await settle()
   session.send('그럼 말고')
   expect(agent().sent.at(-1)).toMatchObject({ text: expect.stringMatching(/> 깨진 그림/), images: [] })
+})
+
+test('a message that came too early is told once, also when another was put into the turn that told it', async () => {
+  const { session, agent, settle, cwd } = openSession()
+  rmdirSync(cwd)
+  session.send('하나')
+  await settle()
+  mkdirSync(cwd)
+  session.send('둘')
+  expect(agent().sent[0]?.text).toMatch(/하나.*둘$/s)
+  takeUp(agent())
+  session.send('셋', { now: true })
+  agent().answer('둘이에요')
+  await settle()
+  takeUp(agent())
+  agent().answer('셋이에요')
+  await settle()
+  session.send('넷')
+  expect(agent().sent.at(-1)?.text).toBe('넷')
 })
 
 test('taking back returns what the agent has not worked on, and leaves no trace of it', async () => {

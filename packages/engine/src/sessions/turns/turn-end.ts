@@ -55,7 +55,7 @@ const noteUnheard = (
   if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
   const isKnown = status === 'done' || KNOWS[providerId](turn)
   if (!isKnown) queue.unheard = { text: unanswered(userText, answer), images }
-  else if (queue.unheard && userText.includes(queue.unheard.text)) queue.unheard = null
+  else queue.noteHeard(userText)
 }
 
 /** Whether the agent remembers a message that it did not answer to the end. */
