@@ -129,6 +129,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
       한 줄<br>두 줄 </p></div>
     <p style="text-transform:uppercase;display:flex;gap:9px"> <span>quarterly</span> <u>report</u> <s>정가 <b>12,000</b></s> </p>
     <p style="font-size:10px;line-height:1.5">버터 <b style="font-size:40px">18%</b></p>
+    <h1 style="line-height:.9">꽉 찬<br>제목</h1>
     <aside data-notes>메모<aside>속</aside></aside>`
   const small = (body: string) => `<div style="font-size:9px;line-height:1">${body}</div>`
   const [whole, words, blank] = await draw([small(stays), taken, ''])
@@ -142,6 +143,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
     ['REPORT'],
     ['정가 ', '12,000'],
     ['버터 ', '18%'],
+    ['꽉 찬', '', '제목'],
   ])
   const struck = { underline: false, strike: true }
   expect(words?.blocks[3]?.runs).toMatchObject([struck, struck])

@@ -151,7 +151,7 @@ export const WORDS_JS = String.raw`(() => {
     const { textAlign, lineHeight } = styleOf(element)
     const line = parseFloat(lineHeight) || null
     // A larger word makes its own line higher. The lines of a text box are all alike, and would lie over each other.
-    const isHigher = line !== null && runs.some(({ size }) => size > line)
+    const isHigher = line !== null && runs.some(({ size }) => size > line) && boxes.some(({ height }) => height > line + 1)
     if (isHigher && edge(Math.max, 'top') > edge(Math.min, 'bottom') - 1) return
     const h = edge(Math.max, 'bottom') - y
     const align = { start: 'left', end: 'right' }[textAlign] ?? textAlign
