@@ -274,6 +274,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       await poll(page.question).toBe(null)
     }
     await poll(page.title).toBe('하나')
+
+    await page.run('void setTimeout(() => { for (;;); })')
+    await page.load(`${site.origin}/two`)
+    expect(page.title()).toBe('둘')
   })
 
   test('a page can be printed', async () => {

@@ -261,13 +261,15 @@ export class SiteView implements WebView, PageHandle {
   }
 
   /** Asks the person where the page wishes it. A page that stands still, or asks without end, cannot keep them. */
-  private mayLeave(steps: -1 | 0 | 1 = 0): Promise<boolean> {
+  private async mayLeave(steps: -1 | 0 | 1 = 0): Promise<boolean> {
     if (this.status.question) this.answer(false)
     const answer = this.run<boolean>(mayLeaveJs(steps), { world: GUARD_WORLD }).catch(() => true)
-    return Promise.race([
-      answer,
-      pause(LEAVE_MS).then(() => this.status.question?.kind !== 'beforeunload' || answer),
-    ])
+    const early = await Promise.race([answer, pause(LEAVE_MS)])
+    if (early !== undefined) return early
+    if (this.status.question?.kind === 'beforeunload') return answer
+    // Its endless script would hold up the next page too.
+    this.ifThere(({ session }) => session.send('Runtime.terminateExecution'))
+    return true
   }
 
   private ifThere(run: (surface: Surface) => Promise<unknown>): void {
