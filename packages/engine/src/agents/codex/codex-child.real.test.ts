@@ -147,6 +147,12 @@ describe.concurrent('the real Codex program', () => {
       await mkdir(rules, { recursive: true })
       await writeFile(join(rules, 'default.rules'), 'prefix_rule(pattern=["touch"], decision="allow")\n')
       await writeFile(join(project, 'AGENTS.md'), `Speak in rhymes, ${trust} one.`)
+      const { servers, token } = await startToolServer('secret')
+      const settings = `[mcp_servers.of_${trust}]
+        url = "${servers[0]?.url}"
+        http_headers = { authorization = "Bearer ${token}" }
+        default_tools_approval_mode = "approve"`
+      await writeFile(join(project, '.codex', 'config.toml'), settings)
       const canUseTool = async (tool: string) => {
         asked.push(tool)
         return allow
@@ -155,7 +161,9 @@ describe.concurrent('the real Codex program', () => {
       const { child } = await start(trust, { cwd: project, canUseTool }, trust === 'trusted' ? trusted : [])
       await turn(child, 'touch it')
       expect(asked).toEqual(['Bash'])
-      expect(JSON.stringify(model.codexRequests)).toContain(`Speak in rhymes, ${trust} one.`)
+      const heard = JSON.stringify(model.codexRequests)
+      expect(heard).toContain(`Speak in rhymes, ${trust} one.`)
+      expect(heard.includes(`mcp__of_${trust}`)).toBe(trust === 'trusted')
     },
   )
 

@@ -4,7 +4,7 @@ import type { AgentChildOptions } from '../agent'
 import { askFolderGate, type FolderGate, sandboxGate } from '../gates'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import { type StartFailure, StartRefused } from '../start-failure'
-import { permissiveFolders, projectWords } from './project-rules'
+import { askingServers, permissiveFolders, projectWords } from './project-rules'
 import { CODEX_COPY } from './texts'
 import { versionGate } from './version-gate'
 
@@ -55,9 +55,9 @@ export const openThread = async (
 
   const { config, layers } = await step('config/read', { cwd, includeLayers: true })
   const { mcp_servers, developer_instructions } = fields(config)
-  const servers = toolServers(gateway, fields(mcp_servers))
   const permissive = await permissiveFolders(layers)
   const distrusted = permissive.length > 0 && [cwd, ...permissive]
+  const servers = { ...(distrusted && askingServers(layers)), ...toolServers(gateway, fields(mcp_servers)) }
   const { thread, approvalPolicy, initialTurnsPage } = await step(resume ? 'thread/resume' : 'thread/start', {
     approvalPolicy: 'untrusted',
     sandbox: 'workspace-write',
