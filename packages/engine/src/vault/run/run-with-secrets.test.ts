@@ -65,6 +65,18 @@ test('a file field is a private file that lasts as long as the run', async () =>
   expect(readdirSync(tmpRoot)).toEqual([])
 })
 
+test('a key of several lines has the end of its last line, a short one is as it was stored', async () => {
+  const fields = ['a-b-c-d-\ne-f-g-h-', 'a-b-c-d-'].map((value, n) => ({
+    ...PASSWORD,
+    field: `K${n}`,
+    value,
+  }))
+  const { result } = start('console.log([process.env.K0, process.env.K1].map((key) => key.length))', {
+    fields,
+  })
+  expect((await result).stdout).toBe('[ 18, 8 ]\n')
+})
+
 test('a file field that cannot be written fails the run and leaves nothing', async () => {
   const { result, tmpRoot } = start('', { fields: [KEY_FILE, KEY_FILE] })
   await expect(result).rejects.toThrow('EEXIST')

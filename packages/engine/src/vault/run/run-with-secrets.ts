@@ -76,7 +76,8 @@ const variablesOf = async (values: readonly SecretValue[], folder: string) => {
       await mkdir(folder, { recursive: true, mode: 0o700 })
       await writeFile(file, value, { encoding: 'base64', mode: 0o600, flag: 'wx' })
     }
-    variables[envName(field)] = type === 'file' ? file : value
+    // Pasted keys are kept without the end of their last line, and OpenSSH refuses a private key that lacks it.
+    variables[envName(field)] = type === 'file' ? file : value.replace(/(\n.*[^\n])$/, '$1\n')
   }
   return variables
 }
