@@ -41,7 +41,11 @@ test('a box wraps only where the page broke a line by itself', () => {
 
 test('text boxes stand where the words stood, in a file that keeps the rules of the format', async () => {
   const runs = [{ ...RUN, alpha: 0.25, letter: -0.5 }, { ...RUN, text: '<&>', bold: true }, BREAK, RUN]
-  const blocks = clean({ ...BLOCK, align: 'center', runs }, { ...BLOCK, align: 'right' })
+  const blocks = clean(
+    { ...BLOCK, align: 'center', runs },
+    { ...BLOCK, align: 'right' },
+    { ...BLOCK, w: 1150 },
+  )
   const slide = { bytes: Buffer.from('picture'), width: 1280, height: 720, notes: '메\u0007모', blocks }
   const zip = await JSZip.loadAsync(await buildPptx([slide, slide], 'q3'))
   const read = async (name: string) => (await zip.file(name)?.async('string')) ?? ''
@@ -52,6 +56,7 @@ test('text boxes stand where the words stood, in a file that keeps the rules of 
   const xml = await read('ppt/slides/slide1.xml')
   for (const x of [80, 60])
     expect(xml).toContain(`<a:off x="${emu(x)}" y="${emu(96)}"/><a:ext cx="${emu(540)}"`)
+  expect(xml).toContain(`<a:ext cx="${emu(1180)}"`) // up to the slide's edge
   for (const part of [
     'sz="1350"',
     'spc="-40"',
@@ -63,9 +68,9 @@ test('text boxes stand where the words stood, in a file that keeps the rules of 
   }
   const paragraphs = xml.split('<a:p>').slice(1)
   expect(paragraphs.map((paragraph) => paragraph.match(/<a:pPr algn="\w+"/g))).toEqual(
-    ['ctr', 'ctr', 'r'].map((align) => [`<a:pPr algn="${align}"`]),
+    ['ctr', 'ctr', 'r', 'l'].map((align) => [`<a:pPr algn="${align}"`]),
   )
-  expect(xml.match(/<a:pPr/g)).toHaveLength(3)
+  expect(xml.match(/<a:pPr/g)).toHaveLength(4)
 
   const parts = [...(await read('[Content_Types].xml')).matchAll(/PartName="\/([^"]+)"/g)].map(([, part]) =>
     String(part),

@@ -1,3 +1,4 @@
+import { clamp } from '@pelmoria/contract'
 import JSZip from 'jszip'
 import PptxGenJS from 'pptxgenjs'
 import type { DrawnSlide } from './draw-slides'
@@ -38,9 +39,13 @@ const runOptions = ({
 })
 
 /** The edge that the words are aligned to stays where the page drew it. */
-const boxOptions = (block: TextBlock): PptxGenJS.TextPropsOptions => {
+const boxOptions = (block: TextBlock, slideWidth: number): PptxGenJS.TextPropsOptions => {
   const { x, y, w, h, align, lineHeight } = block
-  const extra = w * SLACK
+  const wrap = wrapsOnItsOwn(block)
+  const after = slideWidth - x - w
+  const room = { left: after, justify: after, center: 2 * Math.min(x, after), right: x }[align]
+  // Lines that wrap fill the box, and must not run off the slide.
+  const extra = wrap ? clamp(room, 0, w * SLACK) : w * SLACK
   return {
     x: inches(x - { left: 0, justify: 0, center: extra / 2, right: extra }[align]),
     y: inches(y),
@@ -50,7 +55,7 @@ const boxOptions = (block: TextBlock): PptxGenJS.TextPropsOptions => {
     valign: 'top',
     margin: 0,
     fit: 'none',
-    wrap: wrapsOnItsOwn(block),
+    wrap,
     ...(lineHeight !== null && { lineSpacing: points(lineHeight) }),
   }
 }
@@ -62,13 +67,13 @@ export async function buildPptx(slides: readonly DrawnSlide[], title: string): P
   const deck = new PptxGenJS()
   deck.defineLayout({ name: LAYOUT, width: inches(first.width), height: inches(first.height) })
   Object.assign(deck, { layout: LAYOUT, title, subject: '', author: '', company: '' })
-  for (const { bytes, blocks, notes } of slides) {
+  for (const { bytes, width, blocks, notes } of slides) {
     const slide = deck.addSlide()
     const data = `image/png;base64,${Buffer.from(bytes).toString('base64')}`
     slide.addImage({ data, x: 0, y: 0, w: '100%', h: '100%' })
     for (const block of blocks) {
       const runs = block.runs.map((run) => ({ text: run.br ? '' : run.text, options: runOptions(run) }))
-      slide.addText(runs, boxOptions(block))
+      slide.addText(runs, boxOptions(block, width))
     }
     if (xmlSafe(notes)) slide.addNotes(xmlSafe(notes))
   }
