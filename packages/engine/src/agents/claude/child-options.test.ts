@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import type { AgentChildOptions } from '../agent'
+import { expect, test, vi } from 'vitest'
+import type { AgentChildOptions, ToolDecision } from '../agent'
 import { accountEnv, childEnvironment, childOptions } from './child-options'
 
 const options = (more: Partial<AgentChildOptions> = {}): AgentChildOptions => ({
@@ -95,4 +95,22 @@ test('a failing check refuses the call, an empty reason does not', async () => {
   })
   expect(await decide('Bash')).toMatchObject({ hookSpecificOutput: { permissionDecisionReason: 'no' } })
   expect(await decide('Read')).toEqual({})
+})
+
+test('what an older program does without an answer, since this app has ended, needs consent too', async () => {
+  let answer = (_: ToolDecision): void => {}
+  const canUseTool = vi.fn(() => new Promise<ToolDecision>((resolve) => (answer = resolve)))
+  const gates = childOptions(options({ askTool: () => true, canUseTool }), { path: '', version: '2.1.325' })
+  const call = { tool_name: 'Bash', tool_input: { command: 'rm a' } } as never
+  const answers = gates.hooks?.PreToolUse?.[0]?.hooks.map((hook) => hook(call, '1', {} as never)) ?? []
+  expect(await Promise.race(answers)).toMatchObject({ hookSpecificOutput: { permissionDecision: 'ask' } })
+
+  // It then asks again about what the person has answered.
+  const edited = { command: 'rm b' }
+  answer({ behavior: 'allow', updatedInput: edited })
+  await Promise.all(answers)
+  expect(await gates.canUseTool?.('Bash', {}, { toolUseID: '1' } as never)).toMatchObject({
+    updatedInput: edited,
+  })
+  expect(canUseTool).toHaveBeenCalledOnce()
 })

@@ -101,6 +101,6 @@ export const childOptions = (
     ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
     settings: flagSettings(options),
     ...delivery(program.version),
-    ...toolGates(options),
+    ...toolGates(options, program.version),
   }
 }

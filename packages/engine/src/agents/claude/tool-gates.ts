@@ -1,6 +1,7 @@
 import type { CanUseTool, HookCallback, HookJSONOutput } from '@anthropic-ai/claude-agent-sdk/core'
 import { fields, text } from '@pelmoria/contract'
-import type { AgentChildOptions } from '../agent'
+import type { AgentChildOptions, ToolDecision } from '../agent'
+import { isAtLeast } from '../versions'
 import type { KitOptions } from './kit'
 import { claudeTexts } from './texts'
 
@@ -9,7 +10,7 @@ type Gates = Pick<AgentChildOptions, 'refuseTool' | 'askTool' | 'canUseTool'>
 type Asked = 'PreToolUse' | 'PreSkillShellCommand'
 
 const decision = (
-  permissionDecision: 'allow' | 'deny',
+  permissionDecision: 'allow' | 'deny' | 'ask',
   more: object = {},
   hookEventName: Asked = 'PreToolUse',
 ): HookJSONOutput => ({ hookSpecificOutput: { hookEventName, permissionDecision, ...more } })
@@ -21,19 +22,20 @@ const refusal = (permissionDecisionReason: string, event?: Asked): HookJSONOutpu
 const FROM_PROJECT = 'projectSettings'
 /** A person may leave a card for long; a timer takes no more than 24 days. In seconds. */
 const LONGEST_WAIT = 24 * 24 * 3600
+/** The oldest program known to refuse a call when this app ends while the call's card waits. */
+const REFUSES_LOST_CLI = '2.1.326'
 
 /**
  * The person is asked before the agent program decides, since it lets through whatever any settings, hook, skill or
  * sub-agent allows, and those may come with the project. While a card of the program's own waits, a hook may even answer
  * for the person. A check that fails refuses the call.
  */
-export const toolGates = ({
-  refuseTool,
-  askTool,
-  canUseTool,
-}: Gates): Required<Pick<KitOptions, 'hooks' | 'canUseTool'>> => {
+export const toolGates = (
+  { refuseTool, askTool, canUseTool }: Gates,
+  version?: string | null,
+): Required<Pick<KitOptions, 'hooks' | 'canUseTool'>> => {
   /** Allowed calls. The program may ask about one again, for its settings or a file that it guards itself. */
-  const allowed = new Set<string | undefined>()
+  const allowed = new Map<string | undefined, ToolDecision>()
   const ask = permissionCallback(canUseTool)
 
   const onCall: HookCallback = async (call, id, { signal }) => {
@@ -46,11 +48,20 @@ export const toolGates = ({
       if (!askTool(tool, tool_input, agentId)) return {}
       const answer = await canUseTool(tool, tool_input, signal, agentId)
       if (answer.behavior === 'deny') return refusal(answer.message)
-      allowed.add(id)
+      allowed.set(id, answer)
       return decision('allow', 'updatedInput' in answer ? { updatedInput: answer.updatedInput } : {})
     } catch {
       return refusal(claudeTexts.checkFailed)
     }
+  }
+
+  /**
+   * To an older program a card that is lost with this app is a hook that failed, and it runs what its settings allow.
+   * This answer is there at once, and has it ask again instead.
+   */
+  const onLost: HookCallback = async (call) => {
+    const { tool_name, tool_input, agent_id } = fields(call)
+    return askTool(text(tool_name) ?? '', tool_input, text(agent_id)) ? decision('ask') : {}
   }
 
   /** A skill's text may hold shell commands, which run while it is read. */
@@ -70,11 +81,20 @@ export const toolGates = ({
     }
   }
 
-  const hook = (callback: HookCallback) => [{ hooks: [callback], timeout: LONGEST_WAIT }]
+  const hook = (...hooks: HookCallback[]) => [{ hooks, timeout: LONGEST_WAIT }]
   return {
-    hooks: { PreToolUse: hook(onCall), PreSkillShellCommand: hook(onSkillCommand) },
-    canUseTool: async (tool, input, call) =>
-      allowed.has(call.toolUseID) ? { behavior: 'allow', updatedInput: input } : ask(tool, input, call),
+    hooks: {
+      PreToolUse: isAtLeast(version, REFUSES_LOST_CLI) ? hook(onCall) : hook(onCall, onLost),
+      PreSkillShellCommand: hook(onSkillCommand),
+    },
+    canUseTool: async (tool, input, call) => {
+      const answer = allowed.get(call.toolUseID)
+      if (!answer) return ask(tool, input, call)
+      return {
+        behavior: 'allow',
+        updatedInput: fields('updatedInput' in answer ? answer.updatedInput : input),
+      }
+    },
   }
 }
 
