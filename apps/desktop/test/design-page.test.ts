@@ -223,7 +223,7 @@ test('a size that a script takes from the view does not outrun the frame for eve
     const reports = await heard('height')
     const frameHeight = await design.find('html').evaluate(async () => {
       for (let frames = 0; frames < 10; frames++) await new Promise(requestAnimationFrame)
-      return innerHeight
+      return document.documentElement.clientHeight
     })
     expect(await heard('height')).toEqual(reports)
     expect(frameHeight).toBe(reports.at(-1)?.height)
@@ -251,19 +251,31 @@ for (const [name, body, height] of [
     addEventListener('resize', () => document.head.insertAdjacentHTML('beforeend', '<style>main { height: 100vh }</style>'), { once: true })</script>`,
     1500,
   ],
+  [
+    'a script',
+    `${NO_MARGIN}<main></main>${BELOW}<script>
+    (onresize = () => (document.querySelector('main').style.height = innerHeight + 'px'))()</script>`,
+    1500,
+  ],
+  ['its longer side', `${NO_MARGIN}<style>main { height: 100vmax }</style><main></main>${BELOW}`, 1500],
   ['nothing, after a higher page', '<p>짧다</p>', 900],
 ] as const) {
   test(`a page settles whose height follows the view by ${name}`, async () => {
     await open(body, {}, null)
     const state = () =>
-      design.find('html').evaluate((root) => ({ frame: innerHeight, page: root.scrollHeight }))
+      design.find('html').evaluate((root) => ({ frame: root.clientHeight, page: root.scrollHeight }))
     await expect.poll(state).toEqual({ frame: height, page: height })
   })
 }
 
-test('a page whose body scrolls by itself shows its end too', async () => {
-  const style = '<style>html, body { height: 100%; overflow-x: hidden }</style>'
-  await open(`${style}${BELOW}${BELOW}<p>끝</p>`, {}, null)
+test('the end of a page shows when its body scrolls by itself, and when words appear on scrolling', async () => {
+  await open(
+    `<style>html, body { height: 100%; overflow-x: hidden } p { visibility: hidden }</style>${BELOW}${BELOW}<p>끝</p><script>
+    const last = document.querySelector('p')
+    onscroll = () => last.getBoundingClientRect().top < innerHeight && (last.style.visibility = 'visible')</script>`,
+    {},
+    null,
+  )
   const shown = () =>
     design.find('p').evaluate((last) => {
       const { x, y } = last.getBoundingClientRect()

@@ -18,7 +18,11 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
     // Late stylesheets change a page whose root has a fixed height without changing the root's size.
     document.addEventListener('load', report, true)
     new MutationObserver(report).observe(document.head, { childList: true, subtree: true })
-    addEventListener('resize', report)
+    addEventListener('resize', () => {
+      // Nothing scrolls in a frame that shows everything, so what appears on scrolling would never appear.
+      document.dispatchEvent(new Event('scroll', { bubbles: true }))
+      report()
+    })
   }
   return report
 }
@@ -39,6 +43,7 @@ const autoHeightMeasure = (): (() => number) => {
     const grewByItself = view === last.view && content !== last.content
     if (overflow <= 0 || grewByItself) chases = 0
     else if (view > last.view && last.overflow > 0) chases++
+    if (chases > 0 && innerHeight !== DESIGN_VIEW_HEIGHT) keepInnerHeight()
 
     let { height } = last
     // A size that a script takes from the view outruns every frame. Once may be chance: a picture that just came.
@@ -48,4 +53,10 @@ const autoHeightMeasure = (): (() => number) => {
     last = { height, view, overflow, content }
     return height
   }
+}
+
+/** For scripts that make an element as high as the window. They ask again when that has changed. */
+const keepInnerHeight = () => {
+  Object.defineProperty(window, 'innerHeight', { value: DESIGN_VIEW_HEIGHT })
+  queueMicrotask(() => dispatchEvent(new Event('resize')))
 }

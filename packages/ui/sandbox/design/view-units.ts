@@ -4,16 +4,23 @@ import { DESIGN_VIEW_HEIGHT } from '@pelmoria/contract'
 import { all } from './elements'
 
 /** Strings and addresses are matched first, so that nothing inside them counts as a length. */
-const VIEW_LENGTH = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)]*\)|(?<![\w.-])(-?\d*\.?\d+)[sdl]?vh\b/gi
+const VIEW_LENGTH =
+  /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)]*\)|(?<![\w.-])(-?\d*\.?\d+)[sdl]?v(h|min|max)\b/gi
 
-/** Writes the view heights in a CSS value as pixels. */
+/** The side of the view that a unit measures. */
+const viewSide = (unit: string): number => {
+  if (unit === 'h') return DESIGN_VIEW_HEIGHT
+  return (unit === 'min' ? Math.min : Math.max)(innerWidth, DESIGN_VIEW_HEIGHT)
+}
+
+/** Writes the lengths that follow the view's height in a CSS value as pixels. */
 export const inPixels = (value: string): string =>
-  value.replace(VIEW_LENGTH, (whole, count?: string) =>
-    count ? `${(Number(count) * DESIGN_VIEW_HEIGHT) / 100}px` : whole,
+  value.replace(VIEW_LENGTH, (whole, count?: string, unit = '') =>
+    count ? `${(Number(count) * viewSide(unit.toLowerCase())) / 100}px` : whole,
   )
 
 const fixDeclarations = (style: CSSStyleDeclaration): boolean => {
-  if (!/vh/i.test(style.cssText)) return false
+  if (!/v(h|min|max)/i.test(style.cssText)) return false
   const changes = [...style].filter(
     (name) => inPixels(style.getPropertyValue(name)) !== style.getPropertyValue(name),
   )
@@ -58,8 +65,8 @@ const fixSheet = (sheet: CSSStyleSheet) => {
 
 /** Makes every length that follows the view's height a fixed one. Cheap when nothing is new. */
 export const fixViewUnits = () => {
-  for (const sheet of [...document.styleSheets]) fixSheet(sheet)
-  for (const element of all('[style*="vh" i]')) {
+  for (const sheet of [...document.styleSheets, ...document.adoptedStyleSheets]) fixSheet(sheet)
+  for (const element of all('[style*="vh" i], [style*="vmin" i], [style*="vmax" i]')) {
     const written = element.getAttribute('style') ?? ''
     if (fixDeclarations(element.style)) writtenStyles.set(element, written)
   }
