@@ -18,9 +18,12 @@ export const SESSION_TEXTS = {
 /** Asks the agent to carry on; stored and shown like a message of the person. */
 export const RESUME_PROMPT = '이어서 해 줘'
 
-/** Put before a resume message, for the agent only. */
+/**
+ * Put before a resume message, for the agent only. In Claude's own record a call whose card was still open reads as if the
+ * person had refused it.
+ */
 export const RESTART_NOTE =
-  '[pelmoria 메모: 앱이 다시 시작되면서 이 대화에서 돌던 하위 에이전트·워크플로·백그라운드 명령과 예약해 둔 깨우기가 모두 끊겼어요. 끊긴 자리부터 이어서 해 주세요.]\n\n'
+  '[pelmoria 메모: 앱이 다시 시작되면서 이 대화에서 돌던 하위 에이전트·워크플로·백그라운드 명령과 예약해 둔 깨우기가 모두 끊겼어요. 그때 승인을 기다리던 도구는 사용자가 거절한 게 아니에요. 끊긴 자리부터 이어서 해 주세요.]\n\n'
 
 /** Tells an agent that knows nothing of the conversation what it was about. */
 export const summaryFor = (question: string, answer: string): string =>
