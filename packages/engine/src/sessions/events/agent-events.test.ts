@@ -131,7 +131,7 @@ test('a child that dies takes no message with it: the next one gets what was not
   expect(agents.map(({ sent }) => sent.map(({ text }) => text))).toEqual([['하나', '지금'], ['지금']])
   agent().end() // before it had begun
   await settle()
-  expect(agent().sent.map(({ text }) => text)).toEqual(['나중'])
+  expect(agent().sent.map(({ text }) => text)).toEqual([expect.stringMatching(/나중$/)])
 })
 
 test('nothing from a child that was let go counts any more', async () => {

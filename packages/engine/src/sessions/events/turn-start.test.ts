@@ -78,7 +78,8 @@ test.each([
     agent().answer(answer)
     await settle()
   }
-  expect(agent().sent.map(({ text }) => text)).toEqual(['B', 'C'])
+  // The first one is told with the last.
+  expect(agent().sent.map(({ text }) => text)).toEqual(['B', expect.stringMatching(/\nA\n.*\n\nC$/s)])
   expect(transcript()).toEqual(['user: A', FAILED, 'user: B', 'assistant: 2', 'user: C', 'assistant: 3'])
 })
 

@@ -105,6 +105,15 @@ test('a message that came too early is told once, also when another was put into
   expect(agent().sent.at(-1)?.text).toBe('넷')
 })
 
+test('an agent that replaces one which died at its start hears what was said to that one', async () => {
+  const { session, agent, settle } = openSession()
+  session.send('하나')
+  agent().end()
+  await settle()
+  session.send('다시 해 줘')
+  expect(agent().sent[0]?.text).toMatch(/하나.*다시 해 줘$/s)
+})
+
 test('taking back returns what the agent has not worked on, and leaves no trace of it', async () => {
   const { session, agent, settle, transcript, of } = openSession()
   session.send('하나')

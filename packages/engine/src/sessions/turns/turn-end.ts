@@ -1,4 +1,4 @@
-import type { ChatMessage, EndedTurnStatus, MessageMeta, ProviderId } from '@pelmoria/contract'
+import type { ChatMessage, EndedTurnStatus, MessageMeta } from '@pelmoria/contract'
 import { guarded } from '../guarded'
 import { noteDelivered } from '../handoff/seed'
 import { readCodeMode } from '../modes/code-mode'
@@ -51,18 +51,12 @@ const noteUnheard = (
   status: EndedTurnStatus,
   answer: string | null,
 ): void => {
-  const { takenBack, network, tag, userText, images } = turn
+  const { startedBy, takenBack, network, tag, userText, images } = turn
   if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
-  const isKnown = status === 'done' || KNOWS[providerId](turn)
+  // Gemini forgets what it did not answer to the end.
+  const isKnown = status === 'done' || (startedBy !== null && providerId !== 'gemini')
   if (!isKnown) queue.unheard = { text: unanswered(userText, answer), images }
   else queue.noteHeard(userText)
-}
-
-/** Whether the agent remembers a message that it did not answer to the end. */
-const KNOWS: Record<ProviderId, (turn: TurnRecord) => boolean> = {
-  claude: ({ sent }) => sent.size > 0,
-  codex: ({ startedBy }) => startedBy !== null,
-  gemini: () => false,
 }
 
 const lastMessage = (
