@@ -1,4 +1,5 @@
 import type { AppServer, Area, PermissionHooks, SessionHooks } from '../area'
+import { isAway } from '../core'
 import { APP_SERVER_ROUTE } from '../tool-servers'
 
 const SERVER_ORDER = Object.keys(APP_SERVER_ROUTE)
@@ -28,8 +29,11 @@ export class Contributions {
     projectKept: (id) => this.callEach((hooks) => hooks.projectKept?.(id)),
     forgetConversation: (key) => this.callEach((hooks) => hooks.forgetConversation?.(key)),
     threadsBusy: (key) => this.hooks.some((hooks) => hooks.threadsBusy?.(key)),
+    // Several look at the conversation's folder. While that is away, the turn fails anyway.
     forAi: (original, conversation) =>
-      this.hooks.reduce((text, hooks) => hooks.forAi?.(text, conversation) ?? text, original),
+      isAway(conversation.cwd)
+        ? original
+        : this.hooks.reduce((text, hooks) => hooks.forAi?.(text, conversation) ?? text, original),
   }
 
   add({ toolServers = [], sessionHooks, permissionHooks = {} }: Area): void {

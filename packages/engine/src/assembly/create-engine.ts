@@ -8,7 +8,7 @@ import { businessCardsArea } from '../business-cards/area'
 import { checksArea } from '../checks/area'
 import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
-import { type Core, createCore, EventHub } from '../core'
+import { type Core, createCore, EventHub, isReachable } from '../core'
 import { decisionsArea } from '../decisions/area'
 import { designArea } from '../design/area'
 import { desktopArea } from '../desktop/area'
@@ -57,6 +57,7 @@ import { Contributions } from './contributions'
 import { openDataFolder } from './data-folder'
 import type { Engine, EngineDeps } from './engine'
 import { type EngineWorld, engineWorld } from './engine-world'
+import { folderGate } from './folder-gate'
 import { runAreas } from './run-areas'
 
 /** Builds the whole back end on a data folder. It begins to work with `start`. */
@@ -316,6 +317,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     events,
     contributions,
     areas: areas satisfies AnswersEveryMethod<typeof areas>,
+    before: folderGate(sessions),
     start: [
       // Before the first wait, since the window is open already and may file new ones.
       images.closeCards,
@@ -326,6 +328,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       vault.start,
       tools.start,
       coordinator.beforeResume,
+      // What follows looks at the projects' folders, and the conversations go on in them.
+      () => Promise.all(stores.projects.list().map(({ dir }) => isReachable(dir))),
       conversations.start,
       coordinator.start,
       decisions.start,

@@ -12,6 +12,8 @@ interface Assembly {
   contributions: Contributions
   /** Listeners and hooks are called in this order. */
   areas: Record<string, Area>
+  /** Comes before each method. What it gives is awaited, and its failure is the call's. */
+  before?(method: string, params: unknown): Promise<void> | undefined
   /** Each step is awaited. A failure skips the rest. */
   start: readonly Step[]
   /** Each step is awaited. The rest runs after a failure too. */
@@ -32,7 +34,7 @@ export const runAreas = (
   }
   let stopping = false
   return {
-    call: callWith(mergeHandlers(areas.flatMap(({ methods = [] }) => methods))),
+    call: callWith(mergeHandlers(areas.flatMap(({ methods = [] }) => methods)), assembly.before),
     onEvent: events.onEvent,
     async start() {
       log('engine.start', null, { pcId })
@@ -68,11 +70,13 @@ const checkOrders = (assembly: Assembly): void => {
 }
 
 /** Names and params may come from any page or phone: each handler checks what it gets. */
-const callWith = (methods: HandlerTable): EngineClient['call'] =>
+const callWith = (methods: HandlerTable, before: Assembly['before']): EngineClient['call'] =>
   async function call(method, params) {
     const handler = methods.get(method)
     if (!handler) throw new Error(`unknown method: ${String(method)}`)
     try {
+      const waits = before?.(method, params)
+      if (waits) await waits
       return (await handler(params as never)) as never
     } catch (error) {
       const trouble = knownTrouble(error)

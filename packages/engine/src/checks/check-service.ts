@@ -158,7 +158,7 @@ export class CheckService {
     if (!this.running || this.pollTimer) return
     this.pollTimer = this.deps.clock.setTimeout(() => {
       this.pollTimer = null
-      this.poll()
+      void this.prepare().then(() => this.running && this.poll())
     }, EVENT_POLL_MS)
     this.pollTimer.unref?.()
   }

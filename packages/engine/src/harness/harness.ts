@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { HarnessStatus, ProjectLessons } from '@pelmoria/contract'
 import { type AgentChildOptions, gitBashPath, type Launch, toolDirs } from '../agents'
-import type { Clock, Settings } from '../core'
+import { type Clock, isAway, isReachable, type Settings } from '../core'
 import { LIB, openLessonCount } from '../lessons'
 import { type AutoInstallDeps, ensureGitBash, ensureUv } from './auto-installs'
 import { FailedInstalls } from './failed-installs'
@@ -162,6 +162,8 @@ export class Harness {
       programs.tool('gemini-api'),
       this.gemini.geminiKey(),
     ])
+    await Promise.all(projects.map(({ dir }) => isReachable(dir)))
+    const present = projects.filter(({ dir }) => !isAway(dir) && existsSync(dir))
     return {
       enabled: this.enabled,
       experience: this.experience,
@@ -175,12 +177,8 @@ export class Harness {
         keyEditable: true,
         ...(key.fromEnv && { keyFromEnv: true }),
       },
-      graphs: projects
-        .filter(({ dir }) => existsSync(dir))
-        .map(({ id, dir }) => this.graphs.graphState(id, dir)),
-      lessons: await Promise.all(
-        projects.filter(({ dir }) => existsSync(path.join(dir, LIB))).map(lessonsOf),
-      ),
+      graphs: present.map(({ id, dir }) => this.graphs.graphState(id, dir)),
+      lessons: await Promise.all(present.filter(({ dir }) => existsSync(path.join(dir, LIB))).map(lessonsOf)),
     }
   }
 }

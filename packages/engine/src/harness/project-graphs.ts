@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { GraphState } from '@pelmoria/contract'
-import type { Clock } from '../core'
+import { type Clock, whenReachable } from '../core'
 import { lastLine } from './programs'
 import type { UpkeepDeps } from './upkeep-deps'
 
@@ -34,8 +34,10 @@ export class ProjectGraphs {
 
   refreshGraphs(projects: readonly ProjectFolder[]): void {
     for (const { id, dir } of projects) {
-      const outdated = !existsSync(graphOf(dir)) || existsSync(markOf(dir))
-      if (outdated && !this.wasInVain(dir)) this.buildGraph(id, dir)
+      whenReachable(dir, () => {
+        const outdated = !existsSync(graphOf(dir)) || existsSync(markOf(dir))
+        if (outdated && !this.wasInVain(dir)) this.buildGraph(id, dir)
+      })
     }
   }
 

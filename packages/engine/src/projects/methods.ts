@@ -1,5 +1,5 @@
 import type { Project, ProjectMethods, ProjectView, ToolsView } from '@pelmoria/contract'
-import type { Emit, Handlers, Log } from '../core'
+import { type Handlers, isReachable, type Log } from '../core'
 import { setConnectors, setProjectTools } from '../tool-servers'
 import type { ProjectStore } from './project-store'
 import { PROJECT_COPY } from './texts'
@@ -14,12 +14,12 @@ export interface ProjectDeps extends ViewDeps {
   decisions: { open(): number }
   /** Begins with the knowledge graph of a new project. */
   buildGraph(projectId: string, folder: string): void
-  emit: Emit
   log: Log
 }
 
 /** What the person's "add project" does; agents come here through their tool server. */
 export const addProject = async (deps: ProjectDeps, dir: string, name?: string): Promise<ProjectView> => {
+  if (typeof dir === 'string') await isReachable(dir) // the store looks at it at once
   const project = deps.projects.add(dir, name)
   deps.log('project.add', null, { id: project.id, dir: project.dir })
   deps.emit({ type: 'project.changed' })

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
 import type { Project } from '@pelmoria/contract'
-import type { Clock, Db } from '../core'
+import { type Clock, type Db, isAway } from '../core'
 import { PROJECT_COPY } from './texts'
 
 interface ProjectRow {
@@ -16,7 +16,7 @@ interface ProjectRow {
 
 export const folderExists = (dir: string): boolean => {
   try {
-    return statSync(dir).isDirectory()
+    return !isAway(dir) && statSync(dir).isDirectory()
   } catch {
     return false // whatever the reason, there is no folder to work in
   }

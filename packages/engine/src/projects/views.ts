@@ -6,7 +6,7 @@ import {
   type ProjectView,
   type ToolsView,
 } from '@pelmoria/contract'
-import type { Settings } from '../core'
+import { type Emit, isReachable, type Settings } from '../core'
 import { connectorsOn, readProjectTools } from '../tool-servers'
 import { folderExists } from './project-store'
 import { PROJECT_COPY } from './texts'
@@ -21,6 +21,7 @@ export interface ViewDeps {
   toolAvailable(tool: ProjectToolId): boolean
   /** Where on GitHub a folder comes from. */
   remoteOf(folder: string): Promise<GithubRemote | null>
+  emit: Emit
 }
 
 const tools = ({ settings, toolAvailable }: ViewDeps, projectId: string | null) => {
@@ -33,7 +34,8 @@ const tools = ({ settings, toolAvailable }: ViewDeps, projectId: string | null) 
 
 export const projectView = async (deps: ViewDeps, project: Project): Promise<ProjectView> => {
   const { id, name, dir, starred, urgent } = project
-  const missing = !folderExists(dir)
+  const reachable = await isReachable(dir, () => deps.emit({ type: 'project.changed' }))
+  const missing = !reachable || !folderExists(dir)
   return {
     id,
     name,

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { isWithin } from '../../core'
+import { isAway, isReachable, isWithin } from '../../core'
 import type { CheckProject } from '../check-definition'
 import { branchVersion } from './branch-version'
 import { type Declared, isPlainPath, NOTHING_DECLARED, parseDeclared } from './parse-declared'
@@ -54,7 +54,7 @@ export class DeclaredReader {
   /** Reads the branches that have changed, one at a time, so that the next reading of all need not start git. */
   async prepare(projects: readonly CheckProject[]): Promise<void> {
     for (const project of projects) {
-      this.fromBranch(project)
+      if (await isReachable(project.dir)) this.fromBranch(project)
       await nextTurn()
     }
   }
@@ -73,6 +73,7 @@ export class DeclaredReader {
   }
 
   readDeclared(project: CheckProject): Declared {
+    if (isAway(project.dir)) return NOTHING_DECLARED
     return this.fromBranch(project) ?? this.fromWorktree(project)
   }
 

@@ -1,7 +1,7 @@
 // Who works in which folder.
 import { existsSync } from 'node:fs'
 import { readdir, readFile, realpath } from 'node:fs/promises'
-import { isWithin } from '../../core'
+import { isReachable, isWithin } from '../../core'
 import { runProcess } from '../../process'
 
 const LSOF = '/usr/sbin/lsof'
@@ -24,7 +24,8 @@ export interface UsageSnapshot {
 }
 
 /** The real path, or the path itself when it cannot be resolved. */
-export const real = (file: string): Promise<string> => realpath(file).catch(() => file)
+export const real = async (file: string): Promise<string> =>
+  (await isReachable(file)) ? realpath(file).catch(() => file) : file
 
 const readProcess = async (id: string): Promise<RunningProcess[]> => {
   try {

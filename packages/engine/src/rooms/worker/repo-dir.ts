@@ -1,3 +1,4 @@
+import { isReachable } from '../../core'
 import { folderExists, type ProjectStore } from '../../projects'
 import type { GithubRemotes } from '../../setup'
 
@@ -8,7 +9,7 @@ export const repoDir = async (
   remotes: Pick<GithubRemotes, 'lookUp'>,
 ): Promise<string | null> => {
   for (const { dir } of projects.list()) {
-    const remote = folderExists(dir) ? await remotes.lookUp(dir) : null
+    const remote = (await isReachable(dir)) && folderExists(dir) ? await remotes.lookUp(dir) : null
     if (remote?.repo.toLowerCase() === repo.toLowerCase()) return dir
   }
   return null

@@ -1,0 +1,21 @@
+import { fields } from '@pelmoria/contract'
+import { canWake, mayBeAway } from '../core'
+import { SESSION_TEXTS, type SessionManager } from '../sessions'
+
+/**
+ * Asks for the drive of a conversation's folder before a call looks there. Calls with a `sessionKey` work in the folder
+ * and fail while it is away; of a message, the conversation itself tells that.
+ */
+export const folderGate =
+  (sessions: Pick<SessionManager, 'get'>) =>
+  (method: string, params: unknown): Promise<void> | undefined => {
+    const { sessionKey, key } = fields(params)
+    const isMessage = method === 'session.send'
+    const about = isMessage ? key : sessionKey
+    const isProject = typeof about === 'string' && about.startsWith('project:')
+    const folder = isProject ? sessions.get(about)?.cwd : undefined
+    if (folder === undefined || !mayBeAway(folder)) return undefined
+    return canWake(folder).then((reachable) => {
+      if (!reachable && !isMessage) throw new Error(SESSION_TEXTS.folderMissing)
+    })
+  }
