@@ -272,7 +272,7 @@ test('the end of a page shows when its body scrolls by itself, and when words ap
   await open(
     `<style>html, body { height: 100%; overflow-x: hidden } p { visibility: hidden }</style>${BELOW}${BELOW}<p>끝</p><script>
     const last = document.querySelector('p')
-    onscroll = () => last.getBoundingClientRect().top < innerHeight && (last.style.visibility = 'visible')</script>`,
+    onscroll = () => last.getBoundingClientRect().top < innerHeight * 0.8 && (last.style.visibility = 'visible')</script>`,
     {},
     null,
   )

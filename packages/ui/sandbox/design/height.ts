@@ -4,6 +4,11 @@ import { tell } from './host'
 import { addRules } from './styles'
 import { fixViewUnits } from './view-units'
 
+const SCROLLS = 5
+
+/** The window's height as the design's scripts read it, where that is not the frame's. */
+let scriptsView: number | undefined
+
 /** Gives the function that measures the page and reports a changed height. */
 export const heightReporter = (autoHeight: boolean): (() => void) => {
   let told = 0
@@ -18,9 +23,11 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
     // Late stylesheets change a page whose root has a fixed height without changing the root's size.
     document.addEventListener('load', report, true)
     new MutationObserver(report).observe(document.head, { childList: true, subtree: true })
+    Reflect.defineProperty(window, 'innerHeight', { get: () => scriptsView ?? viewSize().h })
+    let scrolls = 0
     addEventListener('resize', () => {
-      // Nothing scrolls in a frame that shows everything, so what appears on scrolling would never appear.
-      document.dispatchEvent(new Event('scroll', { bubbles: true }))
+      // An endless list would load more each time.
+      if (scrolls++ < SCROLLS) seemToScroll()
       report()
     })
   }
@@ -43,7 +50,11 @@ const autoHeightMeasure = (): (() => number) => {
     const grewByItself = view === last.view && content !== last.content
     if (overflow <= 0 || grewByItself) chases = 0
     else if (view > last.view && last.overflow > 0) chases++
-    if (chases > 0 && innerHeight !== DESIGN_VIEW_HEIGHT) keepInnerHeight()
+    if (chases > 0 && scriptsView === undefined) {
+      // A script makes an element as high as the window, and does so again when that has changed.
+      scriptsView = DESIGN_VIEW_HEIGHT
+      queueMicrotask(() => dispatchEvent(new Event('resize')))
+    }
 
     let { height } = last
     // A size that a script takes from the view outruns every frame. Once may be chance: a picture that just came.
@@ -55,8 +66,13 @@ const autoHeightMeasure = (): (() => number) => {
   }
 }
 
-/** For scripts that make an element as high as the window. They ask again when that has changed. */
-const keepInnerHeight = () => {
-  Object.defineProperty(window, 'innerHeight', { value: DESIGN_VIEW_HEIGHT })
-  queueMicrotask(() => dispatchEvent(new Event('resize')))
+/**
+ * Nothing scrolls in a frame that shows everything, so what appears on scrolling would never appear. It does so some way
+ * into the window, which therefore seems to reach far beyond the page's end.
+ */
+const seemToScroll = () => {
+  const before = scriptsView
+  scriptsView = 2 * viewSize().h
+  document.dispatchEvent(new Event('scroll', { bubbles: true }))
+  scriptsView = before
 }
