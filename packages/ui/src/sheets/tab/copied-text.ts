@@ -1,21 +1,35 @@
 import { display } from '../file/cell-format'
+import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
 import { formatAt } from '../file/tab-queries'
-import type { Area } from '../formula/refs'
+import { type Area, type Cell, refName } from '../formula/refs'
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
-/** What the cells show, in the form in which spreadsheet programs exchange them. With `exact` no number is rounded. */
+/** As the cells show them; with no number rounded; or with their formulas too, for cells that are moved. */
+type CopyForm = 'shown' | 'exact' | 'moved'
+
+/** The cells in the form in which spreadsheet programs exchange them. */
 export const copiedText = (
   tab: TabRecord,
   valueAt: TabValues,
   { left, top, right, bottom }: Area,
-  exact = false,
+  form: CopyForm = 'shown',
 ): string => {
+  const textOf = (cell: Cell) => {
+    const stored = tab.cells.get(refName(cell))?.value ?? null
+    if (form === 'moved' && isFormula(stored)) return stored
+    const value = valueAt(cell.col, cell.row)
+    const format = formatAt(tab, cell)
+    if (form === 'shown' || format.num === 'date') return display(value, format)
+    // JavaScript writes the smallest ones as 1e-7, which is no number in a cell.
+    return typeof value === 'number' && Math.abs(value) < 1e-6
+      ? value.toFixed(20)
+      : display(value, { num: 'text' })
+  }
   const field = (col: number, row: number) => {
-    const format = formatAt(tab, { col, row })
-    const text = display(valueAt(col, row), exact && format.num !== 'date' ? { num: 'text' } : format)
+    const text = textOf({ col, row })
     return /[\t\n\r"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
   const line = (row: number) => range(left, right).map((col) => field(col, row))

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { cellOf } from '../../../testing/sheet-files'
+import { cellOf, sheetOf } from '../../../testing/sheet-files'
+import { computeSheet } from '../file/compute-sheet'
+import { copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
 
 test('a copied table fills the cells, with numbers where it shows money and shares', () => {
@@ -17,4 +19,19 @@ test('a copied table fills the cells, with numbers where it shows money and shar
   ])
   expect(pastedCells('₩4,500\r\n', cellOf('A1'))).toEqual([['A1', 4500]])
   expect(pastedCells('', cellOf('A1'))).toEqual([])
+})
+
+test('copied cells keep their exact numbers, and cut ones their formulas', () => {
+  const cells = { A1: 0.12345, B1: '=A1*2', C1: '=A1/10000000000' }
+  const sheet = sheetOf({ cells, formats: { A1: { num: 'percent' } } })
+  const [tab] = sheet.tabs
+  const valueAt = computeSheet(sheet).get(tab.name) ?? (() => null)
+  const pasted = (form: 'exact' | 'moved') =>
+    pastedCells(copiedText(tab, valueAt, { left: 0, top: 0, right: 2, bottom: 0 }, form), cellOf('A1'))
+  expect(pasted('moved')).toEqual(Object.entries(cells))
+  expect(pasted('exact')).toEqual([
+    ['A1', 0.12345],
+    ['B1', 0.2469],
+    ['C1', expect.closeTo(1.2345e-11, 18)],
+  ])
 })

@@ -58,17 +58,18 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     cursor.askFocus()
   }
 
-  const copy = (event: ClipboardEvent) => {
+  const copy = (event: ClipboardEvent, form: 'exact' | 'moved' = 'exact') => {
     if (edit || !valueAt) return
     event.preventDefault()
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, cursor.area))
-    event.clipboardData.setData(EXACT_TYPE, copiedText(tab, valueAt, cursor.area, true))
+    event.clipboardData.setData(EXACT_TYPE, copiedText(tab, valueAt, cursor.area, form))
   }
 
   const cut = (event: ClipboardEvent) => {
-    copy(event)
+    if (edit || !valueAt) return
+    copy(event, 'moved')
     const taken = [...tab.cells].filter(([, cell]) => inRange(cursor.area, cell))
-    if (!edit && taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
+    if (taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
   }
 
   const paste = (event: ClipboardEvent) => {
@@ -117,7 +118,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
       onPointerDown={press}
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}
-      onCopy={copy}
+      onCopy={(event) => copy(event)}
       onCut={cut}
       onPaste={paste}
       className="sheet-grid"
