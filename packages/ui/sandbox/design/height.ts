@@ -50,7 +50,7 @@ const autoHeightMeasure = (): (() => number) => {
     const grewByItself = view === last.view && content !== last.content
     if (overflow <= 0 || grewByItself) chases = 0
     else if (view > last.view && last.overflow > 0) chases++
-    if (chases > 0 && scriptsView === undefined) {
+    if (chases > 1 && scriptsView === undefined) {
       // A script makes an element as high as the window, and does so again when that has changed.
       scriptsView = DESIGN_VIEW_HEIGHT
       queueMicrotask(() => dispatchEvent(new Event('resize')))
