@@ -26,7 +26,7 @@ interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
 
 const CLOSED = 'the tab has been closed'
 /** A page that has not said within this time whether it may be left is left. */
-const LEAVE_MS = 1000
+const LEAVE_MS = 3000
 
 interface Connection {
   surface: Surface
@@ -267,8 +267,8 @@ export class SiteView implements WebView, PageHandle {
     const early = await Promise.race([answer, pause(LEAVE_MS)])
     if (early !== undefined) return early
     if (this.status.question?.kind === 'beforeunload') return answer
-    // Its endless script would hold up the next page too.
-    this.ifThere(({ session }) => session.send('Runtime.terminateExecution'))
+    // Its endless script would hold up the next page too. A step may end in the same page, which may just be busy.
+    if (steps === 0) this.ifThere(({ session }) => session.send('Runtime.terminateExecution'))
     return true
   }
 
