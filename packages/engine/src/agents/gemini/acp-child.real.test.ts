@@ -232,7 +232,8 @@ test('nothing is left of twenty starts and stops', async () => {
   const children = await Promise.all(Array.from({ length: 20 }, () => start()))
   expect(programs.filter(isAlive).length).toBeGreaterThanOrEqual(20)
   await Promise.all(children.map((child) => child.close()))
-  expect(programs.filter(isAlive)).toEqual([])
+  // What has been killed counts as there until the system has cleared it away.
+  await expect.poll(() => programs.filter(isAlive).length).toBe(0)
 })
 
 test('starts although a killed program has left its lock', async () => {
