@@ -53,8 +53,9 @@ const noteUnheard = (
 ): void => {
   const { startedBy, takenBack, network, tag, userText, images } = turn
   if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
+  const hasRead = startedBy !== null || answer !== null
   // Gemini forgets what it did not answer to the end.
-  const isKnown = status === 'done' || (startedBy !== null && providerId !== 'gemini')
+  const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
   if (!isKnown) queue.unheard = { text: unanswered(userText, answer), images }
   else queue.noteHeard(userText)
 }
