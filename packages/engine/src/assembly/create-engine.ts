@@ -8,7 +8,7 @@ import { businessCardsArea } from '../business-cards/area'
 import { checksArea } from '../checks/area'
 import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
-import { type Core, createCore, EventHub, isReachable } from '../core'
+import { type Core, canWake, createCore, EventHub } from '../core'
 import { decisionsArea } from '../decisions/area'
 import { designArea } from '../design/area'
 import { desktopArea } from '../desktop/area'
@@ -329,7 +329,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       tools.start,
       coordinator.beforeResume,
       // What follows looks at the projects' folders, and the conversations go on in them.
-      () => Promise.all(stores.projects.list().map(({ dir }) => isReachable(dir))),
+      () => Promise.all(stores.projects.list().map(({ dir }) => canWake(dir))),
       conversations.start,
       coordinator.start,
       decisions.start,

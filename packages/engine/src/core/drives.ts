@@ -72,7 +72,7 @@ export class Drives {
     return false
   }
 
-  /** As `isReachable`, for what the person asked for: it also waits for a disk to wake up. */
+  /** As `isReachable`, for work that should not be missed: it also waits for a disk to wake up. */
   readonly canWake = async (folder: string): Promise<boolean> => {
     const drive = this.driveOf(folder)
     return drive === null || this.answers(drive, this.lookOf(drive, folder), this.wakeTime)
@@ -95,10 +95,10 @@ export class Drives {
     } else work()
   }
 
-  private async answers(drive: string, look: Look, patience: number, back = () => {}): Promise<boolean> {
+  private async answers(drive: string, look: Look, patience: number, back?: () => void): Promise<boolean> {
     const ms = Math.max(0, look.began + patience - performance.now())
     const answers = await bounded(look.answers, { ms }).catch(() => false)
-    if (!answers) this.away.set(drive, this.away.get(drive) ?? back)
+    if (!answers) this.away.set(drive, back ?? this.away.get(drive) ?? (() => {}))
     return answers
   }
 

@@ -1,4 +1,4 @@
-import { isReachable, localDate } from '../../core'
+import { canWake, localDate } from '../../core'
 import { LESSON_STATUS, lastSignature, pendingLessons, saveSignature, settle, signature } from '../../lessons'
 import type { CheckContext, CheckProject } from '../check-definition'
 import { apply, applyNow } from './apply'
@@ -74,7 +74,7 @@ const evolveProject = async (
 export const runEvolve = async (context: CheckContext, onCard: Set<string>): Promise<void> => {
   const failures: string[] = []
   for (const project of context.projects()) {
-    if (!(await isReachable(project.dir))) continue
+    if (!(await canWake(project.dir))) continue
     await evolveProject(context, onCard, project).catch(({ message }: Error) =>
       failures.push(`${project.name}: ${message}`),
     )

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { stat, statfs } from 'node:fs/promises'
 import { fields } from '@pelmoria/contract'
-import { isReachable } from '../../core'
+import { canWake } from '../../core'
 import type { CheckContext } from '../check-definition'
 import { caches, clearCache, deleteFolder } from './caches'
 import type { Worktree } from './git-lists'
@@ -112,7 +112,7 @@ export const runHygiene = async (
   const handled = new Set<string>()
   const devices = new Map<number, string>()
   for (const { name, dir } of context.projects()) {
-    if (!(await isReachable(dir)) || !existsSync(dir)) continue
+    if (!(await canWake(dir)) || !existsSync(dir)) continue
     const snapshot = await look(context)
     const found = await survey(dir, snapshot)
     if (!found || handled.has(found.main)) continue

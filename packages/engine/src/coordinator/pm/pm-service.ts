@@ -1,4 +1,4 @@
-import { Alarm, type Clock, isReachable, localTime } from '../../core'
+import { Alarm, type Clock, canWake, localTime } from '../../core'
 import { folderExists } from '../../projects'
 import { HOUR_KIND, type PmInbox, pmInbox } from './pm-inbox'
 import { PmQuestions, type QuestionDeps } from './pm-questions'
@@ -111,8 +111,7 @@ export class PmService {
 
   private async tickProject(id: string, dir: string): Promise<void> {
     const { seats, inbox } = this
-    if (!(await isReachable(dir)) || !folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick'))
-      return
+    if (!(await canWake(dir)) || !folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick')) return
     const keys = await this.deps.signals(dir).catch(() => null) // the seat has work without GitHub too
     if (this.stopped || !seats.isManaged(id)) return
     for (const key of keys ?? []) inbox.record(id, key.startsWith('pr#') ? 'pr' : 'ci', key)
