@@ -135,6 +135,16 @@ test('a call that waits for consent can be changed, but only into something read
   await card.waitFor({ state: 'detached' })
 })
 
+test('an answer that is still on its way shows so, and no second press seems to take it back', async () => {
+  const page = await open({ approvals: [approval('Bash', { command: 'ls' })] })
+  app.answers['approval.decide'] = () => new Promise(() => {})
+  const card = page.getByRole('region', { name: '승인 요청 · 할 일' })
+  await card.getByRole('button', { name: '올리기', exact: true }).click()
+  await card.getByRole('button', { name: '거절' }).click()
+  await page.getByText('보내는 중…').waitFor()
+  expect(called('approval.decide')).toEqual([{ id: 'card', decision: 'approve' }])
+})
+
 test('an approval that comes too late says so', async () => {
   const page = await open({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
   app.answers['approval.decide'] = () => ({ ok: false, message: '더 기다리지 않아요' })

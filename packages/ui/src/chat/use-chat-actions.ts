@@ -7,9 +7,7 @@ import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, hasArrived, interrupt, isAnswered, type Sent, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
-
-/** Over a bad line to another PC, a message that has left the box may take this long and far longer. */
-const SLOW_MS = 1000
+import { SLOW_MS } from './slow-line'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 

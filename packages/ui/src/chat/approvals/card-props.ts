@@ -2,7 +2,8 @@ import type { Approval, CardDecision, FilledFields, MailDraftEdit } from '@pelmo
 
 export type CardProps = {
   approval: Approval
-  onDecide: (decision: CardDecision, updatedInput?: unknown) => void
+  /** May give a promise that lasts until the answer has arrived, or failed to. */
+  onDecide: (decision: CardDecision, updatedInput?: unknown) => unknown
   /** The page runs in the desktop application of the PC that asks. */
   atPc: boolean
   /** Stores what the person typed for a secret that the agent asks for. */

@@ -27,7 +27,7 @@ export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMa
   const decide: CardProps['onDecide'] = (decision, updatedInput) => {
     onRefused?.(null)
     // A card that could not be decided stays, and the person presses again.
-    client.call('approval.decide', decideParams(id, decision, updatedInput)).then(
+    return client.call('approval.decide', decideParams(id, decision, updatedInput)).then(
       ({ message }) => message && onRefused?.(message),
       (error: Error) => onRefused?.(error.message),
     )
