@@ -127,13 +127,16 @@ test('a frame gets tokens, themes and pictures; a card of the design system gets
   ])
 })
 
-test('after a listing the conversation hears of frames, themes and the design system', async () => {
+test('after a listing the conversation hears of frames, themes, pictures and the design system', async () => {
   const { cwd, dir, list, hears } = open()
   await list()
   await hears('designSystem.changed', () => write(join(designSystemDir(cwd), 'tokens.css'), ''))
   await hears('design.changed', () => mkdirSync(join(dir, 'themes', 'night'), { recursive: true }))
   await list()
   await hears('design.changed', () => write(join(dir, 'themes', 'night', 'title.html'), ''))
+  await hears('design.changed', () => write(join(dir, 'assets', 'hero.png'), 'first'))
+  await list()
+  await hears('design.changed', () => write(join(dir, 'assets', 'hero.png'), 'second'))
   await hears('design.changed', () => rmSync(dir, { recursive: true }))
   await list()
   await hears('design.changed', () => writeFileSync(join(dir, '01.html'), ''))

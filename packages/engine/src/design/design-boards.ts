@@ -1,29 +1,33 @@
 import { existsSync } from 'node:fs'
-import { FolderBoards, type FolderBoardsOptions } from '../folder-boards'
-import { designDir, themesDir } from './design-folders'
+import type { Clock, Emit } from '../core'
+import { FolderBoards } from '../folder-boards'
+import { designDir, picturesDir, themesDir } from './design-folders'
 
-/** Watches the design folder and its themes. */
+/** Watches the design folder, and the themes and pictures in it. */
 export class DesignBoards extends FolderBoards {
-  private readonly themes: FolderBoards
+  private readonly inner: { dirOf: (cwd: string) => string; boards: FolderBoards }[]
 
-  constructor(options: Pick<FolderBoardsOptions, 'emit' | 'clock'>) {
+  constructor(options: { emit: Emit; clock?: Clock }) {
     super({ ...options, dirOf: designDir, event: 'design.changed', create: true })
-    this.themes = new FolderBoards({ ...options, dirOf: themesDir, event: 'design.changed', recursive: true })
+    this.inner = [themesDir, picturesDir].map((dirOf) => ({
+      dirOf,
+      boards: new FolderBoards({ ...options, dirOf, event: 'design.changed', recursive: true }),
+    }))
   }
 
-  /** A themes folder that appears later is a change of the design folder, and the listing that follows comes here. */
+  /** A folder that appears later is a change of the design folder, and the listing that follows comes here. */
   override watch(sessionKey: string, cwd: string, create?: boolean): void {
     super.watch(sessionKey, cwd, create)
-    if (existsSync(themesDir(cwd))) this.themes.watch(sessionKey, cwd)
+    for (const { dirOf, boards } of this.inner) if (existsSync(dirOf(cwd))) boards.watch(sessionKey, cwd)
   }
 
   override forget(sessionKey: string): void {
     super.forget(sessionKey)
-    this.themes.forget(sessionKey)
+    for (const { boards } of this.inner) boards.forget(sessionKey)
   }
 
   override stop(): void {
     super.stop()
-    this.themes.stop()
+    for (const { boards } of this.inner) boards.stop()
   }
 }

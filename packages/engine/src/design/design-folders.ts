@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { DESIGN_DIR, DESIGN_SYSTEM_DIR, THEMES_DIR } from '@pelmoria/contract'
+import { ASSETS_DIR, DESIGN_DIR, DESIGN_SYSTEM_DIR, THEMES_DIR } from '@pelmoria/contract'
 import { linkOnTheWay } from '../core'
 import { readBytes } from '../work-files'
 
@@ -9,6 +9,7 @@ const THEME_NAME = /^[\p{L}\p{N}_-]{1,40}$/u
 export const designDir = (cwd: string): string => path.join(cwd, DESIGN_DIR)
 export const designSystemDir = (cwd: string): string => path.join(cwd, DESIGN_SYSTEM_DIR)
 export const themesDir = (cwd: string): string => path.join(designDir(cwd), THEMES_DIR)
+export const picturesDir = (cwd: string): string => path.join(designDir(cwd), ASSETS_DIR)
 
 /** Null when the file is missing, too large or behind a link. A byte-order mark, which would void the first rule, goes. */
 export const readStylesheet = (cwd: string, file: string): string | null => {
