@@ -44,6 +44,9 @@ const selectorOf = (element: Element): string => {
   return steps.join(' > ')
 }
 
+/** A picture of the design's folder has become such an address, which would leave no room for anything else. */
+const PICTURE_DATA = /(data:[\w/+.-]+;base64,)[\w/+=]{100,}/g
+
 /** The element's HTML without the marks, and with its styles as they were written. */
 const htmlOf = (element: Element): string => {
   const withDescendants = (top: Element) => [top, ...top.querySelectorAll('*')]
@@ -54,7 +57,7 @@ const htmlOf = (element: Element): string => {
     const style = writtenStyles.get(originals[index] ?? part)
     if (style) part.setAttribute('style', style)
   }
-  return copy.outerHTML
+  return copy.outerHTML.replace(PICTURE_DATA, '$1…')
 }
 
 export const reportPicked = (element: Element) =>
