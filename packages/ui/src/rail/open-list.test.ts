@@ -24,3 +24,10 @@ test('the tab that the person works in is not the one that closes', () => {
     'canvas',
   ])
 })
+
+test('a tab that news have opened turns to the next ones while it is still loading', () => {
+  const open = withTool([], { id: 'canvas', behind: true, focus: 'system' })
+  expect(withTool(open, { id: 'canvas', behind: true, focus: 'design' })).toEqual([
+    { id: 'canvas', behind: true, focus: 'design' },
+  ])
+})

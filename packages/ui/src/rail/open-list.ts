@@ -19,8 +19,11 @@ const atBottom = ({ layout }: Tool) => layout === 'bottom'
  * one with the id `inUse`.
  */
 export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList => {
-  if (open.some(({ id }) => id === tool.id)) {
-    return tool.behind ? open : open.map((one) => (one.id === tool.id ? { ...one, behind: false } : one))
+  const before = open.find(({ id }) => id === tool.id)
+  if (before) {
+    const { behind, focus = before.focus } = tool
+    if (behind && focus === before.focus) return open
+    return open.map((one) => (one === before ? { ...one, behind: behind && one.behind, focus } : one))
   }
   const unordered = [...open, tool]
   const all = [...unordered.filter((one) => !atBottom(one)), ...unordered.filter(atBottom)]
