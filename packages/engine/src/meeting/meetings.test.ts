@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import { writeUv } from '@pelmoria/stand-ins/python'
 import { conversation, meetingSttScript, readyMeetings, writeSpeechModels } from '@pelmoria/stand-ins/speech'
@@ -111,6 +120,20 @@ test('installing the app downloads what is missing, once; a failure shows at its
   await Promise.all([call('meeting.downloadModels', {}), call('meeting.downloadModels', {})])
   await vi.waitFor(async () => expect(await states()).toEqual(['ready', 'ready', 'ready', 'ready']), CHILD_MS)
   await vi.waitFor(() => expect(logged()).toEqual(['meeting.models', 'meeting.models']))
+})
+
+test('minutes that the person corrected and renamed stay those of the meeting', async () => {
+  const { call, record, finish, meeting } = await startMeetings(...(await instantFolder()))
+  const { id, minutesPath } = await finish(await record())
+  const other = await finish(await record())
+  const renamed = path.join(path.dirname(minutesPath), '주간 회의.md')
+  writeFileSync(renamed, readFileSync(minutesPath, 'utf8').replace('들었어요', '들었습니다'))
+  rmSync(minutesPath)
+  expect((await call('meeting.minutes', { id })).markdown).toContain('들었습니다')
+  expect([(await meeting(id))?.minutesPath, (await meeting(other.id))?.minutesPath]).toEqual([
+    renamed,
+    other.minutesPath,
+  ])
 })
 
 test('deleting waits for the recording, and leaves the file of the minutes', async () => {

@@ -6,7 +6,7 @@ import { meetingError } from './meeting-error'
 import type { MeetingEvents } from './meeting-events'
 import type { MeetingStore } from './meeting-store'
 import type { MeetingWorld } from './meeting-world'
-import { readMinutes, rewriteMinutes } from './minutes/minutes-file'
+import { readMinutes, renamedMinutes, rewriteMinutes } from './minutes/minutes-file'
 import {
   parseAudio,
   parseAudioSeq,
@@ -121,14 +121,23 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
   const doneMeeting = (id: unknown): MeetingRecord => {
     const record = meetingOf(id)
     if (record.status !== 'done') throw meetingError('meeting_not_processed')
-    return record
+    const others = store.list().filter(({ id }) => id !== record.id)
+    const minutesPath = renamedMinutes(
+      record,
+      others.map((one) => one.minutesPath),
+    )
+    if (!minutesPath) return record
+    const moved = store.save({ ...record, minutesPath })
+    events.changed(moved)
+    return moved
   }
 
   /** Once the record is saved the change has happened, whether or not the minutes can follow. */
   const saveWithMinutes = (before: MeetingRecord, changed: MeetingRecord) => {
-    const saved = store.save(changed)
+    let saved = store.save(changed)
     try {
-      if (saved.status === 'done') rewriteMinutes(before, saved)
+      const corrected = saved.status === 'done' ? rewriteMinutes(before, saved) : saved
+      if (corrected !== saved) saved = store.save(corrected)
     } catch (error) {
       log('meeting.minutes.error', { id: saved.id, error: errorText(error) })
     }

@@ -1,8 +1,11 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { isUtf8 } from 'node:buffer'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import path from 'node:path'
-import { type MeetingRecord, meetingTitle } from '@pelmoria/contract'
+import { type MeetingRecord, meetingTitle, meetingWhen } from '@pelmoria/contract'
 import { cut, readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
+import { withCorrections } from './corrections'
+import { keepEdits } from './keep-edits'
 import { renderMeetingMarkdown } from './render-minutes'
 import { MINUTES_COPY } from './texts'
 
@@ -25,18 +28,24 @@ export const writeMinutes = (minutesDir: string, record: MeetingRecord): string 
   return file
 }
 
-/** Brings written minutes up to date. A file that the person has edited is kept beside the new one. */
-export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): void => {
+/**
+ * Brings written minutes up to date. What the person has edited in them stays, and what they corrected in the
+ * conversation comes back in the record, since the notes quote it.
+ */
+export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): MeetingRecord => {
   const file = after.minutesPath
-  if (!file) return
+  if (!file) return after
   const [written, next] = [renderMeetingMarkdown(before), renderMeetingMarkdown(after)]
   const found = readIfPresent(file)
-  if (found) {
-    // Without the record's detail, this file is the only copy of what was said.
-    if (hasLostDetail(after) || next === written) return
-    if (found.toString() !== written) write(freePath(file), found)
+  if (!found) {
+    write(file, next)
+    return after
   }
-  write(file, next)
+  // Without the record's detail, this file is the only copy of what was said.
+  if (hasLostDetail(after) || next === written || !isUtf8(found)) return after
+  const corrected = withCorrections(after, found.toString())
+  write(file, keepEdits(written, found.toString(), renderMeetingMarkdown(corrected)))
+  return corrected
 }
 
 /** With the person's own edits, where the file exists. */
@@ -44,7 +53,18 @@ export const readMinutes = (record: MeetingRecord): string =>
   (record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined) ??
   renderMeetingMarkdown(record)
 
-const write = (file: string, content: string | Buffer): void => {
+/** Where the minutes lie now, when the person has given their file another name. `taken` are those of other meetings. */
+export const renamedMinutes = (record: MeetingRecord, taken: (string | null)[]): string | undefined => {
+  const { minutesPath } = record
+  const folder = minutesPath && path.dirname(minutesPath)
+  if (!folder || existsSync(minutesPath) || !existsSync(folder)) return undefined
+  const when = MINUTES_COPY.when(meetingWhen(record))
+  return readdirSync(folder)
+    .map((name) => path.join(folder, name))
+    .find((file) => /\.md$/i.test(file) && !taken.includes(file) && readIfPresent(file)?.includes(when))
+}
+
+const write = (file: string, content: string): void => {
   mkdirSync(path.dirname(file), { recursive: true })
   writeFileDurableSync(file, content)
 }

@@ -1,4 +1,4 @@
-import { appendFileSync, readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../../testing/meeting-record'
@@ -95,15 +95,67 @@ test('a long Korean name fits the file system, also with its number', () => {
   expect(names).toEqual([`${name}.md`, `${name} (2).md`])
 })
 
-test("the person's edits stay in the file until it must change, and then beside it", () => {
+test('what the person corrected in the minutes outlasts new names and notes', () => {
   const folder = tempFolder()
-  const before = meetingRecord({ minutesPath: path.join(folder, '회의.md') })
+  const before = meetingRecord({
+    minutesPath: path.join(folder, '회의.md'),
+    clusters: [cluster(0, '', null), cluster(1, '', null)],
+    runs: [run(0, 0, 9, '굼요일까지 해요'), run(1, 10, 12, '네'), run(0, 20, 25, '끝')],
+    notes: [note(5, '마감')],
+  })
   const file = writeMinutes(folder, before)
-  appendFileSync(file, '내가 쓴 글')
+  const corrected = readFileSync(file, 'utf8')
+    .replace('00:00\n굼요일', '00:00\n금요일')
+    .replace('## 메모', '## 요약\n\n화자 1이 맡아요\n\n## 메모')
+    .replace(/$/, '\n결정: 금요일 마감\n')
+  writeFileSync(file, corrected)
   rewriteMinutes(before, before)
+  expect(readFileSync(file, 'utf8')).toBe(corrected)
+
+  const after = {
+    ...before,
+    clusters: [cluster(0, '김하늘', 'p'), cluster(1, '', null)],
+    notes: [...(before.notes ?? []), note(90, '새 메모')],
+  }
+  expect(rewriteMinutes(before, after).runs[0]?.text).toBe('금요일까지 해요')
   expect(readdirSync(folder)).toEqual(['회의.md'])
-  const after = { ...before, notes: [note(1, '새 메모')] }
-  rewriteMinutes(before, after)
-  expect(readFileSync(file, 'utf8')).toBe(renderMeetingMarkdown(after))
-  expect(readFileSync(path.join(folder, '회의 (2).md'), 'utf8')).toMatch(/내가 쓴 글$/)
+  expect(readFileSync(file, 'utf8')).toBe(`# 회의록 · 2026-03-05 14:07 · 2분
+
+**일시** 2026-03-05 14:07 · 2분
+
+**말한 사람** 김하늘 1분 · 화자 2 1분
+
+받아쓰기: 이 PC에서
+
+이 문서는 녹음에서 자동으로 만들어졌어요. 녹음 파일은 녹음한 PC에만 있어요.
+
+## 요약
+
+화자 1이 맡아요
+
+## 메모
+
+- **00:05** 마감
+  - 00:00 **김하늘** 금요일까지 해요
+  - 00:10 **화자 2** 네
+- **01:30** 새 메모
+  - 00:20 **김하늘** 끝
+
+## 대화
+
+**김하늘** 00:00
+금요일까지 해요
+
+> 📝 **메모 00:05** 마감
+
+**화자 2** 00:10
+네
+
+**김하늘** 00:20
+끝
+
+결정: 금요일 마감
+
+> 📝 **메모 01:30** 새 메모
+`)
 })

@@ -1,6 +1,6 @@
+import { lcs } from '@pelmoria/contract'
 import { inTimeSlices } from '../time-slices'
 import type { DocBlock } from './blocks'
-import { lcs } from './lcs'
 
 /** A key costs a parse, so a block that the other list holds to the letter goes by its text. */
 const names = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {

@@ -1,6 +1,6 @@
+import { lcs } from '@pelmoria/contract'
 import { align } from './align'
 import { blocks, type DocBlock } from './blocks'
-import { lcs } from './lcs'
 
 const BYTE_ORDER_MARK = '\uFEFF'
 

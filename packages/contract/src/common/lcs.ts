@@ -35,17 +35,20 @@ const match = (a: Item[], b: Item[]): Pair[] => {
   while (head < shorter && a[head]?.id === b[head]?.id) head++
   let tail = 0
   while (head + tail < shorter && a.at(-1 - tail)?.id === b.at(-1 - tail)?.id) tail++
-  const [midA, midB] = [a.slice(head, a.length - tail), b.slice(head, b.length - tail)]
   return [
     ...inOrder(a.slice(0, head), b),
-    ...(midA.length * midB.length <= MOST_CELLS ? byTable(midA, midB) : inParts(midA, midB)),
+    ...between(a.slice(head, a.length - tail), b.slice(head, b.length - tail)),
     ...inOrder(a.slice(a.length - tail), b.slice(b.length - tail)),
   ]
 }
 
-const inParts = (allA: Item[], allB: Item[]): Pair[] => {
+const between = (allA: Item[], allB: Item[]): Pair[] => {
   const [a, b] = [alsoIn(allA, allB), alsoIn(allB, allA)]
   if (a.length < allA.length || b.length < allB.length) return match(a, b)
+  return a.length * b.length <= MOST_CELLS ? byTable(a, b) : inParts(a, b)
+}
+
+const inParts = (a: Item[], b: Item[]): Pair[] => {
   // Both are cut at the middle entry of `a`, and its occurrence that is nearest to the middle of `b`.
   const i = a.length >> 1
   const off = (k: number) => (b[k]?.id === a[i]?.id ? Math.abs(k - b.length / 2) : Number.POSITIVE_INFINITY)
