@@ -5,22 +5,33 @@ import { Notice } from '../../kit'
 import { notMadeText, reason } from '../error-texts'
 import { WAITING_TEXT } from '../texts'
 
-/** The notes column shows the notes, and the conversation carries them again. */
-export const withoutNotesSection = (markdown: string): string =>
-  markdown.replace(/(^|\n)## 메모\r?\n(?:[\s\S]*?\n)??## 대화(?:\r?\n(?:\r?\n)?|$)/, '$1')
+const NOTES_SECTION = /(^|\n)## 메모\r?\n((?:[\s\S]*?\n)??)## 대화(?:\r?\n(?:\r?\n)?|$)/
+/** The first line that is no entry of the list. */
+const NOT_A_NOTE = /^(?! *- |\s*$)/m
 
-/** Loaded again with every change of the meeting, so that they follow new names and notes. */
+/** The notes column shows the notes, and the conversation carries them again. What the person wrote below them stays. */
+export const withoutNotesSection = (markdown: string): string =>
+  markdown.replace(NOTES_SECTION, (_, before: string, notes: string) => {
+    const own = notes.search(NOT_A_NOTE)
+    return before + (own < 0 ? '' : notes.slice(own))
+  })
+
+/** Loaded again with every change of the meeting, and when the person returns, who may have corrected the file. */
 const useMinutes = (client: EngineClient, meeting: MeetingView) => {
   const [minutes, setMinutes] = useState<{ markdown?: string; error?: string }>({})
   useEffect(() => {
     if (meeting.status !== 'done') return
     let current = true
-    client.call('meeting.minutes', { id: meeting.id }).then(
-      ({ markdown }) => current && setMinutes({ markdown }),
-      (error) => current && setMinutes({ error: reason(error) }),
-    )
+    const load = () =>
+      void client.call('meeting.minutes', { id: meeting.id }).then(
+        ({ markdown }) => current && setMinutes((now) => (now.markdown === markdown ? now : { markdown })),
+        (error) => current && setMinutes({ error: reason(error) }),
+      )
+    load()
+    window.addEventListener('focus', load)
     return () => {
       current = false
+      window.removeEventListener('focus', load)
     }
   }, [client, meeting])
   return minutes

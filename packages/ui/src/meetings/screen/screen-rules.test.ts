@@ -23,6 +23,10 @@ test('what happens while the live view loads is shown once, and wins over the an
 test.each([
   ['# 제목\n\n## 메모\n\n- 하나\n\n## 대화\n\n말\n## 대화\n', '# 제목\n\n말\n## 대화\n'],
   ['## 메모\n## 대화', ''],
+  [
+    '## 메모\n\n- 하나\n  - 00:01 **앤** 말\n\n## 결정\n\n- 금요일\n\n## 대화\n\n말',
+    '## 결정\n\n- 금요일\n\n말',
+  ],
   ['# 제목\n## 메모\n- 끝나지 않아요\n## 대화록', null],
 ])('the minutes %j without their notes', (markdown, shown) => {
   expect(withoutNotesSection(markdown)).toBe(shown ?? markdown)
