@@ -80,6 +80,7 @@ export const scriptedMicrophone = (rate = 48_000) => {
       document.dispatchEvent(new Event('visibilitychange'))
     },
     unplug: () => track.dispatchEvent(new Event('ended')),
+    plugIn: () => mediaDevices.dispatchEvent(new Event('devicechange')),
   }
   const document = Object.assign(new EventTarget(), { hidden: false })
   let context: Context | undefined
@@ -108,9 +109,10 @@ export const scriptedMicrophone = (rate = 48_000) => {
     port = Object.assign(new EventTarget(), { start() {} })
     return { getTracks: () => tracks, getAudioTracks: () => tracks }
   }
+  const mediaDevices = Object.assign(new EventTarget(), { getUserMedia })
   const globals = {
     document,
-    navigator: { mediaDevices: { getUserMedia } },
+    navigator: { mediaDevices },
     GainNode: Node,
     AudioWorkletNode: class extends Node {
       port = port

@@ -18,6 +18,8 @@ import { recorderStore as store } from './store'
 const FLUSH_SEC = 0.5
 const RECONNECT_GAP_SEC = 0.5
 const LEVEL_PUBLISH_MS = 100
+/** A microphone that fails again at once is left to the person. */
+const STEADY_SEC = 1
 /** Of one call from a device. */
 const MAX_DEVICE_PIECE_SEC = 10
 
@@ -40,6 +42,8 @@ export class CaptureRun {
   #send?: ReturnType<typeof createPieceSender>
   #capture?: Capture
   #reconnecting = false
+  /** Of `#capturedSec`, when the microphone was opened. */
+  #openedAtSec = 0
   /** The microphone went while the engine started the meeting. */
   #lostEarly = false
   #dropSensor?: ReturnType<typeof createDropSensor>
@@ -53,6 +57,7 @@ export class CaptureRun {
   #sendFailed = false
   #ended = false
   #unsubscribe?: () => void
+  readonly #devices = new AbortController()
 
   constructor(client: EngineClient, options: RecordingOptions) {
     this.#client = client
@@ -82,6 +87,9 @@ export class CaptureRun {
     this.#unsubscribe = client.onEvent((event) => {
       if (event.type === 'meeting.changed') this.#endedByEngine(event.meeting)
     })
+    // In a meeting nobody watches the window, so another microphone takes a lost one's place by itself.
+    const onChange = () => store.state().phase === 'lost' && this.reconnect()
+    navigator.mediaDevices.addEventListener('devicechange', onChange, { signal: this.#devices.signal })
     store.patch({ phase: 'recording', meetingId: this.#id })
     if (this.#lostEarly) this.#onLost()
   }
@@ -134,6 +142,7 @@ export class CaptureRun {
       onExtraEnded: () => store.patch({ tabAudio: 'lost' }),
     })
     this.#dropSensor = createDropSensor(this.#capture.sampleRate)
+    this.#openedAtSec = this.#capturedSec
     return this.#capture
   }
 
@@ -195,6 +204,7 @@ export class CaptureRun {
     this.#closeCapture()
     store.patch({ phase: 'lost', level: 0 })
     this.#noteGap()
+    if (this.#capturedSec - this.#openedAtSec >= STEADY_SEC) void this.reconnect()
   }
 
   #noteGap() {
@@ -235,5 +245,6 @@ export class CaptureRun {
     this.#ended = true
     this.#closeCapture()
     this.#unsubscribe?.()
+    this.#devices.abort()
   }
 }

@@ -40,6 +40,25 @@ test('a lost microphone is reconnected after half a second of silence, and the s
   expect([microphone.open, bar()?.kind]).toEqual([0, 'processing'])
 })
 
+test('another microphone takes the place of a lost one, as soon as there is one', async () => {
+  const { microphone, seconds } = await record()
+  microphone.speak(1)
+  microphone.unplug()
+  await settle()
+  expect(bar()?.kind).toBe('recording')
+  microphone.speak(1)
+  microphone.refusal = 'NotFoundError'
+  microphone.unplug()
+  await settle()
+  expect(bar()).toMatchObject({ kind: 'lost', error: '마이크를 다시 연결하지 못했어요' })
+  microphone.refusal = undefined
+  microphone.plugIn()
+  await settle()
+  microphone.speak(1)
+  await settle()
+  expect([bar()?.kind, microphone.open, seconds()]).toEqual(['recording', 1, [1, 0.5, 1, 0.5, 1]])
+})
+
 test('a device numbers its pieces, and keeps what it heard while the meeting was started', async () => {
   const microphone = scriptedMicrophone()
   const start = () => microphone.speak(1) && { meetingId: 'm' }
