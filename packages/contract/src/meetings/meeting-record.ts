@@ -21,6 +21,8 @@ export interface MeetingStartArgs {
   source: MeetingSource
   fileName?: string
   projectId?: string | null
+  /** When the meeting began, for a recording that was made earlier. */
+  startedAt?: number
 }
 
 /** Everything that is stored of a meeting but its audio and its live transcript. */

@@ -98,7 +98,10 @@ export class MeetingStore {
       .sort((a, b) => b.startedAt - a.startedAt)
   }
 
-  create({ source, fileName, projectId }: MeetingStartArgs, models: MeetingModelIds): MeetingRecord {
+  create(
+    { source, fileName, projectId, startedAt = this.now() }: MeetingStartArgs,
+    models: MeetingModelIds,
+  ): MeetingRecord {
     const id = this.newId()
     try {
       return this.save({
@@ -107,7 +110,7 @@ export class MeetingStore {
         ...(projectId && { projectId }),
         source,
         status: 'recording',
-        startedAt: this.now(),
+        startedAt: Math.min(startedAt, this.now()),
         durationSec: 0,
         models,
         minutesPath: null,

@@ -36,7 +36,7 @@ export const parseMeetingProjectId = (id: unknown): string | null =>
   id === null || isId(id) ? id : refuse('invalid_meeting_project')
 
 export const parseStartArgs = (params: unknown): MeetingStartArgs => {
-  const { source, fileName = '', projectId = null } = fields(params)
+  const { source, fileName = '', projectId = null, startedAt } = fields(params)
   if (
     (source !== 'mic' && source !== 'import') ||
     typeof fileName !== 'string' ||
@@ -48,6 +48,7 @@ export const parseStartArgs = (params: unknown): MeetingStartArgs => {
     source,
     ...(fileName && { fileName: fileName.normalize('NFC') }),
     projectId: parseMeetingProjectId(projectId),
+    ...(source === 'import' && isWhole(startedAt, 0) && { startedAt }),
   }
 }
 

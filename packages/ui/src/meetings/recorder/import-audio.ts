@@ -35,7 +35,7 @@ export const importAudioFile = async (file: File, client: EngineClient, options:
     const { decodeToMono } = await import('../audio/decode-file')
     decoded = await decodeToMono(file, MEETING_SAMPLE_RATE).catch(() => refuse('undecodable'))
     if (decoded.seconds > MAX_MEETING_SEC + decoded.paddingSec) refuse('too-long')
-    const id = await sendAsMeeting(decoded, file.name, client, options)
+    const id = await sendAsMeeting(decoded, file, client, options)
     store.patch({ phase: 'idle' })
     processMeeting(id, client)
   } catch (error) {
@@ -45,12 +45,11 @@ export const importAudioFile = async (file: File, client: EngineClient, options:
   }
 }
 
-const sendAsMeeting = async (
-  decoded: DecodedFile,
-  fileName: string,
-  client: EngineClient,
-  options: Options,
-) => {
+/** A recorder writes the file until the end of the meeting. Archives without times give files of 1980. */
+const beginOf = ({ lastModified }: File, seconds: number) =>
+  lastModified > Date.UTC(2000) && { startedAt: Math.round(lastModified - seconds * 1000) }
+
+const sendAsMeeting = async (decoded: DecodedFile, file: File, client: EngineClient, options: Options) => {
   const { device = false, projectId } = options
   const { size, perUpdate } = device ? DEVICE_PIECES : PC_PIECES
   const length = Math.round(Math.min(decoded.seconds, MAX_MEETING_SEC) * MEETING_SAMPLE_RATE)
@@ -62,8 +61,14 @@ const sendAsMeeting = async (
   if (!piece) refuse('undecodable')
   let id: string | undefined
   try {
-    const params = { source: 'import', fileName, ...(projectId && { projectId }) } as const
-    id = (await client.call('meeting.start', params)).meetingId
+    id = (
+      await client.call('meeting.start', {
+        source: 'import',
+        fileName: file.name,
+        ...(projectId && { projectId }),
+        ...beginOf(file, decoded.seconds),
+      })
+    ).meetingId
     noteMeetingOwner(id, client)
     const send = createPieceSender(id, client, device)
     for (let index = 0; piece; index++, piece = await next()) {

@@ -96,6 +96,7 @@ const useOwnRecording = (client: EngineClient, onBegin: (id: string) => void) =>
 /** Gives the current second of a running recording. */
 const noteClock = (meeting: MeetingView | undefined, recordingId: string | null) => {
   if (meeting?.id === recordingId) return () => recorderStore.state().capturedSec
-  if (meeting?.status === 'recording') return () => Math.max(0, (Date.now() - meeting.startedAt) / 1000)
+  if (meeting?.status === 'recording' && meeting.source === 'mic')
+    return () => Math.max(0, (Date.now() - meeting.startedAt) / 1000)
   return undefined
 }
