@@ -104,12 +104,17 @@ const serviceDeps = ({ dataDir }: Core, needs: MeetingsNeeds): MeetingServiceDep
     modelsDir: world.modelsDir ?? path.join(dataDir, 'speech-models'),
     minutesDir: path.join(world.zunDir, MINUTES_COPY.name),
     installed: () => apps.installed('meeting'),
-    askCopilot({ projectId, prompt, emptyDir }) {
+    async askCopilot({ projectId, prompt, emptyDir }) {
       const folder = projectId && projects.get(projectId)?.dir
       const cwd = folder && existsSync(folder) ? folder : emptyDir
-      const account = accounts.nextAvailable()
-      const accountDir = account ? accounts.dirOf(account) : world.userConfigDir
-      return needs.askCopilot({ cwd, accountDir, prompt }, secrets)
+      const limited: string[] = []
+      for (;;) {
+        const account = accounts.nextAvailable(limited)
+        const accountDir = account ? accounts.dirOf(account) : world.userConfigDir
+        const answer = await needs.askCopilot({ cwd, accountDir, prompt }, secrets)
+        if (answer.ok || !answer.limited || !account || !accounts.auto) return answer
+        limited.push(account)
+      }
     },
   }
 }

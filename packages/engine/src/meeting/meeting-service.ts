@@ -9,7 +9,7 @@ import { createMeetingEvents } from './meeting-events'
 import { openMeetingStore } from './meeting-store'
 import type { MeetingWorld } from './meeting-world'
 import { meetingMethods } from './methods'
-import { writeMinutes } from './minutes/minutes-file'
+import { readMinutes, writeMinutes } from './minutes/minutes-file'
 import { EMBEDDING_MODEL_ID, meetingModels } from './models/catalog'
 import { createMeetingProcessor } from './processing/processor'
 import { startMeetingWorker } from './processing/start-worker'
@@ -70,6 +70,10 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
   const live = createMeetingLive({
     dirOf: (id) => store.dirOf(id),
     titleOf: (id) => meetingTitle(store.getOrThrow(id)),
+    minutesOf(id) {
+      const record = store.getOrThrow(id)
+      return record.status === 'done' ? readMinutes(record) : undefined
+    },
     startWorker: speech.startLiveWorker,
     modelReady: speech.liveReady,
     async ask({ meetingId, prompt }) {

@@ -45,3 +45,10 @@ test('of a long meeting the latest part is told, from a whole line on', () => {
     '<meeting-transcript>\n(nothing transcribed yet)\n</meeting-transcript>',
   )
 })
+
+test('after the meeting its minutes are told, which hold the corrections', () => {
+  const lines = [{ start: 0, text: '굼요일' }]
+  expect(withoutRules(buildCopilotPrompt({ ...ask, lines, minutes: '**하늘** 00:00\n금요일' }))).toMatch(
+    /<meeting-transcript note="the meeting is over;[^"]+">\n\*\*하늘\*\* 00:00\n금요일\n<\/meeting-transcript>/,
+  )
+})

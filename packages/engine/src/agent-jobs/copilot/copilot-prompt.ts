@@ -4,6 +4,8 @@ interface CopilotQuestion {
   title: string
   /** What was said so far; `start` in seconds from the start of the recording. */
   lines: { start: number; text: string }[]
+  /** Once the meeting is over, its minutes, which say who spoke and hold what the person corrected. */
+  minutes?: string
   /** This meeting's earlier questions, oldest first. */
   earlier: { question: string; answer: string | null; status: string }[]
   question: string
@@ -11,6 +13,7 @@ interface CopilotQuestion {
 
 const COPILOT_TRANSCRIPT_CHARS = 60_000
 const EARLIER_MAX = 10
+const MINUTES_NOTE = 'the meeting is over; these are its minutes, with the names and corrections of the owner'
 
 const COPILOT_REMINDER = `<system-reminder>
 You are pelmoria's meeting copilot. The owner of this PC is in a meeting right now and asked you the question at the end.
@@ -24,13 +27,13 @@ edit files, browse the web or send anything; do not offer to.
 like [12:34]. When the transcript does not say, say so plainly instead of guessing.
 </system-reminder>`
 
-export const buildCopilotPrompt = ({ title, lines, earlier, question }: CopilotQuestion): string => {
+export const buildCopilotPrompt = ({ title, lines, minutes, earlier, question }: CopilotQuestion): string => {
   const answered = earlier.filter(({ status, answer }) => status === 'done' && answer).slice(-EARLIER_MAX)
   const answers = answered.map((one) => plain(`Q: ${one.question}\nA: ${one.answer}`)).join('\n\n')
   return [
     COPILOT_REMINDER,
     `Meeting: ${plain(title)}`,
-    transcript(lines),
+    transcript(minutes === undefined ? timed(lines) : plain(minutes), minutes !== undefined),
     ...(answers ? [`<earlier-answers>\n${answers}\n</earlier-answers>`] : []),
     `The owner's question:\n${question}`,
   ].join('\n\n')
@@ -39,12 +42,15 @@ export const buildCopilotPrompt = ({ title, lines, earlier, question }: CopilotQ
 /** As a text that cannot open or close a block. */
 const plain = (text: string): string => text.replaceAll('<', '‹').replaceAll('>', '›')
 
-const transcript = (lines: CopilotQuestion['lines']): string => {
-  const whole = lines.map(({ start, text }) => `[${time(start)}] ${plain(text)}`).join('\n')
+const timed = (lines: CopilotQuestion['lines']): string =>
+  lines.map(({ start, text }) => `[${time(start)}] ${plain(text)}`).join('\n')
+
+const transcript = (whole: string, over: boolean): string => {
   const isCut = whole.length > COPILOT_TRANSCRIPT_CHARS
   const said = isCut ? whole.slice(-COPILOT_TRANSCRIPT_CHARS).replace(/^.*\n/, '') : whole
+  const notes = [over && MINUTES_NOTE, isCut && 'only the most recent part'].filter(Boolean).join('; ')
   return [
-    isCut ? '<meeting-transcript note="only the most recent part">' : '<meeting-transcript>',
+    notes ? `<meeting-transcript note="${notes}">` : '<meeting-transcript>',
     said || '(nothing transcribed yet)',
     '</meeting-transcript>',
   ].join('\n')

@@ -19,6 +19,7 @@ const setUp = (given: Partial<MeetingLiveDeps> = {}) => {
   const deps: MeetingLiveDeps = {
     dirOf: () => dir,
     titleOf: () => '회의',
+    minutesOf: () => undefined,
     modelReady: async () => true,
     startWorker: () => ({
       post: (message) => posted.push(message),
@@ -121,7 +122,13 @@ test('one question at a time, at most a hundred; failures become answers', async
   await answer({ ok: false, error: 'timeout' })
   live.ask('m', '또')
   await answer({ ok: false, error: 'error' })
-  expect(readAsks(dir).map((ask) => ask.answer)).toEqual([LIVE_COPY.timeout, LIVE_COPY.failed])
+  live.ask('m', '또')
+  await answer({ ok: false, error: 'rate_limit' })
+  expect(readAsks(dir).map((ask) => ask.answer)).toEqual([
+    LIVE_COPY.timeout,
+    LIVE_COPY.failed,
+    LIVE_COPY.limit,
+  ])
   writeAsks(dir, Array(100).fill(first))
   expect(() => live.ask('m', '또')).toThrow(LIVE_COPY.full)
 })

@@ -6,15 +6,27 @@ import { readAsks, readLines, writeAsks } from './live-files'
 import { LIVE_COPY } from './texts'
 
 const MAX_ASKS = 100
+const FAILURES = new Map([
+  ['timeout', LIVE_COPY.timeout],
+  ['rate_limit', LIVE_COPY.limit],
+])
 
 export type CopilotAnswer = { ok: true; text: string } | { ok: false; error: string }
 
 export interface QuestionDeps {
   dirOf(id: string): string
   titleOf(id: string): string
+  /** Undefined until they are made. */
+  minutesOf(id: string): string | undefined
   ask(asked: {
     meetingId: string
-    prompt: { title: string; lines: LiveLine[]; earlier: MeetingAsk[]; question: string }
+    prompt: {
+      title: string
+      lines: LiveLine[]
+      minutes?: string
+      earlier: MeetingAsk[]
+      question: string
+    }
   }): Promise<CopilotAnswer>
   emit: Emit
   now(): number
@@ -30,11 +42,7 @@ export const createQuestions = (deps: QuestionDeps) => {
     answering.delete(id)
     const ask: MeetingAsk = answer.ok
       ? { ...asked, status: 'done', answer: answer.text }
-      : {
-          ...asked,
-          status: 'failed',
-          answer: answer.error === 'timeout' ? LIVE_COPY.timeout : LIVE_COPY.failed,
-        }
+      : { ...asked, status: 'failed', answer: FAILURES.get(answer.error) ?? LIVE_COPY.failed }
     const outcome = answer.ok ? { chars: answer.text.length } : { error: answer.error }
     log('meeting.answer', { id, ask: ask.id, ok: answer.ok, ...outcome })
     const dir = dirOf(id)
@@ -73,7 +81,7 @@ export const createQuestions = (deps: QuestionDeps) => {
         askedAt: deps.now(),
         upToSec: lines.at(-1)?.end ?? 0,
       }
-      const prompt = { title: deps.titleOf(id), lines, earlier, question }
+      const prompt = { title: deps.titleOf(id), lines, minutes: deps.minutesOf(id), earlier, question }
       writeAsks(dirOf(id), [...earlier, ask])
       answering.add(id)
       log('meeting.ask', { id, ask: ask.id, chars: question.length, lines: lines.length })
