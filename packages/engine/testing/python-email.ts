@@ -13,6 +13,7 @@ json.dump({
   'subject': mail['Subject'], 'inReplyTo': mail['In-Reply-To'], 'references': mail['References'],
   'text': mail.get_body().get_content(),
   'files': [[one.get_filename(), one.get_content_type(), base64.b64encode(one.get_payload(decode=True)).decode()] for one in mail.iter_attachments()],
+  'fileTexts': [one.get_content() for one in mail.iter_attachments() if one.get_content_maintype() == 'text'],
   'defects': [repr(defect) for one in parts + headers for defect in one.defects],
 }, sys.stdout)
 `

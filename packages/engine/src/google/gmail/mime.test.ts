@@ -43,15 +43,15 @@ withPython('files of every length are read back, with their names', () => {
     mimeType: 'application/pdf',
     data: randomBytes(size),
   }))
+  const text = { name: '회의록.md', mimeType: 'text/markdown', data: Buffer.from('금요일까지') }
   const mail = { name: '받은 메일.eml', mimeType: 'message/rfc822', data: Buffer.from('Subject: a\r\n\r\nb') }
-  const given = [...files, mail].map((file) => ({ ...file, name: file.name.normalize('NFD') }))
+  const given = [...files, text, mail].map((file) => ({ ...file, name: file.name.normalize('NFD') }))
   expect(readWithPython(mimeBytes(MAIL, FROM, undefined, { files: given }))).toMatchObject({
     text: MAIL.body,
-    files: [...files, { ...mail, mimeType: 'application/octet-stream' }].map(({ name, mimeType, data }) => [
-      name,
-      mimeType,
-      data.toString('base64'),
-    ]),
+    fileTexts: ['금요일까지'],
+    files: [...files, text, { ...mail, mimeType: 'application/octet-stream' }].map(
+      ({ name, mimeType, data }) => [name, mimeType, data.toString('base64')],
+    ),
     defects: [],
   })
 })

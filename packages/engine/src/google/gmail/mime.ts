@@ -1,4 +1,5 @@
 // Writes an outgoing mail as an Internet message: plain text in UTF-8, with files as attachments.
+import { isUtf8 } from 'node:buffer'
 import { randomBytes } from 'node:crypto'
 import { UNKNOWN_TYPE } from '../mime-types'
 
@@ -112,8 +113,10 @@ const filePart = ({ name: given, mimeType, data }: MailFile): Line[] => {
   const name = fileName(given)
   // A part that is a mail itself may not be in base64: it would arrive empty.
   const type = /^(?!message\/|multipart\/)[\w.+-]+\/[\w.+-]+$/i.test(mimeType) ? mimeType : UNKNOWN_TYPE
+  // Without it, a text counts as ASCII, and phones show its Korean letters garbled.
+  const charset = type.startsWith('text/') && isUtf8(data) ? 'charset=UTF-8; ' : ''
   return [
-    `Content-Type: ${type}; name="${encodeWord(name)}"`,
+    `Content-Type: ${type}; ${charset}name="${encodeWord(name)}"`,
     `Content-Disposition: attachment; filename="${encodeWord(name)}"; filename*=${ext5987(name)}`,
     ...content(data),
   ]
