@@ -65,11 +65,16 @@ const subcommand =
     return names.test(words.join(' '))
   }
 
+/** Without a name to look for, it removes a folder with all that is in it. */
+const findDeletesAll: Test = (args) =>
+  args.includes('-delete') && !args.some((arg) => /^-(?:i?(?:name|path|regex)|wholename|empty)$/.test(arg))
+
 /** Programs that keep asking. A name counts wherever it stands in a command, since many programs start others. */
 const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
   [/^(?:osascript|agent-desktop|cliclick)$/i, always],
   [/^rm\b/, option('rR', '--recursive')],
+  [/^find$/, findDeletesAll],
   [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
   [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
   [/\bgit$/, gitAsks],
