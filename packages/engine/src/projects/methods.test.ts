@@ -18,6 +18,7 @@ const setUp = () => {
       removeProject: async (projectId) => {
         removing.push({ projectId, stillThere: projects.get(projectId) !== undefined })
       },
+      projectMoved: () => {},
     },
     settings: new Settings(db),
     zunDir: '/assistant',

@@ -8,7 +8,11 @@ import { assistantView, projectView, type ViewDeps } from './views'
 export interface ProjectDeps extends ViewDeps {
   projects: ProjectStore
   /** What the projects need of their conversations. */
-  conversations: ViewDeps['conversations'] & { removeProject(projectId: string): Promise<void> }
+  conversations: ViewDeps['conversations'] & {
+    removeProject(projectId: string): Promise<void>
+    /** They go on in the folder that the project has now. */
+    projectMoved(projectId: string): void
+  }
   pm: ViewDeps['pm'] & { setSeat(projectId: string, key: string | null): boolean }
   /** What waits for the person. */
   decisions: { open(): number }
@@ -21,6 +25,7 @@ export interface ProjectDeps extends ViewDeps {
 export const addProject = async (deps: ProjectDeps, dir: string, name?: string): Promise<ProjectView> => {
   if (typeof dir === 'string') await isReachable(dir) // the store looks at it at once
   const project = deps.projects.add(dir, name)
+  deps.conversations.projectMoved(project.id)
   deps.log('project.add', null, { id: project.id, dir: project.dir })
   deps.emit({ type: 'project.changed' })
   deps.buildGraph(project.id, project.dir)
@@ -55,10 +60,11 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
   }
 
   return {
-    'project.list': async () => ({
-      projects: await Promise.all(projects.list().map((project) => projectView(deps, project))),
-      decisions: deps.decisions.open(),
-    }),
+    'project.list': async () => {
+      const views = await Promise.all(projects.list().map((project) => projectView(deps, project)))
+      for (const view of views) if (!view.missing) projects.noteFolder(view)
+      return { projects: views, decisions: deps.decisions.open() }
+    },
     'project.add': async ({ dir, name }) => ({ project: await addProject(deps, dir, name) }),
     'project.remove': async ({ id }) => {
       await conversations.removeProject(id)

@@ -32,15 +32,28 @@ test('a project has the name that people type, and its folder the one on the dis
   expect(projects.add(dir)).toMatchObject({ name: '한글', dir })
 })
 
-test('a project whose folder moved away keeps its old place, but not the new one', () => {
+test('a folder that was moved or renamed is the same project when it is opened again', () => {
   const { root, folder, projects } = setUp()
-  const site = folder('site')
+  const site = projects.add(folder('site'))
+  const named = projects.add(folder('shop'), '가게')
   const moved = path.join(root, 'moved')
-  projects.add(site)
-  renameSync(site, moved)
-  expect(projects.add(moved)).toMatchObject({ dir: moved })
-  mkdirSync(site)
-  expect(() => projects.add(site)).toThrow('이미 프로젝트로')
+  renameSync(site.dir, moved)
+  renameSync(named.dir, path.join(moved, 'shop'))
+  const other = projects.add(folder('other')) // Its place on the disk is another one, whatever became free.
+  expect(projects.add(moved)).toEqual({ ...site, name: 'moved', dir: moved })
+  expect(projects.add(path.join(moved, 'shop'))).toEqual({ ...named, dir: path.join(moved, 'shop') })
+  expect(projects.list()).toHaveLength(3)
+  expect(other.id).not.toBe(site.id)
+})
+
+test('a folder takes no project over whose own place is taken', () => {
+  const { root, folder, projects } = setUp()
+  const site = projects.add(folder('site'))
+  const backup = path.join(root, 'backup')
+  renameSync(site.dir, backup)
+  folder('site')
+  expect(projects.add(backup).id).not.toBe(site.id)
+  expect(() => projects.add(site.dir)).toThrow('이미 프로젝트로')
 })
 
 test('only an existing folder can be opened', () => {

@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
 import type { Project } from '@pelmoria/contract'
-import { type Clock, type Db, isAway } from '../core'
+import { type Clock, type Db, isAway, Settings } from '../core'
+import { folderIdentity } from '../folder-boards'
 import { PROJECT_COPY } from './texts'
 
 interface ProjectRow {
@@ -22,14 +23,22 @@ export const folderExists = (dir: string): boolean => {
   }
 }
 
+/** Tells a folder by itself, wherever it lies. The drive's own number may be another one after a restart. */
+const markOf = (dir: string): string | undefined => /:(\d+:[1-9]\d*)$/.exec(folderIdentity(dir) ?? '')?.[1]
+const markKey = (id: string) => `project_folder.${id}`
+
+const nameOf = (dir: string): string => path.basename(dir).normalize('NFC') // macOS writes Korean ones in parts
+
 /** The folders of this PC that the person opened as projects. */
 export class ProjectStore {
   private readonly statements
+  private readonly settings: Settings
 
   constructor(
     db: Db,
     private readonly clock: Clock,
   ) {
+    this.settings = new Settings(db)
     this.statements = {
       list: db.prepare<[], ProjectRow>('SELECT * FROM projects ORDER BY created_at, rowid'),
       get: db.prepare<[string], ProjectRow>('SELECT * FROM projects WHERE id = ?'),
@@ -39,6 +48,7 @@ export class ProjectStore {
       ),
       star: db.prepare<[number, string]>('UPDATE projects SET starred = ? WHERE id = ?'),
       urgent: db.prepare<[number, string]>('UPDATE projects SET urgent = ? WHERE id = ?'),
+      move: db.prepare<[string, string, string]>('UPDATE projects SET dir = ?, name = ? WHERE id = ?'),
       remove: db.prepare<[string]>('DELETE FROM projects WHERE id = ?'),
     }
   }
@@ -64,21 +74,41 @@ export class ProjectStore {
     return this.statements.pmSeat.get(sessionKey) !== undefined
   }
 
-  /** Registers the folder under its real path, so that no link to it can be opened as a second project. */
+  /**
+   * Registers the folder under its real path, so that no link to it can be opened as a second project. One that was
+   * moved or renamed since it was opened stays the project that it was.
+   */
   add(dir: string, name?: string): Project {
     if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)
     const real = realpathSync(path.resolve(dir))
-    if (this.list().some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
+    const known = this.list()
+    if (known.some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
+    const mark = markOf(real)
+    const moved = known.find(
+      ({ id, dir }) => mark && this.settings.get(markKey(id)) === mark && !folderExists(dir),
+    )
+    if (moved) {
+      const named = moved.name === nameOf(moved.dir) ? nameOf(real) : moved.name
+      this.statements.move.run(real, name?.trim() || named, moved.id)
+      return this.find(moved.id)
+    }
     const project: Project = {
       id: randomUUID(),
-      name: name?.trim() || path.basename(real).normalize('NFC'), // macOS writes Korean ones in parts
+      name: name?.trim() || nameOf(real),
       dir: real,
       createdAt: this.clock.now(),
       starred: false,
       urgent: false,
     }
     this.statements.insert.run(project.id, project.name, project.dir, project.createdAt)
+    this.noteFolder(project)
     return project
+  }
+
+  /** Notes which folder the project has, to know it again elsewhere. It has to be in reach. */
+  noteFolder({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
+    const mark = markOf(dir)
+    if (mark && this.settings.get(markKey(id)) !== mark) this.settings.set(markKey(id), mark)
   }
 
   setStarred(id: string, on: boolean): void {
@@ -92,6 +122,7 @@ export class ProjectStore {
   /** Removes the entry in the list; conversations and folder stay as they are. */
   remove(id: string): void {
     this.statements.remove.run(id)
+    this.settings.delete(markKey(id))
   }
 }
 

@@ -1,4 +1,7 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
 import { type ApprovalMode, fields } from '@pelmoria/contract'
+import { isAway, isWithin } from '../../core'
 import { callOrigin, modesOrigin } from '../call-origin'
 import type { TurnOrigin } from '../turn-origin'
 import { isVaultGated } from '../vault/vault-tools'
@@ -7,6 +10,7 @@ import { classify, type ImageEstimate, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
+import { writtenPath } from './tool-input'
 import {
   AUTOMATION_CHANGES,
   BROWSER_ACT_TOOLS,
@@ -40,6 +44,7 @@ export class ToolGates {
   refuseTool(tool: string, input: unknown, agentId?: string): string | null {
     return (
       this.refuseInHandoff(tool, input) ??
+      this.refuseLostFolder(tool, input) ??
       this.refuseModes(tool, input, agentId) ??
       this.refuseAutomations(tool, agentId)
     )
@@ -83,6 +88,16 @@ export class ToolGates {
     const refusal = this.conversation.refuseInHandoff(tool, input, this.deps.secrets)
     if (refusal !== null) this.conversation.log('handoff.tool-refused', { tool })
     return refusal
+  }
+
+  /**
+   * Once the project's folder has another name or place, a file written to the old one would begin a second folder there,
+   * in which the conversation would then go on.
+   */
+  private refuseLostFolder(tool: string, input: unknown): string | null {
+    const { cwd, kind } = this.conversation
+    if (kind !== 'project' || !WRITE_TOOLS.includes(tool) || isAway(cwd) || existsSync(cwd)) return null
+    return isWithin(cwd, path.resolve(cwd, writtenPath(input))) ? REFUSALS.lostFolder : null
   }
 
   refuseModes(tool: string, input: unknown, agentId?: string): string | null {

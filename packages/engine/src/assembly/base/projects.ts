@@ -8,7 +8,7 @@ import type { BaseNeeds } from './base-needs'
 import type { ToolServers } from './tool-servers'
 
 interface ProjectNeeds extends BaseNeeds, Pick<ProjectDeps, 'pm' | 'decisions'> {
-  sessions: Pick<SessionManager, 'lastActiveAt' | 'removeProject'>
+  sessions: Pick<SessionManager, 'lastActiveAt' | 'removeProject' | 'projectMoved'>
   tools: Pick<ToolServers, 'toolAvailable'>
 }
 

@@ -30,6 +30,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   )
   session.childState.attach(child)
   session.childAppTools = appTools
+  session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)
   session.log('child.start', {

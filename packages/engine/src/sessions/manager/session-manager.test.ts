@@ -3,9 +3,10 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { writeLogin } from '../../../testing/logins'
 import { FULL, ROOMY, restart, setUp } from '../../../testing/manager-fixture'
-import type { ScriptedAgent } from '../../../testing/scripted-agent'
+import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { takeUp } from '../../../testing/session-fixture'
 import { tempFolder } from '../../../testing/temp-db'
+import type { AgentChildOptions } from '../../agents'
 import type { Session } from '../session'
 
 const HOUR = 60 * 60_000
@@ -23,6 +24,27 @@ test('a conversation is loaded once, in the folder that its project has now', ()
   first.dirs.clear()
   expect(restart(first).manager.get(key)).toBeUndefined()
   expect(() => first.manager.create('p1')).toThrow('unknown project: p1')
+})
+
+test('when its project has moved, a conversation goes on there with what its agent knows', async () => {
+  const started: AgentChildOptions[] = []
+  const first = setUp({
+    startChild: (options) => {
+      started.push(options)
+      const agent = new ScriptedAgent()
+      first.agents.push(agent)
+      return agent
+    },
+  })
+  const { manager, dirs, talk, clock } = first
+  const session = await talk(manager.create('p1'), true)
+  const folder = tempFolder()
+  dirs.set('p1', folder)
+  manager.projectMoved('p1')
+  session.send('계속')
+  await clock.advance(0)
+  expect(started[1]).toMatchObject({ cwd: folder, resume: 'agent-session' })
+  expect(manager.foldersInUse()).toEqual(expect.arrayContaining([folder]))
 })
 
 test('guests, checks and archives are no conversations to open', () => {

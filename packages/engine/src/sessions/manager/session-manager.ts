@@ -204,6 +204,14 @@ export class SessionManager {
     }
   }
 
+  /** The project's conversations go on in the folder that it has now; agents at work do so with the next message. */
+  projectMoved(projectId: string): void {
+    const cwd = this.deps.projectDir(projectId)
+    if (cwd === undefined) return
+    this.stored.moveProject(projectId, cwd)
+    for (const session of this.sessions) if (session.projectId === projectId) session.cwd = cwd
+  }
+
   /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
   async startOver(): Promise<boolean> {
     const done = await this.zun.startOver(`zun-old:${randomUUID()}`)

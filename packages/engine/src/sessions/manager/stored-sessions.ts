@@ -21,6 +21,7 @@ export const storedSessions = (db: Db) => {
   const move = db.prepare<[string, string]>(
     'UPDATE sessions SET cwd = ?, provider_session_id = NULL WHERE key = ?',
   )
+  const moveProject = db.prepare<[string, string]>('UPDATE sessions SET cwd = ? WHERE project_id = ?')
   const folders = db
     .prepare<[], string>(
       'SELECT DISTINCT cwd FROM sessions WHERE archived_at IS NULL OR archived_at < updated_at',
@@ -99,6 +100,9 @@ export const storedSessions = (db: Db) => {
     /** The agent's record belongs to the folder in which it worked. */
     move: (key: string, cwd: string): void => {
       move.run(cwd, key)
+    },
+    moveProject: (projectId: string, cwd: string): void => {
+      moveProject.run(cwd, projectId)
     },
     /** Those of all conversations that are not archived. */
     folders: (): string[] => folders.all(),

@@ -74,6 +74,8 @@ export abstract class SessionState {
   askedToGoOn: number | null = null
   /** The child was started with the app's tools. */
   childAppTools = true
+  /** The folder that the child was started in. */
+  childCwd = ''
   slashCommands: string[] = []
   connections: Connections | null = null
   appTools: AppTools | null = null
@@ -93,7 +95,8 @@ export abstract class SessionState {
   constructor(
     readonly key: string,
     readonly kind: ConversationKind,
-    readonly cwd: string,
+    /** The folder that it works in. That of a project may move. */
+    public cwd: string,
     readonly deps: SessionDeps,
   ) {
     const row = storedRow(deps.tables, key, kind, cwd)

@@ -50,7 +50,9 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     session.waitForReset(wait)
     return
   }
-  if (session.child && session.appToolsNow() !== session.childAppTools && session.backgroundTasks === 0) {
+  const moved = session.childCwd !== cwd
+  const toolsChanged = session.appToolsNow() !== session.childAppTools && session.backgroundTasks === 0
+  if (session.child && (moved || toolsChanged)) {
     session.log('child.restart-tools', { tools: !session.childAppTools })
     setPhase(session, 'starting')
     void replaceChild(session, turn, () => handOver(session, turn))
