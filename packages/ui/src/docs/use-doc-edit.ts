@@ -46,6 +46,8 @@ interface Running {
   saving?: Promise<unknown>
   /** The version of the file that a save has found or written. */
   base?: number
+  /** What the last save sent. Over a line that then went, the file may hold it although no answer came. */
+  sent?: string
 }
 
 /** Edits whose view has gone and whose text is still being read, by conversation. */
@@ -129,7 +131,11 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     const sent = mine.reader.version()
     const sending = mine.reader.text().then(async (markdown) => {
       if (ended()) return
-      const answer = await client.call('doc.save', { sessionKey, name, markdown, base })
+      const write = (base: number) => client.call('doc.save', { sessionKey, name, markdown, base })
+      const { sent: before } = mine
+      mine.sent = markdown
+      let answer = await write(base)
+      if (answer.conflict && answer.doc.markdown === before) answer = await write(answer.doc.updatedAt)
       mine.base = answer.doc.updatedAt
       if (!answer.conflict) mine.stored = markdown
       return answer
