@@ -83,6 +83,9 @@ test('words that were not sent wait in their own conversation, wherever the pers
   await button('가게').click()
   await button(/^메뉴/).click()
   await page.getByText('앞 일을 하는 중이에요 · 끝나면 이어서 보내요').waitFor()
+  const held = { ...said('held', '나중 말'), meta: { queued: true as const } }
+  await tell({ type: 'message', sessionKey: deaf.key, message: held })
+  await page.getByText('대기 중 · 앞 일이 끝나면 AI가 읽어요').waitFor()
   refuse()
   await box().fill('다른 말')
   await button(/타모/).click()

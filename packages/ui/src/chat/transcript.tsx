@@ -18,6 +18,8 @@ const MessageList = lazyComponent(async () => (await import('./messages/message-
 
 type Props = {
   state: ChatState
+  /** The agent reads new messages while it works. */
+  steers?: boolean
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
   /** Stays there with it. */
@@ -29,7 +31,8 @@ type Props = {
 }
 
 /** The scrolled part of a chat: messages, what the agent is at, what waits. */
-export const Transcript = ({ state, header, underHeader, start, cards }: Props) => {
+export const Transcript = ({ state, steers = true, header, underHeader, start, cards }: Props) => {
+  const waits = steers ? UI.queued : UI.queuedForLater
   const [messages, waiting] = useMemo(
     () => [
       foldHandedOver(state.messages.filter((message) => !message.meta?.queued)),
@@ -73,8 +76,8 @@ export const Transcript = ({ state, header, underHeader, start, cards }: Props) 
             {start}
             <Status state={state} />
             {waiting.length > 0 && (
-              <section aria-label={UI.queued} className="flex flex-col gap-2">
-                <p className="text-right text-xs text-muted-foreground">{UI.queued}</p>
+              <section aria-label={waits} className="flex flex-col gap-2">
+                <p className="text-right text-xs text-muted-foreground">{waits}</p>
                 <div className="opacity-60">
                   <MessageList messages={waiting} />
                 </div>

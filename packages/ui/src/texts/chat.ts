@@ -19,6 +19,7 @@ export const chatTexts = {
   held: '앞 일을 하는 중이에요',
   waitingSlot: '다른 대화들이 AI를 쓰고 있어 PC에 여유가 날 때까지 기다려요',
   queued: '대기 중 · AI가 다음 단계에서 읽어요',
+  queuedForLater: '대기 중 · 앞 일이 끝나면 AI가 읽어요',
 
   zunNew: '새 대화',
   zunNewHint: '지난 대화는 접어 두고 타모와 처음부터 다시 이야기해요',

@@ -4,6 +4,7 @@ import type { EngineEvent, ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
 import { OutsideTools, testWithTools } from '../../../testing/outside-tools'
+import { ScriptedAgent } from '../../../testing/scripted-agent'
 import {
   GEMINI_READY,
   GEMINI_SIGNED_OUT,
@@ -96,6 +97,20 @@ test('an AI is chosen only where it can be used, and else the person reads why',
 
   vi.stubEnv('gemini_api_key', 'from the environment')
   expect(await login('gemini')).toEqual({ ok: true, message: expect.stringContaining('환경 변수') })
+})
+
+test('a message that is sent while the chosen AI is still being looked at waits for it', async () => {
+  const agent = new ScriptedAgent()
+  const { call, key } = await run({
+    geminiLaunch: () => scriptedGemini(tempFolder(), GEMINI_READY),
+    startGemini: () => agent,
+  })
+  const refused = call('session.setProvider', { key, provider: 'codex' })
+  await expect(call('session.send', { key, text: '안녕 GPT' })).rejects.toThrow('Codex CLI가 없어요')
+  await expect(refused).rejects.toThrow()
+  void call('session.setProvider', { key, provider: 'gemini' })
+  await call('session.send', { key, text: '안녕' })
+  expect(agent.sent).toMatchObject([{ text: '안녕' }])
 })
 
 test('a Gemini conversation takes only models that the program offers', async () => {

@@ -1,4 +1,10 @@
-import type { AssistantMethods, ConversationHistory, MethodResult, SessionMethods } from '@pelmoria/contract'
+import type {
+  AssistantMethods,
+  ConversationHistory,
+  MethodResult,
+  ProviderId,
+  SessionMethods,
+} from '@pelmoria/contract'
 import { checkProviderId, GEMINI_COPY, type ProviderStatus } from '../../agents'
 import type { ApprovalStore } from '../../approvals'
 import type { AttachmentStore } from '../../attachments'
@@ -26,16 +32,30 @@ export const sessionMethods = ({
   providers,
 }: SessionMethodDeps): Handlers<SessionMethods> => {
   const find = (key: string): Session => sessions.existing(key)
+  /** Conversations whose AI is being changed, which waits for a look at its program. */
+  const choices = new Map<string, Promise<unknown>>()
+
+  const choose = async (key: string, provider: ProviderId) => {
+    const session = find(key)
+    const why = await providers.blocked(provider)
+    if (why !== null) throw new Error(why)
+    session.setProvider(provider)
+    return { session: session.view() }
+  }
   return {
     'session.list': ({ projectId }) => ({ sessions: sessions.list(projectId) }),
     'session.create': ({ projectId }) => ({
       session: sessions.create(projects.find(projectId).id).view(),
     }),
-    'session.send': (message) =>
-      sendMessage(() => find(message.key), attachments, message, {
-        projects: messageTags(message),
-        aiNote: subagentNote(message),
-      }),
+    'session.send': (message) => {
+      const send = () =>
+        sendMessage(() => find(message.key), attachments, message, {
+          projects: messageTags(message),
+          aiNote: subagentNote(message),
+        })
+      // It is meant for the AI that the person has just chosen, and for no other one.
+      return choices.get(message.key)?.then(send) ?? send()
+    },
     'session.history': ({ key, limit }) => historyOf(find(key), approvals, limit),
     'session.interrupt': ({ key, takeBack }) => interrupt(find(key), takeBack),
     'session.rename': ({ key, title }) => {
@@ -45,11 +65,13 @@ export const sessionMethods = ({
     },
     'session.setProvider': async ({ key, provider }) => {
       checkProviderId(provider)
-      const session = find(key)
-      const why = await providers.blocked(provider)
-      if (why !== null) throw new Error(why)
-      session.setProvider(provider)
-      return { session: session.view() }
+      const choice = choose(key, provider)
+      choices.set(key, choice)
+      try {
+        return await choice
+      } finally {
+        if (choices.get(key) === choice) choices.delete(key)
+      }
     },
     'session.setModel': async ({ key, model }) => {
       const session = find(key)

@@ -26,6 +26,24 @@ test('another AI can be chosen until one has begun, and starts with modes of its
   expect(session.view().provider).toMatchObject({ id: 'claude', locked: true })
 })
 
+test('after an AI without a login has failed, another one takes up the question', async () => {
+  const { session, agent, agents, settle } = openSession()
+  const ends = async (text: string, ok: boolean) => {
+    takeUp(agent())
+    agent().answer(text, ok ? {} : { ok, error: 'authentication_failed' })
+    await settle()
+  }
+  session.send('매출 정리해 줘')
+  await ends('', false)
+  expect(session.view()).toMatchObject({ provider: { locked: false }, codeMode: { locked: true } })
+  session.setProvider('codex')
+  session.send('다시 해 줘')
+  expect(agents[1]?.sent[0]?.text).toMatch(/매출 정리해 줘\n.*다시 해 줘$/s)
+  await ends('정리했어요', true)
+  await session.close()
+  expect(session.view().provider).toMatchObject({ id: 'codex', locked: true })
+})
+
 test('the model of a Gemini conversation changes at any time, for the agent at work too', async () => {
   const { session, db, cwd, started, agent } = openSession()
   expect(() => session.setModel('gemini-3-pro')).toThrow('이 대화에서는 AI를 고를 수 없어요')

@@ -1,18 +1,35 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
+import { setProviderSession } from '../child/provider-session'
 import type { SessionState } from '../state/session-state'
+import { unanswered } from '../texts'
+import { latestQuestion } from '../turns/attached'
 
 /** An agent has begun to work here, or is about to, and what it begins with cannot be changed under it. */
 export const hasBegun = ({ hasChild, providerSessionId, judging }: SessionState): boolean =>
   hasChild || providerSessionId !== null || judging !== null
+
+/** An AI that had no login for its first answer leaves the conversation to another one. */
+export const isProviderLocked = (session: SessionState): boolean => {
+  if (!hasBegun(session)) return false
+  const { key, hasChild, judging, busy, deps } = session
+  if (hasChild || judging !== null || busy || !session.lastTurnFailed()) return true
+  const { messages } = deps.tables
+  return messages.latestAnswer(key) !== null || messages.latest(key, 1)[0]?.meta?.kind !== 'needs-check'
+}
 
 /** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
 export const setProvider = (session: SessionState, id: ProviderId): void => {
   const { kind, providerId: from } = session
   if (kind !== 'project' || session.isLiveThread) throw new Error(PROVIDER_COPY.notHere)
   if (id === from) return
-  if (hasBegun(session)) throw new Error(PROVIDER_COPY.locked)
+  if (isProviderLocked(session)) throw new Error(PROVIDER_COPY.locked)
 
+  if (session.providerSessionId !== null) {
+    const question = latestQuestion(session)
+    if (question) session.queue.unheard = { ...question, text: unanswered(question.text, null) }
+    setProviderSession(session, null)
+  }
   session.record.setProvider(id)
   session.log('session.provider', { from, to: id })
   session.refreshView()

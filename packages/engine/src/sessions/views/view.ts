@@ -1,7 +1,7 @@
 import type { SessionView } from '@pelmoria/contract'
 import { handoffView } from '../handoff/handoff-state'
 import { isBetaLocked } from '../modes/beta'
-import { hasBegun } from '../modes/provider-choice'
+import { hasBegun, isProviderLocked } from '../modes/provider-choice'
 import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { subagentsOf, workflowsOf } from './background-views'
@@ -47,7 +47,7 @@ export const sessionView = (session: SessionState): SessionView => {
       !session.isLiveThread && {
         provider: {
           id: providerId,
-          locked,
+          locked: isProviderLocked(session),
           lacks: session.lacksNow(),
           ...(providerId === 'gemini' && { model: session.record.providerModel }),
         },
