@@ -6,6 +6,9 @@ export const personName = (header: string): string => {
   return name || entry.replace(/^<|>$/g, '')
 }
 
+/** Such a sender tells of a mail that did not arrive, and reads no answer. */
+export const isMailSystem = (from: string): boolean => /\b(?:mailer-daemon|postmaster)@/i.test(from)
+
 export const shortDate = (at: number, now = new Date()): string => {
   if (!at) return ''
   const date = new Date(at)

@@ -6,7 +6,7 @@ import { ArrowLeftIcon, Badge, Button, FailedState, IconButton, Notice, ScrollAr
 import { DraftActions } from './draft-actions'
 import { DraftEdit, type EditedDraft } from './draft-edit'
 import { DraftEditor } from './draft-editor'
-import { replySubject } from './mail-format'
+import { isMailSystem, replySubject } from './mail-format'
 import { MessageCard } from './message-card'
 import { MAIL_UI } from './texts'
 
@@ -62,7 +62,8 @@ export const ThreadView = ({
   )
   const messages = answer?.thread.messages.filter(({ draftId }) => !draftId || !gone.includes(draftId)) ?? []
   const last = messages.at(-1)
-  const mayReply = last && !last.mine && !messages.some(({ draft }) => draft) && !editing
+  const answered = messages.findLast(({ from }) => !isMailSystem(from))
+  const mayReply = answered && !answered.mine && !messages.some(({ draft }) => draft) && !editing
   // Gmail forgets a thread with its last draft, which is no failure.
   const emptied = outcome === 'removed' && messages.length === 0
 
@@ -139,7 +140,7 @@ export const ThreadView = ({
           {messages.map(card)}
           {answer && !messages.some(({ draftId }) => draftId && draftId === edited) && editor}
           {mayReply && (
-            <Button className="mt-1 self-start" onClick={() => edit(replyTo(last))}>
+            <Button className="mt-1 self-start" onClick={() => edit(replyTo(answered))}>
               {MAIL_UI.reply}
             </Button>
           )}
