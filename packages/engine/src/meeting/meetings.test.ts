@@ -23,6 +23,7 @@ import {
 import { tempFolder } from '../../testing/temp-db'
 import { testWith } from '../../testing/test-with'
 import type { EngineWorld } from '../assembly/engine-world'
+import { openDb } from '../core'
 
 const test = testWith('python3', '/bin/sh')
 vi.setConfig({ testTimeout: 120_000 })
@@ -100,6 +101,26 @@ test('the live transcript follows the recording, and the copilot answers from it
     { cwd: fileOf(id, 'copilot'), accountDir: path.join(dataDir, 'login') },
     { cwd: project.dir, prompt: expect.stringMatching(/\[00:00\] 가.*Q: 뭐라고 했어\?\nA: 답.*또\?$/s) },
   ])
+})
+
+test('a question goes to the next login when one is at its limit', async () => {
+  const dataDir = meetingFolder()
+  const db = openDb(path.join(dataDir, 'engine.db'))
+  for (const name of ['full', 'free'])
+    db.prepare(
+      `INSERT INTO accounts (id, label, email, dir, created_at) VALUES ('${name}', '', '', '${name}', 0)`,
+    ).run()
+  db.close()
+  const askCopilot: NonNullable<EngineWorld['askCopilot']> = async ({ accountDir }) =>
+    accountDir === 'free'
+      ? { ok: true, text: '답' }
+      : { ok: false, error: 'rate_limit', limited: { resetsAt: null } }
+  const { call } = await startMeetings(dataDir, { askCopilot })
+  const { meetingId: id } = await call('meeting.start', { source: 'mic' })
+  await call('meeting.ask', { id, question: '뭐라고 했어?' })
+  await vi.waitFor(async () =>
+    expect((await call('meeting.live', { id })).asks).toMatchObject([{ status: 'done', answer: '답' }]),
+  )
 })
 
 test('installing the app downloads what is missing, once; a failure shows at its model', async () => {
