@@ -37,6 +37,7 @@ beforeAll(async () => {
       ['Nothing ', 'here.'],
     ],
     'touch it': [shell('touch made.txt'), 'Fine.'],
+    'fetch it': [shell('GIT_SSH=echo git ls-remote host:it 2> said.txt'), 'Fetched.'],
     'write it': [
       { tool: 'write_file', input: { file_path: 'note.txt', content: 'from the agent' } },
       'Written.',
@@ -142,6 +143,9 @@ describe.concurrent('the real gemini program', () => {
       ['Edit', { file_path: path, content: 'from the agent' }],
     ])
     expect(written.events).toContainEqual({ kind: 'file-touched', path })
+    await turn(child, 'fetch it')
+    expect(await inWork('said.txt')).toContain('protocol error') // git has reached what it takes for ssh
+    asked.pop()
 
     const looked = await turn(child, 'look around')
     expect(looked.events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([

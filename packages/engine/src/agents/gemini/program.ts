@@ -13,6 +13,9 @@ export const ACP_CLIENT = {
   clientCapabilities: { fs: { readTextFile: false, writeTextFile: false }, terminal: false },
 }
 
+/** The program blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that the person uses. */
+const GIT_SSH = `f() { eval "$(GIT_CONFIG_COUNT=0 git config --global --includes core.sshCommand || echo '"\${GIT_SSH:-ssh}"') \\"\\$@\\""; }; f`
+
 /** What follows the launch's own arguments. Only the named tool servers are started. */
 export const acpArgs = (kind: GeminiLaunch['kind'], serverNames: readonly string[]): string[] => {
   if (kind === 'agy') return ['acp', '--process-per-session']
@@ -33,6 +36,7 @@ export const acpSpawnEnv = (
 ): Record<string, string> =>
   mergeEnv(
     platform,
+    { GIT_SSH_COMMAND: GIT_SSH },
     process.env,
     extra,
     {
@@ -40,6 +44,8 @@ export const acpSpawnEnv = (
       PELMORIA_NETWORK_HOST_DELIVERY: '1',
       // It starts in half the time when it does not start itself a second time, for a larger heap.
       GEMINI_CLI_NO_RELAUNCH: 'true',
+      // Its commands have a terminal that nobody sees. There ssh would wait for a passphrase or an answer about a host.
+      SSH_ASKPASS_REQUIRE: 'force',
     },
     launch.env ?? {},
   )
