@@ -29,6 +29,8 @@ export class NotesDraft {
   /** The file's notes from which the typed text started. */
   private base: string
   private latest: { frame: DesignFrame; notes: string }
+  /** Of a save without an answer. Over a line that went, the file may hold it all the same. */
+  private unanswered: string | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
   private chain: Promise<void> | undefined
   private again = false
@@ -64,6 +66,7 @@ export class NotesDraft {
   /** A new version of the slide. Its notes are shown unless there is unsaved text. */
   receive(frame: DesignFrame): void {
     if (!this.note(frame) || !same(this.view.text, this.base)) return
+    if (this.view.status === 'failed') this.set({ status: 'saved' })
     this.base = this.latest.notes
     if (!same(this.view.text, this.base)) this.set({ text: this.base })
   }
@@ -109,13 +112,17 @@ export class NotesDraft {
     this.set({ status: 'saving' })
     let answer = await this.host().onSave(this.latest.frame, sent)
     if (answer?.conflict && answer.frame) {
-      this.latest = withNotes(answer.frame)
+      this.note(answer.frame)
       if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
     if (answer?.frame) this.note(answer.frame)
-    if (!answer) return this.failed()
+    if (!answer) {
+      this.unanswered = sent
+      return this.failed()
+    }
     if (answer.conflict) return this.conflict()
     this.base = sent
+    this.unanswered = undefined
     this.set({ status: 'saved' })
   }
 
@@ -123,6 +130,10 @@ export class NotesDraft {
   private note(frame: DesignFrame): boolean {
     if (frame.updatedAt < this.latest.frame.updatedAt) return false
     if (frame !== this.latest.frame) this.latest = withNotes(frame)
+    if (this.unanswered !== undefined && same(this.latest.notes, this.unanswered)) {
+      this.base = this.latest.notes
+      this.unanswered = undefined
+    }
     return true
   }
 
