@@ -106,7 +106,10 @@ const postToRoom = async (deps: RoomToolDeps, input: { room: string; body: strin
   const room = await findRoom(deps, input.room)
   if (files.length > 0)
     return postFiles(deps, room, body, files).catch(reword('room_files_off', COPY.filesOff))
-  await deps.server.call('room_send', { room: room.id, body })
+  await deps.server.call('room_send', { room: room.id, body }).catch((error: unknown) => {
+    // Told of a failure, the agent would post it again for everyone to read twice.
+    throw isRefusal(error) ? error : new Error(COPY.notConfirmed(roomLabel(room)))
+  })
   return COPY.posted(roomLabel(room))
 }
 
@@ -171,6 +174,12 @@ const download = async (url: string, { name, size }: RoomFileEntry, signal: Abor
   }
   if (length !== size) throw new Error(COPY.changed(name))
   return pieces
+}
+
+/** Whether the server itself said no. Otherwise it may have done what it was asked, and only its answer was lost. */
+const isRefusal = (error: unknown): boolean => {
+  const { status } = error as { status?: unknown }
+  return typeof status === 'number' && status < 500
 }
 
 /** Puts words in place of one of the live service's codes. */

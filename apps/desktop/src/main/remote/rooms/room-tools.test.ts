@@ -41,6 +41,11 @@ test("an agent lists the rooms and posts in the person's name, within the limits
   }
   expect(await post({ body: 'x'.repeat(4000) })).toBe("'빵집' 방에 올렸어요")
   expect(messages()).toMatchObject([{ author: { userId: pc.userId } }])
+  cloud.traffic.next('room_send', { status: 400, body: { message: 'not_member' } })
+  expect(await post({ body: 'x' })).toBe('refused: not_member')
+  cloud.traffic.next('room_send', { cut: 'after' })
+  expect(await post({ body: '한 번만' })).toContain('아직 받았다고 답하지 않았어요')
+  expect(messages().at(-1)?.body).toBe('한 번만')
 
   cloud.rooms.create('빵집', ASKER, MATE)
   expect(await post({ body: 'x' })).toContain('방이 2개라 고를 수 없어요')
