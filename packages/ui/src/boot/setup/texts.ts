@@ -9,7 +9,7 @@ interface ToolWords {
 const tools: Record<SetupTool, ToolWords> = {
   git: {
     name: '변경 기록',
-    why: 'AI가 바꾼 파일을 기록해 두어서 언제든 되돌릴 수 있어요',
+    why: 'AI가 바꾼 파일을 기록해 두어서 언제든 되돌릴 수 있어요 · git 저장소가 아닌 폴더에서는 되돌릴 수 없어요',
     program: 'git',
   },
   claude: {
