@@ -161,6 +161,7 @@ export const NOTES_COPY = {
   empty: '아직 메모가 없어요',
   noMeeting: '회의를 고르거나 녹음을 시작하면 여기에 메모를 남길 수 있어요',
   remove: (at: number) => `${formatMeetingClock(at)} 메모 지우기`,
+  removed: '메모를 지웠어요',
 } as const
 
 export const SPEAKER_COPY = {

@@ -7,7 +7,19 @@ import {
 } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Badge, Button, classes, fieldClass, IconButton, Notice, useComposition, XIcon } from '../../kit'
+import {
+  Badge,
+  Button,
+  classes,
+  fieldClass,
+  IconButton,
+  Notice,
+  UNDO_MS,
+  UndoBar,
+  useComposition,
+  usePassing,
+  XIcon,
+} from '../../kit'
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
@@ -54,8 +66,17 @@ const Notes = (props: Props) => {
   const { id, status, notes = [] } = meeting
   const [problem, setProblem] = useState<string | null>(null)
   const { change } = useChange(setProblem, reason)
-  const remove = (noteId: string) =>
-    change(async () => onChange((await client.call('meeting.removeNote', { id, noteId })).meeting))
+  const [removed, setRemoved] = usePassing<MeetingNoteView>(UNDO_MS)
+  const remove = (note: MeetingNoteView) =>
+    change(async () => {
+      onChange((await client.call('meeting.removeNote', { id, noteId: note.id })).meeting)
+      setRemoved(note)
+    })
+  const putBack = ({ text, at }: MeetingNoteView) =>
+    change(async () => {
+      onChange((await client.call('meeting.addNote', { id, text, at })).meeting)
+      setRemoved(undefined)
+    })
   return (
     <>
       <NoteInput {...props} />
@@ -65,10 +86,15 @@ const Notes = (props: Props) => {
       )}
       <ul className="flex flex-col gap-2 empty:hidden">
         {notes.map((note) => (
-          <Note key={note.id} {...note} onRemove={() => remove(note.id)} />
+          <Note key={note.id} {...note} onRemove={() => remove(note)} />
         ))}
       </ul>
       {problem && <Notice tone="failed">{problem}</Notice>}
+      {removed && (
+        <div className="sticky bottom-0 z-10 h-14">
+          <UndoBar onUndo={() => putBack(removed)}>{NOTES_COPY.removed}</UndoBar>
+        </div>
+      )}
     </>
   )
 }
