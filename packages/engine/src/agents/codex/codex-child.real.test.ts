@@ -51,6 +51,7 @@ beforeAll(async () => {
       },
       'Written.',
     ],
+    'serve it': [{ tool: 'exec_command', input: { cmd: 'sleep 3', yield_time_ms: 250 } }, 'It runs.'],
     'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
     'work for ever': [
       { tool: 'tool_search', input: { query: 'goal' } },
@@ -166,6 +167,13 @@ describe.concurrent('the real Codex program', () => {
       expect(heard.includes(`mcp__of_${trust}`)).toBe(trust === 'trusted')
     },
   )
+
+  test('tells of a command that outlasts its turn, as a web server does, until that ends', async () => {
+    const { child } = await start('server')
+    const { events } = await turn(child, 'serve it')
+    expect(events).toContainEqual({ kind: 'background', ids: [expect.any(String)] })
+    expect(await until(child, 'idle')).toEqual([{ kind: 'background', ids: [] }, { kind: 'idle' }])
+  })
 
   test('opens no terminal, into which it could type unasked', async () => {
     const { child } = await start('terminal')

@@ -82,6 +82,10 @@ class CodexChild implements AgentHandle {
   private readonly turns: Turns<CodexTurn>
   /** What Codex is working on, by thread: sub-agents have threads of their own. */
   private readonly atWork = new Map<unknown, unknown>()
+  /** By item id. */
+  private readonly commands = new Set<string>()
+  /** The commands that outlasted their turn, such as a web server. */
+  private leftRunning: string[] = []
   /** Ends Codex when a turn that is to stop does not. */
   private deadline: NodeJS.Timeout | undefined
 
@@ -195,6 +199,11 @@ class CodexChild implements AgentHandle {
     if (method === 'turn/started') this.atWork.set(threadId, fields(turn).id)
     if (method === 'turn/completed') this.atWork.delete(threadId)
     const item = fields(changed)
+    if (item.type === 'commandExecution') this.noteCommand(method, String(item.id))
+    if (method === 'turn/completed' && this.isOwn(threadId)) {
+      // Those of a stopped turn are about to end.
+      this.tellLeftRunning(fields(turn).status === 'interrupted' ? [] : [...this.commands])
+    }
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
         void this.stopTurn()
@@ -208,8 +217,28 @@ class CodexChild implements AgentHandle {
     }
   }
 
+  private noteCommand(method: string, id: string): void {
+    if (method === 'item/started') this.commands.add(id)
+    if (method !== 'item/completed') return
+    this.commands.delete(id)
+    this.tellLeftRunning(this.leftRunning.filter((one) => one !== id))
+  }
+
+  /** Codex is needed for as long as they run. It does not report on their end, so it is at rest then. */
+  private tellLeftRunning(ids: string[]): void {
+    if (ids.join() === this.leftRunning.join()) return
+    this.leftRunning = ids
+    this.events.push({ kind: 'background', ids })
+    if (ids.length === 0 && this.turns.unanswered === 0) this.events.push({ kind: 'idle' })
+  }
+
   private cardsOf(threadId: unknown): ApprovalCards {
-    return (text(threadId) ?? this.thread?.id) === this.thread?.id ? this.cards : this.subagentCards
+    return this.isOwn(threadId) ? this.cards : this.subagentCards
+  }
+
+  /** Not a sub-agent's. */
+  private isOwn(threadId: unknown): boolean {
+    return (text(threadId) ?? this.thread?.id) === this.thread?.id
   }
 
   private push(event: AgentEvent): void {
