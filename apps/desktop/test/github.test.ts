@@ -1,5 +1,5 @@
 // GitHub in the application's page: the import of a repository and what a project's conversation tells of it.
-import type { GithubStatus, ProjectView } from '@pelmoria/contract'
+import type { GithubRepoInfo, GithubStatus, ProjectView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { projectView, sessionView } from './support/records'
@@ -7,8 +7,7 @@ import { projectView, sessionView } from './support/records'
 const app = new ApplicationPage()
 const { button, called, tell } = app
 
-const github = { repo: 'team/shop', branch: null }
-const project = projectView({ github })
+const project = projectView({ github: { repo: 'team/shop', branch: null } })
 
 const signedIn = (login: string | null): GithubStatus => ({
   installed: true,
@@ -64,16 +63,19 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   await page.getByRole('region', { name: '가게', exact: true }).waitFor()
 })
 
-test('the conversation of a project tells what is open for it on GitHub', async () => {
+test('the conversation of a project tells what is open for it on GitHub, also what its agent has just put there', async () => {
+  let info: GithubRepoInfo | null = null
   const openPrs = [{ number: 7, title: '새 메뉴', url: 'https://github.example/team/shop/pull/7' }]
   const page = await app.openConversation({
-    'project.list': () => ({ projects: [project] }),
     'github.status': () => signedIn('me'),
-    'github.repoInfo': () => ({ info: { ...github, openPrs } }),
+    'github.repoInfo': () => ({ info }),
   })
   await page.getByRole('tab', { name: '정보' }).click()
+  await page.getByText('GitHub 레포가 아닌 폴더예요').waitFor()
+  info = { repo: 'team/shop', branch: '봄-메뉴', openPrs }
+  await tell({ type: 'turn.ended', sessionKey: sessionView().key, status: 'done' })
   const links = page.getByRole('region', { name: '정보' }).getByRole('link')
   await page.getByText('열린 PR 1').waitFor()
-  expect(await links.allTextContents()).toEqual(['team/shop · — · GitHub에서 열기', '#7 새 메뉴'])
+  expect(await links.allTextContents()).toEqual(['team/shop · 봄-메뉴 · GitHub에서 열기', '#7 새 메뉴'])
   expect(await links.first().getAttribute('href')).toBe('https://github.example/team/shop')
 })

@@ -1,4 +1,4 @@
-import type { EngineClient, ProjectView } from '@pelmoria/contract'
+import type { EngineClient, EngineEvent, ProjectView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { MarkdownLink } from '../../chat'
 import { useAnswer } from '../../client/use-answer'
@@ -11,7 +11,7 @@ import { GithubTeam } from './github-team'
 import { INFO_COPY } from './texts'
 
 /** Where the project lies, and what is open for it on GitHub. */
-export const InfoTab = ({ client, project }: RailProps) =>
+export const InfoTab = ({ client, project, chat }: RailProps) =>
   project && (
     <div className="flex flex-col gap-5 text-sm">
       <Fact name={INFO_COPY.project}>
@@ -19,17 +19,32 @@ export const InfoTab = ({ client, project }: RailProps) =>
         <p className="text-xs break-all text-muted-foreground">{project.dir}</p>
       </Fact>
       <Fact name={GITHUB_COPY.title}>
-        <ProjectOnGithub key={project.github?.repo} client={client} project={project} />
+        <ProjectOnGithub
+          key={project.github?.repo}
+          client={client}
+          project={project}
+          sessionKey={chat.state.key}
+        />
       </Fact>
       <GithubTeam client={client} />
     </div>
   )
 
-const ProjectOnGithub = ({ client, project }: { client: EngineClient; project: ProjectView }) => {
+interface OnGithub {
+  client: EngineClient
+  project: ProjectView
+  sessionKey: string | null
+}
+
+const ProjectOnGithub = ({ client, project, sessionKey }: OnGithub) => {
   const github = useGithub(client)
-  const remote = project.github
-  const question = remote && github.status?.login ? { projectId: project.id } : null
-  const { openPrs = [] } = useAnswer(client, 'github.repoInfo', question, isGithubChange).answer?.info ?? {}
+  const question = github.status?.login ? { projectId: project.id } : null
+  // The agent may have put the project on GitHub, changed to another branch or opened a pull request.
+  const changes = (event: EngineEvent) =>
+    isGithubChange(event) || (event.type === 'turn.ended' && event.sessionKey === sessionKey)
+  const info = useAnswer(client, 'github.repoInfo', question, changes).answer?.info
+  const remote = info === undefined ? project.github : info
+  const openPrs = info?.openPrs ?? []
   return (
     <GithubAccess github={github}>
       {({ site }) =>
