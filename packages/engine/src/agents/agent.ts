@@ -103,6 +103,13 @@ export interface AgentHandle {
   setModel?(model: string | null): void
 }
 
+/** Our instructions for one kind of work: the file "SKILL.md" in the folder. */
+export interface AgentSkill {
+  name: string
+  description: string
+  folder: string
+}
+
 /** How an agent child is started. The conversation fills the first group, the engine the second. */
 export interface AgentChildOptions {
   cwd: string
@@ -139,6 +146,8 @@ export interface AgentChildOptions {
   agentCap?: number
   /** The way to the conversation's tool servers, for children that cannot host them. */
   gateway?: GatewayGrant | null
+  /** What the plug-in teaches, for children that cannot load it. */
+  skills?(): Promise<AgentSkill[]>
   /** Whether the provider offers this model now. */
   modelOffered?(model: string): Promise<boolean>
 }

@@ -4,7 +4,7 @@ import type { Area } from '../area'
 import type { Handlers } from '../core'
 import type { Harness } from '../harness'
 import type { Conversation, SessionManager } from '../sessions'
-import { listBundledSkills, listSkills, skillsDir } from './list-skills'
+import { listSkills, offeredSkills, skillsDir } from './list-skills'
 
 interface SkillsNeeds {
   userConfigDir: string
@@ -22,12 +22,10 @@ export const skillsArea = ({ userConfigDir, harness, apps, sessions, commandsOf 
       const dir = skillsDir(userConfigDir)
       const conversation = typeof sessionKey === 'string' ? sessions.get(sessionKey) : undefined
       const commands = conversation && [...commandsOf(conversation)]
-      const { deniedSkills } = apps
-      const bundled = harness.enabled && harness.dir ? await listBundledSkills(harness.dir) : []
       return {
         dir,
         skills: await listSkills(dir),
-        bundled: bundled.filter(({ name }) => !deniedSkills.includes(`Skill(${name})`)),
+        bundled: await offeredSkills(harness, apps),
         ...(commands && { commands }),
       }
     },

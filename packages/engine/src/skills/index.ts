@@ -1,1 +1,1 @@
-export { skillsDir } from './list-skills'
+export { agentSkills, skillsDir } from './list-skills'

@@ -1,6 +1,9 @@
 import { readdir, readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { Skill } from '@pelmoria/contract'
+import type { AgentSkill } from '../agents'
+import type { AppStore } from '../apps'
+import type { Harness } from '../harness'
 import { frontmatter } from './frontmatter'
 
 const SKILL_MAX_BYTES = 512 * 1024
@@ -22,11 +25,34 @@ export const listSkills = async (dir: string): Promise<Skill[]> => {
   return skills.sort((a, b) => a.name.localeCompare(b.name))
 }
 
-export const listBundledSkills = async (harnessDir: string): Promise<Skill[]> =>
+const listBundledSkills = async (harnessDir: string): Promise<Skill[]> =>
   (await listSkills(skillsDir(harnessDir))).map((skill) => ({
     ...skill,
     name: `${BUNDLED_PLUGIN}:${skill.name}`,
   }))
+
+/** The skills of the plug-in that agents may use, less those of apps that are off. */
+export const offeredSkills = async (
+  { enabled, dir }: Pick<Harness, 'enabled' | 'dir'>,
+  { deniedSkills }: Pick<AppStore, 'deniedSkills'>,
+): Promise<Skill[]> => {
+  const bundled = enabled && dir ? await listBundledSkills(dir) : []
+  return bundled.filter(({ name }) => !deniedSkills.includes(`Skill(${name})`))
+}
+
+/** The same for an agent program that cannot load the plug-in. */
+export const agentSkills = async (
+  harness: Pick<Harness, 'enabled' | 'dir'>,
+  apps: Pick<AppStore, 'deniedSkills'>,
+): Promise<AgentSkill[]> => {
+  const dir = skillsDir(harness.dir ?? '')
+  const skills = await offeredSkills(harness, apps)
+  return skills.map(({ name, description }) => ({
+    name,
+    description,
+    folder: path.join(dir, name.slice(BUNDLED_PLUGIN.length + 1)),
+  }))
+}
 
 const readSkill = async (dir: string, name: string): Promise<Skill | undefined> => {
   const file = path.join(dir, name, 'SKILL.md')

@@ -61,7 +61,7 @@ const SETTINGS = [
 
 const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
 
-type CodexChildOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'canUseTool'>
+type CodexChildOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'skills' | 'canUseTool'>
 
 /** Starts a conversation's agent on Codex. */
 export const startCodexChild = (options: CodexChildOptions, deps: CodexChildDeps): AgentHandle =>

@@ -17,7 +17,7 @@ const LATEST_TURNS = 3
 /** The person's own connection to the team network, which a Codex conversation must not reach by itself. */
 const NETWORK_SERVER = 'pelmoria-network'
 
-type ThreadOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway'>
+type ThreadOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'skills'>
 
 interface ThreadStart {
   gate?: FolderGate
@@ -35,7 +35,7 @@ export interface OpenThread {
 /** Begins the conversation's thread, or takes its stored one up again. */
 export const openThread = async (
   codex: RpcProgram,
-  { cwd, resume, gateway }: ThreadOptions,
+  { cwd, resume, gateway, skills }: ThreadOptions,
   { gate, stepMs, signal }: ThreadStart,
 ): Promise<OpenThread> => {
   const step = async (method: string, params?: unknown) =>
@@ -52,6 +52,10 @@ export const openThread = async (
     (gate && (await askFolderGate(gate, cwd, signal, CODEX_COPY.gateFailed))) ??
     (await sandboxGate(step))
   if (refusal) throw new StartRefused(refusal.note)
+
+  const extraRoots = (await skills?.())?.map(({ folder }) => folder) ?? []
+  // Without the skills, as with an older program, the agent still works.
+  if (extraRoots.length > 0) await step('skills/extraRoots/set', { extraRoots }).catch(() => {})
 
   const { config, layers } = await step('config/read', { cwd, includeLayers: true })
   const { mcp_servers, developer_instructions } = fields(config)

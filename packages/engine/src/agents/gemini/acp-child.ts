@@ -20,6 +20,7 @@ import { ModelChoice } from './model-choice'
 import { type AcpSession, openSession, type SessionStart } from './open-session'
 import { acpPermission } from './permission-plan'
 import { acpArgs } from './program'
+import { skillsNote } from './skills-note'
 import { startFailure } from './start-failure'
 import { ACP_COPY } from './texts'
 import { UnaskedWatch } from './unasked-watch'
@@ -50,7 +51,15 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
 
 export type AcpChildOptions = Pick<
   AgentChildOptions,
-  'cwd' | 'resume' | 'gateway' | 'model' | 'modelOffered' | 'canUseTool' | 'runsUnasked' | 'unaskedTurn'
+  | 'cwd'
+  | 'resume'
+  | 'gateway'
+  | 'skills'
+  | 'model'
+  | 'modelOffered'
+  | 'canUseTool'
+  | 'runsUnasked'
+  | 'unaskedTurn'
 >
 
 /** Starts a conversation's agent on Gemini. */
@@ -78,6 +87,8 @@ class AcpChild implements AgentHandle {
   private readonly watch: UnaskedWatch
   private readonly reports: AcpEvents
   private lastReport = 0
+  /** Told before the first message, and again until that has its answer. */
+  private introduction = ''
 
   constructor(
     private readonly options: AcpChildOptions,
@@ -161,7 +172,12 @@ class AcpChild implements AgentHandle {
       signal: this.opening.signal,
     }
     try {
-      this.session = await clearingLeftLock(deps.env, openSession(start))
+      const [session, skills] = await Promise.all([
+        clearingLeftLock(deps.env, openSession(start)),
+        kind === 'gemini' && !options.resume ? options.skills?.() : undefined,
+      ])
+      this.session = session
+      this.introduction = skillsNote(skills)
       this.models.begin(this.session.opened)
       this.events.push({ kind: 'init', providerSessionId: storedSessionId(kind, this.session.id) })
     } catch (error) {
@@ -188,7 +204,7 @@ class AcpChild implements AgentHandle {
     turn.prompting = true
     this.events.push({ kind: 'running' })
     const attached = this.deps.launch.kind === 'gemini' ? this.deps.attachedIn?.(turn.text) : []
-    const prompt = turn.prompt(session.takesImages, attached)
+    const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.introduction)
     await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
       (answer) => this.finish(turn, answer),
       (error) => (error instanceof ProgramGone ? turn.end(PROGRAM_ENDED) : this.finish(turn, { error })),
@@ -201,7 +217,10 @@ class AcpChild implements AgentHandle {
       if (event.kind !== 'result') this.events.push(event)
       // The program keeps the key that it was started with; the next message begins with one that has the new key.
       else if (!event.ok && event.text === ACP_COPY.badKey) this.fail(event.text, { text: event.text })
-      else turn.end({ ...event, idle: true })
+      else {
+        if (event.ok && !turn.isCommand) this.introduction = ''
+        turn.end({ ...event, idle: true })
+      }
     }
   }
 

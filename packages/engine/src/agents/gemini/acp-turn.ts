@@ -9,11 +9,17 @@ export class AcpTurn extends Turn {
   /** Files that the person has attached to the message. */
   private attached: readonly string[] = []
 
+  /** The program runs it by itself, unless other words stand before it. */
+  get isCommand(): boolean {
+    return /^\s*[/$]/.test(this.text)
+  }
+
   /** The message as the agent takes it. The `gemini` program reads no file outside the folder but those linked here. */
-  prompt(takesImages: boolean, attached: readonly string[] = []): object[] {
+  prompt(takesImages: boolean, attached: readonly string[] = [], introduction = ''): object[] {
     this.attached = attached
     const images = takesImages ? this.images : []
     return [
+      ...(introduction ? [{ type: 'text', text: introduction }] : []),
       // The program puts the linked paths right behind it, where they would spoil the path in the last line.
       ...(this.text ? [{ type: 'text', text: attached.length > 0 ? `${this.text}\n` : this.text }] : []),
       // It takes the address as a plain path.

@@ -65,8 +65,11 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     attachedIn: (text) => attachments.pathsIn(text),
   })
   /** These agents cannot host our tools themselves. */
-  const withTools = (options: AgentChildOptions, key: string, appTools: boolean): AgentChildOptions =>
-    appTools ? { ...options, gateway: tools.gatewayFor(key) } : options
+  const withTools = (options: AgentChildOptions, key: string, appTools: boolean): AgentChildOptions => ({
+    ...options,
+    skills: tools.skills,
+    ...(appTools && { gateway: tools.gatewayFor(key) }),
+  })
 
   const { sessions, methods } = createSessionManager({
     ...core,

@@ -3,6 +3,7 @@ import type { AppStore } from '../../apps'
 import type { AppServer, Area } from '../../area'
 import type { Core } from '../../core'
 import type { Conversation, SessionManager } from '../../sessions'
+import { agentSkills } from '../../skills'
 import { isOwn, MODES_SERVER, modesMcpFor, startGateway, UI_SERVER, uiMcpFor } from '../../tool-servers'
 import type { Contributions } from '../contributions'
 import { AppServers } from './app-servers'
@@ -20,6 +21,8 @@ export interface ToolServers
   extends Pick<AppServers, 'toolAvailable'>,
     Pick<ToolGateway, 'gateway' | 'gatewayFor' | 'appToolsNow' | 'childEnded'> {
   childExtras(conversation: Conversation): Partial<AgentChildOptions>
+  /** For the agents that get no `childExtras`. */
+  skills: NonNullable<AgentChildOptions['skills']>
 }
 
 /** The servers that need nothing but their conversation. */
@@ -53,6 +56,7 @@ export const createToolServers = (
   return {
     toolAvailable: (tool, kind) => servers.toolAvailable(tool, kind),
     childExtras: claudeChildExtras({ world, stores, settings, servers, apps }),
+    skills: () => agentSkills(stores.harness, apps),
     gateway,
     gatewayFor,
     appToolsNow,
