@@ -38,9 +38,12 @@ test('when its project has moved, a conversation goes on there with what its age
   })
   const { manager, dirs, talk, clock } = first
   const session = await talk(manager.create('p1'), true)
+  first.agents[0]?.push({ kind: 'file-touched', path: 'docs/a.md' })
+  await clock.advance(0)
   const folder = tempFolder()
   dirs.set('p1', folder)
   manager.projectMoved('p1')
+  expect(session.createdFiles).toEqual([path.join(folder, 'docs', 'a.md')])
   session.send('계속')
   await clock.advance(0)
   expect(started[1]).toMatchObject({ cwd: folder, resume: 'agent-session' })

@@ -209,7 +209,7 @@ export class SessionManager {
     const cwd = this.deps.projectDir(projectId)
     if (cwd === undefined) return
     this.stored.moveProject(projectId, cwd)
-    for (const session of this.sessions) if (session.projectId === projectId) session.cwd = cwd
+    for (const session of this.sessions) if (session.projectId === projectId) session.moveTo(cwd)
   }
 
   /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */

@@ -1,3 +1,4 @@
+import path from 'node:path'
 import { stricter, type TurnOrigin } from '../../approvals'
 import type { SessionTables } from '../tables'
 import type { TurnRecord } from './turn-record'
@@ -80,6 +81,12 @@ export class HistoryState {
 
   addCreatedFile(file: string): void {
     if (!this.#createdFiles.includes(file)) this.#createdFiles.push(file)
+  }
+
+  /** The folder has another name or place now, and the files with it. */
+  folderMoved(from: string, to: string): void {
+    const files = this.#createdFiles.map((file) => path.join(to, path.relative(from, file)))
+    this.#createdFiles.splice(0, files.length, ...files)
   }
 
   addSubagent(id: string): void {

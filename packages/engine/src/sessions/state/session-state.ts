@@ -95,16 +95,26 @@ export abstract class SessionState {
   constructor(
     readonly key: string,
     readonly kind: ConversationKind,
-    /** The folder that it works in. That of a project may move. */
-    public cwd: string,
+    private folder: string,
     readonly deps: SessionDeps,
   ) {
-    const row = storedRow(deps.tables, key, kind, cwd)
+    const row = storedRow(deps.tables, key, kind, folder)
     this.record = new SessionRecord(key, deps.tables, row)
     this.historyState = new HistoryState(key, deps.tables)
     this.handoff = kind === 'project' ? deps.tables.handoffs.get(key) : null
     this.handoffSeed = row.handoff_note
     this.handoffStartOwed = row.handoff_autostart === 1
+  }
+
+  /** The folder that it works in. */
+  get cwd(): string {
+    return this.folder
+  }
+
+  /** That of a project may get another name or place. */
+  moveTo(folder: string): void {
+    this.historyState.folderMoved(this.folder, folder)
+    this.folder = folder
   }
 
   get heldTexts(): readonly HeldMessage[] {
