@@ -628,6 +628,8 @@ test.each([
   ['git push', 'git push origin main', true],
   ['git push', 'git push -uf origin main', false],
   ['git push', 'git push origin +main', false],
+  ['git push', 'git push origin :main', false],
+  ['git push', 'git push -d origin main', false],
   ['git branch', 'git branch -D old', false],
   ['git reset', 'git reset --har', false],
   ['gh repo', 'gh repo clone a/b', true],

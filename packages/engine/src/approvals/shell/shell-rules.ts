@@ -16,6 +16,8 @@ const NEVER_RULE = new Set(
 const NEVER_COVERED = /^(?:(?:--force|--force-with-lease|--hard|--delete)(?:=|$)|(?:-f|-rf|-fr|-D)$)/
 /** The same for git, which takes them joined and shortened, and a "+" for a forced push. */
 const GIT_NEVER_COVERED = /^(?:-[a-zA-Z\d]*[fD]|--(?:forc|ha|del?$|dele)|\+)/
+/** How a push deletes on the other side, besides "--delete". */
+const PUSH_DELETES = /^(?:-[a-zA-Z]*d|:.)/
 
 /** What makes "find" run or delete something. */
 const FIND_ACTS = /^-(?:exec(?:dir)?|ok(?:dir)?|delete|fprint[0f]?|fls)$/
@@ -37,10 +39,12 @@ const isKnown = (word: Word): boolean => word.final || (namesFiles(word) && name
 const asksEachTime = (piece: Piece): boolean => {
   const { words, after, source } = piece
   const program = programName(unwrap(words)[0]?.text ?? '')
+  const subcommand = program === 'git' ? ruleWords(piece)[1]?.text : undefined
   return (
     // With "nice" any command would be allowed, and with "git" any setting: git -c alias.x=!rm x.
     program !== programName(words[0]?.text ?? '') ||
-    (program === 'git' && ruleWords(piece)[1]?.text.startsWith('-')) ||
+    subcommand?.startsWith('-') ||
+    (subcommand === 'push' && words.some(({ text }) => PUSH_DELETES.test(text))) ||
     (program === 'find' && words.some(({ text }) => FIND_ACTS.test(text))) ||
     runsAgentProgram(piece) ||
     !words.every(isKnown) ||
