@@ -29,6 +29,11 @@ const PAGES = {
     <iframe src="data:text/html,own"></iframe>`,
   '/never': NEVER,
   '/file': attachment('보고서.txt', 'content'),
+  '/shop': `<form id="order" method="post" action="OTHER_SITE/pay" target="pay"><input name="won" value="128000"></form>
+    <script>heard = []; onmessage = ({ data }) => heard.push(data)</script>`,
+  '/sign-in':
+    '<script>location.href = "kakaotalk://open"; opener.heard.push(document.referrer); close()</script>',
+  '/pay': '<script>opener.postMessage(`paid by ${name}`, "*"); close()</script>',
   '/to-mail': (response) => response.writeHead(302, { location: 'mailto:kim@example.com' }).end(),
 } satisfies Parameters<typeof startTestSite>[0]
 
@@ -308,6 +313,36 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(() => page.destroyed).toBe(true)
     await expect(page.run('1')).rejects.toThrow('closed')
   })
+
+  if (mode === 'isolated')
+    test('a pop-up that is taken answers the page that opened it, and closes itself', async () => {
+      const page = await open('/shop')
+      const popups: PageHandle[] = []
+      page.on('new-window', () => {
+        const popup = page.takePopup()
+        if (!popup) return
+        made.push(popup)
+        popups.push(popup.page)
+      })
+      const size = "'width=480,height=640'"
+      await page.run(`void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
+      await poll(() => page.run('heard')).toEqual([`${site.origin}/shop`])
+      await page.run(`open('', 'pay', ${size}); order.submit()`, { gesture: true })
+      await poll(() => page.run('heard[1]')).toBe('paid by pay')
+      await poll(() => popups.map(({ destroyed }) => destroyed)).toEqual([true, true])
+
+      // Written by its opener, it is guarded like any page.
+      await page.run(
+        `written = open('', 'receipt', ${size}); written.document.write('<title>영수증</title><a href="/two">보기</a>'); 0`,
+        { gesture: true },
+      )
+      const receipt = await vi.waitUntil(() => popups[2], 20_000)
+      await poll(receipt.title).toBe('영수증')
+      await receipt.run(`location.href = 'kakaotalk://open'; document.links[0].click()`, { gesture: true })
+      await poll(receipt.url).toBe(`${site.origin}/two`)
+      receipt.run('close()').catch(() => {})
+      await poll(() => page.run('written.closed')).toBe(true)
+    })
 
   test('nor does a frame start another program', async () => {
     const page = await open('/app-frames')

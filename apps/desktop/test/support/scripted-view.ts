@@ -24,6 +24,7 @@ export class ScriptedPage implements PageHandle {
   key = async (_name: string) => {}
   question = () => this.asks
   answer = (_yes: boolean, _text?: string) => {}
+  takePopup = (): WebView | null => null
 
   load = async (url: string) => {
     this.emit('started', url)

@@ -76,6 +76,20 @@ test('a window of the page of the AI becomes its tab, which falls back to the op
   expect(host.closeTab('a', 't1')).toMatchObject({ activeTab: 't3', aiTab: '' })
 })
 
+test('a pop-up is a tab that gives way to its opener, and there is none beyond twelve tabs', async () => {
+  await openTabs(2)
+  host.selectTab('a', 't1', { ai: true })
+  const { page } = view(1)
+  const takePopup = vi.spyOn(page, 'takePopup').mockImplementation(() => new ScriptedView())
+  for (const url of ['kakaotalk://open', 'about:blank']) page.emit('new-window', url)
+  expect(host.state('a')).toMatchObject({ tabs: { length: 3 }, activeTab: 't3', aiTab: 't3' })
+  expect(host.closeTab('a', 't3')).toMatchObject({ activeTab: 't1', aiTab: 't1' })
+
+  await openTabs(10)
+  for (const url of ['about:blank', 'https://pay.example']) page.emit('new-window', url)
+  expect([takePopup.mock.calls.length, ids().length, page.url()]).toEqual([1, 12, 'https://pay.example'])
+})
+
 test('a window that was opened for a download gives way to its opener', async () => {
   await openTabs(2)
   host.selectTab('a', 't1', { ai: true })

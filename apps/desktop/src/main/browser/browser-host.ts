@@ -55,11 +55,11 @@ export class BrowserHost {
   async newTab(
     key: string,
     address?: string,
-    { ai = false, opener }: { ai?: boolean; opener?: string } = {},
+    { ai = false, opener, popup }: { ai?: boolean; opener?: string; popup?: WebView | null } = {},
   ): Promise<BrowserState> {
     const before = this.strips.get(key)
     const full = before && before.tabs.length >= TABS_MAX
-    const strip = full ? before : this.addTab(key, opener)
+    const strip = full ? before : this.addTab(key, opener, popup)
     const tab = (full && strip.find(opener ?? (ai ? strip.ai : null))) || strip.front
     if (ai) strip.ai = tab.id
     this.show(key)
@@ -266,17 +266,21 @@ export class BrowserHost {
   }
 
   /** Puts a new tab in front, neither shown nor pushed. */
-  private addTab(key: string, opener?: string): TabStrip {
+  private addTab(key: string, opener?: string, popup?: WebView | null): TabStrip {
     if (this.quitting) throw new Error('the application is quitting')
-    const tab: StripTab = { id: `t${++this.seq}`, view: this.deps.createView(), opener }
+    const view = popup ?? this.deps.createView()
+    const tab: StripTab = { id: `t${++this.seq}`, view, opener, popup: Boolean(popup) }
     const { page } = tab.view
     for (const event of ['committed', 'within-document', 'changed'] as const) {
       page.on(event, () => this.emitState(key))
     }
     page.on('new-window', (url) => {
       const strip = this.strips.get(key)
-      if (!strip || !hasWebScheme(url)) return
-      void this.newTab(key, url, { ai: strip.ai === tab.id, opener: tab.id })
+      const known = hasWebScheme(url)
+      const blank = url === '' || url === 'about:blank'
+      const popup = strip && strip.tabs.length < TABS_MAX && (known || blank) ? page.takePopup() : null
+      if (!strip || !(known || popup)) return
+      void this.newTab(key, popup ? '' : url, { ai: strip.ai === tab.id, opener: tab.id, popup })
     })
     page.on('gone', () => this.closeTab(key, tab.id))
     this.deps.onTab?.(key, page)

@@ -5,6 +5,8 @@ export interface StripTab {
   view: WebView
   /** The tab whose page opened this one. */
   opener?: string
+  /** The two pages are in touch, and the opener waits for this one to end. */
+  popup?: boolean
 }
 
 /** The tabs of one conversation: never none. */
@@ -33,8 +35,9 @@ export class TabStrip {
   remove(tab: StripTab): void {
     const place = this.tabs.indexOf(tab)
     this.tabs.splice(place, 1)
-    if (this.front === tab) this.front = this.tabs[place] ?? this.tabs.at(-1) ?? tab
-    if (this.ai === tab.id) this.ai = this.find(tab.opener)?.id ?? null
+    const opener = this.find(tab.opener)
+    if (this.front === tab) this.front = (tab.popup && opener) || this.tabs[place] || this.tabs.at(-1) || tab
+    if (this.ai === tab.id) this.ai = opener?.id ?? null
   }
 
   takeAiTab(): StripTab {

@@ -63,6 +63,11 @@ export interface PageHandle {
   /** What the page is asking now. */
   question(): PageQuestion | null
   answer(yes: boolean, text?: string): void
+  /**
+   * The window that the page is asking for in this "new-window", where the two stay in touch: a pop-up, as sign-ins and
+   * payments use. It loads its address by itself. One that nobody takes never opens.
+   */
+  takePopup(): WebView | null
   /** Gives the remover. `url` is the address that the event concerns. */
   on(event: PageEvent, run: (url: string) => void): () => void
 }
@@ -76,7 +81,7 @@ export type PageEvent =
   | 'loaded'
   /** Title, loading, history or question. */
   | 'changed'
-  /** The page asked for a window, and got none. */
+  /** The page asked for a window, and gets none but by `takePopup`. The address is empty for a blank one. */
   | 'new-window'
   /** Closed, by us or by itself, or crashed. */
   | 'gone'

@@ -8,7 +8,7 @@ import { catchDownloads } from './downloads'
 import { EmbeddedSurfaces } from './embedded-surfaces'
 import { settleWindowPermissions } from './site-permissions'
 import { SiteView } from './site-view'
-import type { Look, Surface, SurfaceEvents } from './surface'
+import type { Look, Popup, Surface, SurfaceEvents } from './surface'
 import { openWindowSurface } from './window-surface'
 
 interface WebViewsDeps {
@@ -76,10 +76,12 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     await window.loaded
     const { target } = window
     if (!target) throw new Error('the main window is not open')
-    return host.mode === 'plain' ? undefined : EmbeddedSurfaces.inPage(host.devtools, target.session)
+    return host.mode === 'plain'
+      ? undefined
+      : EmbeddedSurfaces.inPage(host.devtools, target.session, options.partition)
   }
 
-  async function openSurface(events: SurfaceEvents, look: Look): Promise<Surface> {
+  async function openSurface(events: SurfaceEvents, look: Look, popup?: Popup): Promise<Surface> {
     const window = deps.window()
     if (!(window instanceof BrowserWindow)) throw new Error('the main window is not open')
     const { devtools } = host
@@ -93,7 +95,9 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     })
     const [surfaces] = await Promise.all([asked, prepare(devtools)])
     ownWindow = !surfaces
-    const surface = await (surfaces?.open(options.partition, events) ?? openOwnWindow(window, events, look))
+    const surface = await (popup?.open(events) ??
+      surfaces?.open(events) ??
+      openOwnWindow(window, events, look))
     return {
       ...surface,
       close: () => {
@@ -124,12 +128,15 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     }
   }
 
-  return {
-    create: () => {
-      const view = new SiteView({ openSurface, permit: options.permit, devtools: () => host.devtools })
-      views.add(view)
-      view.on('gone', () => views.delete(view))
-      return view
-    },
+  function create(popup?: Popup): SiteView {
+    const view = new SiteView(
+      { openSurface, permit: options.permit, devtools: () => host.devtools, viewOf: create },
+      popup,
+    )
+    views.add(view)
+    view.on('gone', () => views.delete(view))
+    return view
   }
+
+  return { create: () => create() }
 }

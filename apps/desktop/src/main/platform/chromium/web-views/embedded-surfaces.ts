@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { DevTools, Session } from '../devtools'
 import { evaluate } from './evaluate'
-import type { Surface, SurfaceEvents } from './surface'
+import type { Popup, Surface, SurfaceEvents } from './surface'
 import {
   ELEMENTS,
   type ElementEvent,
@@ -17,23 +17,30 @@ const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog 
 /** The views that are elements of one document of ours. They end with it. */
 export class EmbeddedSurfaces {
   private readonly views = new Map<string, SurfaceEvents>()
+  /** Targets of the pop-ups so far. */
+  private readonly popups = new Set<string>()
   /** The focus is lent to one view at a time. */
   private lastKey: Promise<unknown> = Promise.resolve()
 
   private constructor(
     private readonly devtools: DevTools,
     private readonly host: Session,
+    private readonly partition: string,
   ) {}
 
   /** Undefined where the page may not have views. */
-  static async inPage(devtools: DevTools, host: Session): Promise<EmbeddedSurfaces | undefined> {
+  static async inPage(
+    devtools: DevTools,
+    host: Session,
+    partition: string,
+  ): Promise<EmbeddedSurfaces | undefined> {
     if (!(await evaluate(host, VIEW_ELEMENTS_JS))) return undefined
-    const surfaces = new EmbeddedSurfaces(devtools, host)
+    const surfaces = new EmbeddedSurfaces(devtools, host, partition)
     surfaces.listen().catch(() => {}) // ends with the document
     return surfaces
   }
 
-  async open(partition: string, events: SurfaceEvents): Promise<Surface> {
+  async open(events: SurfaceEvents, popup?: { number: number; targetId: string }): Promise<Surface> {
     const { browser } = this.devtools
     const id = randomUUID()
     this.views.set(id, events)
@@ -42,9 +49,9 @@ export class EmbeddedSurfaces {
       return this.call('remove', id)
     }
     try {
-      await this.call('create', id, partition)
+      await this.call('create', id, this.partition, popup?.number)
       const { targetInfos } = await browser.send('Target.getTargets')
-      const { targetId } = targetInfos.find(({ url }) => url === `about:blank#${id}`) ?? {}
+      const { targetId } = popup ?? targetInfos.find(({ url }) => url === `about:blank#${id}`) ?? {}
       if (!targetId) throw new Error('the tab got no page')
       const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
       return {
@@ -99,7 +106,15 @@ export class EmbeddedSurfaces {
   private hear(event: ElementEvent): void {
     const view = this.views.get(event.id)
     if (event.type === 'close') view?.closed()
-    if (event.type === 'newwindow') view?.newWindow(event.url)
+    if (event.type === 'newwindow') {
+      const { url, popup } = event
+      if (!popup) view?.newWindow(url)
+      else
+        this.findPopup(popup, url).then(
+          (found) => view?.newWindow(url, found),
+          () => {}, // the browser has gone
+        )
+    }
     if (event.type !== 'permission') return
     // The person is asked about a download once it has a name.
     const allowed =
@@ -107,6 +122,18 @@ export class EmbeddedSurfaces {
     Promise.resolve(allowed)
       .then((allow = false) => this.call('decide', event.request, allow))
       .catch(() => {}) // the view has gone
+  }
+
+  /** Undefined for one that the site itself has cut off from its opener. */
+  private async findPopup(number: number, url: string): Promise<Popup | undefined> {
+    const refuse = () => void this.call('decide', number, false).catch(() => {}) // gone with the document
+    const { targetInfos } = await this.devtools.browser.send('Target.getTargets')
+    const isNew = ({ type, targetId }: (typeof targetInfos)[0]) =>
+      type === 'other' && !this.popups.has(targetId)
+    const { targetId } = targetInfos.find((target) => target.canAccessOpener && isNew(target)) ?? {}
+    if (!targetId) return void refuse()
+    this.popups.add(targetId)
+    return { blank: url === 'about:blank', open: (events) => this.open(events, { number, targetId }), refuse }
   }
 
   private call<M extends keyof ViewElements>(

@@ -25,7 +25,7 @@ export class PageFrames {
     private readonly top: Pick<Surface, 'id' | 'session' | 'focus' | 'ownWindow'>,
   ) {}
 
-  async follow(session = this.top.session): Promise<void> {
+  async follow(session = this.top.session, popup = false): Promise<void> {
     session.on('Runtime.executionContextCreated', ({ context: { uniqueId, name, origin, auxData } }) => {
       const { frameId, isDefault } = auxData as { frameId: string; isDefault: boolean }
       this.worlds.set(uniqueId, { session, frameId, name: isDefault ? null : name, origin })
@@ -54,6 +54,7 @@ export class PageFrames {
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       guardSite(session, {
         embedded: !this.top.ownWindow,
+        popup,
         onUnfocusedClick: () => this.top.focus().catch(() => {}), // the view has gone
       }),
       session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),

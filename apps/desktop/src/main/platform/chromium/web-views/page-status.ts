@@ -69,6 +69,15 @@ export class PageStatus {
     on('Page.javascriptDialogClosed', () => this.change({ question: null }))
   }
 
+  /** A pop-up may have arrived somewhere before its events were heard. */
+  async catchUp(): Promise<void> {
+    const history = await this.followed?.session.send('Page.getNavigationHistory')
+    const { url = '', title = '' } = history?.entries[history.currentIndex] ?? {}
+    if (isBlank(url) || url === this.url || !url) return
+    Object.assign(this, { url, title, loading: false })
+    for (const event of ['committed', 'dom-ready', 'loaded'] as const) this.tell(event)
+  }
+
   /** Address and title stay, for the page that takes its place. */
   unfollow(): void {
     this.followed = undefined

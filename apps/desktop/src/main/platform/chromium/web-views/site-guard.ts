@@ -100,14 +100,20 @@ const guardJs = (embedded: boolean) => `{
       told = undefined
       tellTitle()
     })
+    if (document.title) tellTitle() // a pop-up that its opener has written already
   }
 }`
 
-/** Guards every document that this page or frame gets from now on, and tells of a click that left one without the focus. */
+/**
+ * Guards every document that this page or frame gets from now on, and tells of a click that left one without the focus.
+ * A pop-up may be on its way already, and takes no script until it has arrived. So it is stopped, and sent there again.
+ */
 export async function guardSite(
   session: Session,
-  { embedded, onUnfocusedClick }: { embedded: boolean; onUnfocusedClick(): void },
+  { embedded, popup, onUnfocusedClick }: { embedded: boolean; popup: boolean; onUnfocusedClick(): void },
 ): Promise<void> {
+  let guarded = !popup
+  let stopped: { url: string; referrer?: string } | undefined
   session.on('Runtime.bindingCalled', ({ name }) => name === CLICK_BINDING && onUnfocusedClick())
   // No script hears of a server's redirect.
   session.on(
@@ -116,20 +122,30 @@ export async function guardSite(
       const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
       const redirect = responseStatusCode >= 300 && responseStatusCode < 400
       const next = (redirect && parseUrl(location)?.href) || request.url
+      const early = !guarded && request.method === 'GET'
+      if (early) stopped = { url: request.url, referrer: request.headers.Referer }
       const answered =
-        redirect && !hasWebScheme(next)
+        early || (redirect && !hasWebScheme(next))
           ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
           : session.send('Fetch.continueRequest', { requestId })
       answered.catch(() => {}) // the page went elsewhere meanwhile
     },
   )
   await Promise.all([
-    session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] }),
+    session.send('Fetch.enable', {
+      patterns: [
+        { resourceType: 'Document', requestStage: 'Response' },
+        ...(popup ? [{ resourceType: 'Document', requestStage: 'Request' } as const] : []),
+      ],
+    }),
     session.send('Runtime.addBinding', { name: TITLE_BINDING, executionContextName: GUARD_WORLD }),
     session.send('Runtime.addBinding', { name: CLICK_BINDING, executionContextName: GUARD_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: guardJs(embedded),
       worldName: GUARD_WORLD,
+      runImmediately: popup,
     }),
   ])
+  guarded = true
+  if (stopped) session.send('Page.navigate', stopped).catch(() => {}) // closed again already
 }

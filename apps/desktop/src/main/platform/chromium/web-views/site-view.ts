@@ -17,16 +17,19 @@ import { PageFrames } from './page-frames'
 import { takePicture } from './page-picture'
 import { PageStatus } from './page-status'
 import { GUARD_WORLD, mayLeaveJs, TYPED_AGO_JS } from './site-guard'
-import type { Look, Surface, SurfaceEvents } from './surface'
+import type { Look, Popup, Surface, SurfaceEvents } from './surface'
 
 interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
-  openSurface(events: SurfaceEvents, look: Look): Promise<Surface>
+  openSurface(events: SurfaceEvents, look: Look, popup?: Popup): Promise<Surface>
   devtools(): DevTools
+  viewOf(popup: Popup): WebView
 }
 
 const CLOSED = 'the tab has been closed'
 /** A page that has not said within this time whether it may be left is left. */
 const LEAVE_MS = 3000
+/** A blank pop-up takes its guard sooner, unless its page has sent it on at once. */
+const POPUP_GUARD_MS = 300
 
 interface Connection {
   surface: Surface
@@ -47,8 +50,19 @@ export class SiteView implements WebView, PageHandle {
   private pressedAt = 0
   /** The navigation under way is ours, and not the page's. */
   private ownLoad = false
+  /** What the page asks for in the present "new-window". */
+  private asked: Popup | undefined
 
-  constructor(private readonly deps: SiteViewDeps) {}
+  /** A pop-up is there from the beginning. */
+  constructor(
+    private readonly deps: SiteViewDeps,
+    private popup?: Popup,
+  ) {
+    if (!popup) return
+    if (popup.blank) this.status.url = 'about:blank'
+    else this.status.change({ loading: true })
+    this.connect().catch(() => this.close())
+  }
 
   get ownWindow(): boolean {
     return this.connection?.surface.ownWindow ?? false
@@ -144,6 +158,11 @@ export class SiteView implements WebView, PageHandle {
     )
   }
 
+  takePopup(): WebView | null {
+    const popup = this.takeAsked()
+    return popup ? this.deps.viewOf(popup) : null
+  }
+
   on(event: PageEvent, run: (url: string) => void): () => void {
     return this.status.events.add((happened, url) => happened === event && run(url))
   }
@@ -154,6 +173,12 @@ export class SiteView implements WebView, PageHandle {
     if (!connection?.frames.has(frameId)) return undefined
     this.ownLoad = false
     return { origin: ownLoad ? null : connection.frames.originOf(frameId) }
+  }
+
+  private takeAsked(): Popup | undefined {
+    const { asked } = this
+    this.asked = undefined
+    return asked
   }
 
   private connect(): Promise<Connection> {
@@ -167,7 +192,11 @@ export class SiteView implements WebView, PageHandle {
 
   private async open(current: () => boolean): Promise<Connection> {
     const events: SurfaceEvents = {
-      newWindow: (url) => this.status.tell('new-window', url),
+      newWindow: (url, popup) => {
+        this.asked = popup
+        this.status.tell('new-window', url)
+        this.takeAsked()?.refuse()
+      },
       // The browser has refused the camera, and the microphone of other sites, before it asks us.
       permit: (kind, url) =>
         this.deps.permit(this, {
@@ -180,7 +209,9 @@ export class SiteView implements WebView, PageHandle {
       closed: () => current() && this.close(),
       lost: () => current() && this.makeAnew(),
     }
-    const surface = await this.deps.openSurface(events, this.look)
+    const { popup } = this
+    this.popup = undefined
+    const surface = await this.deps.openSurface(events, this.look, popup)
     const { session } = surface
     const connection = { surface, frames: new PageFrames(this.deps.devtools(), surface) }
     session.on('Inspector.targetCrashed', events.closed)
@@ -189,14 +220,21 @@ export class SiteView implements WebView, PageHandle {
       if (frame.id === surface.id) this.ownLoad = false
     })
     try {
-      await connection.frames.follow()
+      const followed = connection.frames.follow(session, Boolean(popup))
+      if (popup) {
+        if (popup.blank) this.status.follow(surface)
+        await Promise.race([followed, pause(popup.blank ? POPUP_GUARD_MS : 0)])
+        await surface.show(this.look)
+      }
+      await followed
       if (!current()) throw new Error(CLOSED)
     } catch (error) {
       surface.close().catch(() => {}) // gone already
       throw error
     }
     this.connection = connection
-    this.status.follow(surface)
+    if (!popup?.blank) this.status.follow(surface)
+    if (popup) await this.status.catchUp()
     await this.show()
     return connection
   }

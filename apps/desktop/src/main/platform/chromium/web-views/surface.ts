@@ -26,8 +26,16 @@ export interface Look {
   drawn: boolean
 }
 
+/** A pop-up that waits to become the surface of a view. */
+export interface Popup {
+  /** It has no address yet. Its opener fills it, or sends it to one. */
+  blank: boolean
+  open(events: SurfaceEvents): Promise<Surface>
+  refuse(): void
+}
+
 export interface SurfaceEvents {
-  newWindow(url: string): void
+  newWindow(url: string, popup?: Popup): void
   permit(kind: string, url: string): Promise<boolean>
   /** How many milliseconds ago the page got a key of the person's. */
   typedAgo(): Promise<number>

@@ -1,14 +1,14 @@
 import type { Look } from './surface'
 
 export type ElementEvent =
-  | { id: string; type: 'newwindow'; url: string }
+  | { id: string; type: 'newwindow'; url: string; popup?: number }
   | { id: string; type: 'close' }
   | { id: string; type: 'permission'; request: number; kind: string; url: string }
 
 /** What `VIEW_ELEMENTS_JS` defines in our own page. */
 export interface ViewElements {
-  /** Resolves when its blank page, "about:blank#" and the id, is there. */
-  create(id: string, partition: string): void
+  /** Resolves when its blank page, "about:blank#" and the id, is there. A pop-up has its own, and loads once it is shown. */
+  create(id: string, partition: string, popup?: number): void
   show(id: string, look: Look): void
   focus(id: string): void
   reload(id: string): void
@@ -69,17 +69,19 @@ export const VIEW_ELEMENTS_JS = `(async () => {
   }
 
   globalThis.${ELEMENTS} = {
-    create: (id, partition) => new Promise((created) => {
+    create: (id, partition, popup) => new Promise((created) => {
       const view = document.createElement('controlledframe')
       view.setAttribute('partition', partition)
-      view.setAttribute('src', 'about:blank#' + id)
+      if (!popup) view.setAttribute('src', 'about:blank#' + id)
       view.addEventListener('loadstop', () => created(), { once: true })
       view.addEventListener('close', () => tell({ id, type: 'close' }))
       view.addEventListener('newwindow', (event) => {
         event.preventDefault()
-        const asked = event.newWindow ?? event
-        asked.window.discard()
-        tell({ id, type: 'newwindow', url: asked.targetUrl })
+        const { window, targetUrl, windowOpenDisposition } = event.newWindow ?? event
+        const popup = windowOpenDisposition === 'new_popup' ? ++lastRequest : undefined
+        if (popup) requests.set(popup, { attach: (view) => window.attach(view), deny: () => window.discard() })
+        else window.discard()
+        tell({ id, type: 'newwindow', url: targetUrl, popup })
       })
       // A question that is not taken, or not held on to, is answered "no". The process answers it.
       view.addEventListener('dialog', (event) => {
@@ -95,6 +97,10 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       views.set(id, view)
       ${ELEMENTS}.show(id, { rect: null, drawn: true })
       container.append(view)
+      if (!popup) return
+      view.popup = requests.get(popup)
+      requests.delete(popup)
+      created()
     }),
     show(id, { rect, drawn }) {
       const view = views.get(id)
@@ -120,6 +126,8 @@ export const VIEW_ELEMENTS_JS = `(async () => {
         pointerEvents: rect ? '' : 'none',
         visibility: rect || drawn ? '' : 'hidden',
       })
+      view.popup?.attach(view)
+      view.popup = undefined
     },
     focus: (id) => void (lent || views.get(id).focus({ preventScroll: true })),
     reload: (id) => void views.get(id).reload(),
