@@ -81,11 +81,14 @@ export class AttachmentStore {
   }
 
   read(id: unknown): ImageInput | null {
+    const image = this.findImage(id)
+    return image && { mediaType: image.mediaType, data: readFileSync(image.path, 'base64') }
+  }
+
+  findImage(id: unknown): { mediaType: string; path: string } | null {
     if (!isUuid(id)) return null
     const mediaType = Object.keys(EXTENSIONS).find((type) => existsSync(this.imagePath(id, type)))
-    return mediaType === undefined
-      ? null
-      : { mediaType, data: readFileSync(this.imagePath(id, mediaType), 'base64') }
+    return mediaType === undefined ? null : { mediaType, path: this.imagePath(id, mediaType) }
   }
 
   saveFile({ name, mediaType, data }: FileInput): StoredFile {

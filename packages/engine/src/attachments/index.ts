@@ -1,2 +1,2 @@
 export { AttachmentStore, type StoredFile } from './attachment-store'
-export { filesNote } from './texts'
+export { filesNote, imagesNote } from './texts'

@@ -10,3 +10,11 @@ export const filesNote = (saved: readonly StoredFile[]): string => {
   const head = `[첨부 파일] 사용자가 이 메시지에 파일 ${saved.length}개를 첨부했어요. 이 PC의 아래 경로에 있으니 Read 같은 도구로 열어 보세요.`
   return `\n\n${[head, ...lines].join('\n')}`
 }
+
+/** Tells the agent where the pictures of a message lie, so that it can use them in the person's work; empty without any. */
+export const imagesNote = (paths: readonly string[]): string => {
+  if (paths.length === 0) return ''
+  const head =
+    '[첨부 이미지] 이 메시지의 이미지는 이 PC에 아래 파일로도 있어요. 작업에 쓰려면 복사해서 쓰세요.'
+  return `\n\n${[head, ...paths.map((path, index) => `${index + 1}번: ${path}`)].join('\n')}`
+}

@@ -28,6 +28,16 @@ test('the agent sees the pictures and is told where the files lie, which the tra
   })
 })
 
+test('GPT and Gemini are told where a picture lies, or they could not put it into a page', () => {
+  const { session, agent } = openSession()
+  session.setProvider('codex')
+  session.send('첫 화면에 넣어 줘', { images: [picture] })
+  const [, path] =
+    /^첫 화면에 넣어 줘\n\n\[첨부 이미지\] .*\n1번: (.+)$/.exec(agent().sent[0]?.text ?? '') ?? []
+  expect(readFileSync(String(path), 'base64')).toBe(picture.data)
+  expect(session.history()[0]?.text).toBe('첫 화면에 넣어 줘')
+})
+
 test('a picture without words names the conversation and is work like any other', async () => {
   const { session, agent, agents, settle } = openSession()
   for (const name of ['ann', 'ben']) await session.deps.accounts.add(writeLogin(name))

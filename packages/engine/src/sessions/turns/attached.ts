@@ -1,5 +1,5 @@
 import type { ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
-import { filesNote, type StoredFile } from '../../attachments'
+import { filesNote, imagesNote, type StoredFile } from '../../attachments'
 import type { SessionState } from '../state/session-state'
 import { RESUME_PROMPT } from '../texts'
 import type { Attaching } from './send-options'
@@ -33,6 +33,16 @@ export const withAttached = (
 /** Pictures are read when an agent gets them, however long their message has waited. */
 export const readImages = ({ deps }: SessionState, images: readonly ImageRef[]): ImageInput[] =>
   images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have cleared them away.
+
+/** Claude Code tells its agent by itself where the pictures lie; the others show them and nothing more. */
+export const withImagePaths = (
+  { providerId, deps }: SessionState,
+  text: string,
+  images: readonly ImageRef[],
+): string =>
+  providerId === 'claude'
+    ? text
+    : text + imagesNote(images.flatMap(({ id }) => deps.attachments.findImage(id)?.path ?? []))
 
 /** What an agent was last asked, for another one that knows nothing of it; null when that was only to go on. */
 export const latestQuestion = ({

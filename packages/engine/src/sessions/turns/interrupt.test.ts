@@ -66,7 +66,7 @@ test('Gemini, which forgets what it did not answer to the end, hears it again wi
   await settle()
   session.send('다시')
   expect(agent().sent.at(-1)).toMatchObject({
-    text: expect.stringMatching(/이 그림 설명해 줘\nAI: 지금은 너무 바빠요\n[^취]*다시$/),
+    text: expect.stringMatching(/이 그림 설명해 줘\nAI: 지금은 너무 바빠요\n[^취]*다시\n\n\[첨부 이미지\]/),
     images: [PIXEL],
   })
   takeUp(agent())

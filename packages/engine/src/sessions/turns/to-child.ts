@@ -2,7 +2,7 @@ import type { ImageRef } from '@pelmoria/contract'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
-import { readImages } from './attached'
+import { readImages, withImagePaths } from './attached'
 import { armQuiet } from './quiet-note'
 import { isVerbatim } from './verbatim'
 
@@ -19,7 +19,8 @@ export const toChild = (
 ): string => {
   const { child, turn } = session
   if (!child) throw new Error('the conversation has no agent')
-  const sentId = child.send(text, readImages(session, images), msgId, isVerbatim(text, typed))
+  const words = withImagePaths(session, text, images)
+  const sentId = child.send(words, readImages(session, images), msgId, isVerbatim(words, typed))
   turn?.sent.add(sentId)
   if (text.endsWith(RESUME_PROMPT)) session.askedToGoOn = session.gen
   return sentId
