@@ -1,5 +1,6 @@
 import type { GithubLink, RoomCall, RoomChange, RoomEngineFunctions, RoomTable } from '@pelmoria/contract'
 import { Listeners } from '../core'
+import { inWords, isRefusal } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
@@ -59,8 +60,14 @@ export const createRoomServer = ({
     closeApproval: async (id) => void (await ask('room_approval_close', { id })),
     decideApproval: (id, decision) => call('room_approval_decide', { id, decision }),
     approvalStatus: (ids) => ask('room_approval_status', { ids }),
-    shareDocument: ({ roomId, title, body, speakers, kind }) =>
-      ask('document_share', { room: roomId, title, body, speakers, source_pc: pcId(), kind }),
+    shareDocument: ({ roomId: room, title, body, speakers, kind }) =>
+      ask('document_share', { room, title, body, speakers, source_pc: pcId(), kind }).catch(
+        async (error: unknown) => {
+          // Only the answer may have been lost, and a second try would share it twice.
+          const documents = isRefusal(error) ? [] : await call('document_list', { room }).catch(() => [])
+          return documents.find((one) => one.title === title && one.body === body) ?? inWords(error)
+        },
+      ),
     linkGithub: linkGithub ?? (() => Promise.reject(new Error('github_link_unavailable'))),
     call,
     live,

@@ -9,7 +9,6 @@ import {
   ROOM_FNS,
   ROOM_IMAGE_MAX,
   ROOM_LIVE_OFF,
-  ROOM_SERVER_DOWN,
   ROOMS_LIVE_UNAVAILABLE,
   type RoomFileRequest,
   type RoomLiveMethods,
@@ -17,12 +16,11 @@ import {
   SIGN_IN_FIRST,
 } from '@pelmoria/contract'
 import type { Handlers } from '../core'
+import { inWords } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
 const PRESENCE_MAX = 500
-/** The status of an answer that asks for patience. */
-const TOO_MANY = 429
 const OK = { ok: true } as const
 
 export const roomMethods = (server: RoomServer | undefined): Handlers<RoomMethods> => ({
@@ -83,13 +81,6 @@ export const roomLiveMethods = (server: RoomServer | undefined): Handlers<RoomLi
       return OK
     },
   }
-}
-
-/** A refusal has its own code or words. Anything else is a line that fails, or a cloud that is too busy. */
-const inWords = (error: unknown): never => {
-  const { status } = error as { status?: number }
-  const isRefusal = status !== undefined && status < 500 && status !== TOO_MANY
-  throw isRefusal ? error : new Error(ROOM_SERVER_DOWN, { cause: error })
 }
 
 const refuse = (code: string): never => {

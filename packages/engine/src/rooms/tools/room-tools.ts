@@ -12,6 +12,7 @@ import { checkRoomFile, fileList, ROOM_FILE_WHY, type SentFile } from '../../app
 import { type Clock, errorText } from '../../core'
 import { toolServer } from '../../tool-servers'
 import { putFile, readSized, sendAndConfirm, UNKNOWN_TYPE } from '../file-transfer'
+import { isRefusal } from '../refusals'
 import type { RoomServer } from '../room-server'
 import { ROOMS_SERVER } from '../server-names'
 import { roomLabel, roomsNamed } from './rooms-named'
@@ -174,12 +175,6 @@ const download = async (url: string, { name, size }: RoomFileEntry, signal: Abor
   }
   if (length !== size) throw new Error(COPY.changed(name))
   return pieces
-}
-
-/** Whether the server itself said no. Otherwise it may have done what it was asked, and only its answer was lost. */
-const isRefusal = (error: unknown): boolean => {
-  const { status } = error as { status?: unknown }
-  return typeof status === 'number' && status < 500
 }
 
 /** Puts words in place of one of the live service's codes. */

@@ -21,6 +21,9 @@ test("finished minutes reach the room's members, and no room of other people", a
   await expect(share(unfinished)).rejects.toThrow('meeting_not_processed')
   await expect(share(id, cloud.rooms.create('남의 방', MATE))).rejects.toThrow('not_member')
 
+  cloud.traffic.next('document_share', { cut: 'before' })
+  await expect(share(id)).rejects.toThrow('서버에 연결하지 못했어요')
+  cloud.traffic.next('document_share', { cut: 'after' })
   const { documentId } = await share(id)
   expect(cloud.rooms.call(MATE, 'document_get', { id: documentId })).toMatchObject({
     roomId: room,
