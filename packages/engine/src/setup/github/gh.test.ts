@@ -34,25 +34,35 @@ testWithTools('tells whether the program is there, and which login is active', a
 
 testWithTools('the sign-in goes on after its code has been shown, and tells how it ended', async () => {
   const tools = new OutsideTools({
+    git: 'exit $(cat "$TOOLS/helper")',
     gh: `
+[ "$2" = login ] || exit 0
 echo "browser: $GH_BROWSER" >> "$TOOLS/calls"
 printf '! First copy your one-time code: AB1' >&2; sleep 0.05; echo 'C-9XYZ' >&2
 read enter && sleep 0.05`,
   })
+  const gitHasLogins = (yes: boolean) => writeFileSync(path.join(tools.folder, 'helper'), yes ? '0' : '1')
   const opened: string[] = []
   const { gh, programs } = testGh((url) => void opened.push(url))
+  gitHasLogins(true)
   const done = vi.fn()
   const url = 'https://github.com/login/device'
   expect(await gh.login(done)).toEqual({ code: 'AB1C-9XYZ', url })
   expect(done).not.toHaveBeenCalled()
   await vi.waitFor(() => expect(done).toHaveBeenCalledWith(true))
   expect(opened).toEqual([url])
-  expect(tools.calls.at(-1)).toBe('browser: true')
+  expect(tools.calls).toContain('browser: true')
+  expect(tools.calls.at(-1)).toContain('credential.helper')
+
+  gitHasLogins(false)
+  await gh.login(done)
+  await vi.waitFor(() => expect(done).toHaveBeenCalledTimes(2))
+  expect(tools.calls.at(-1)).toBe('gh auth setup-git --hostname github.com')
 
   await gh.login(done)
   programs.stop()
   await new Promise((resolve) => setTimeout(resolve, 150))
-  expect(done).toHaveBeenCalledTimes(1)
+  expect(done).toHaveBeenCalledTimes(2)
   tools.add('gh', 'echo "no network" >&2; exit 1')
   await expect(testGh().gh.login(done)).rejects.toThrow('GitHub 로그인을 시작하지 못했어요')
 })

@@ -47,7 +47,19 @@ export class Gh {
   login(done: (ok: boolean) => void): Promise<{ code: string; url: string }> {
     const { site, openUrl, programs } = this.deps
     const page = `${site}/login/device`
-    return signIn({ host: this.host, page, openUrl, signal: programs.stopped }, done)
+    return signIn({ host: this.host, page, openUrl, signal: programs.stopped }, async (ok) => {
+      if (ok) await this.lendLogin().catch(() => {}) // the engine has stopped
+      if (!programs.stopped.aborted) done(ok)
+    })
+  }
+
+  /** Has git use the login where it knows none, or it could fetch and push nothing private over https. */
+  private async lendLogin(): Promise<void> {
+    // Elsewhere git comes with a place for its logins.
+    if (process.platform !== 'linux') return
+    const { site, programs } = this.deps
+    const helper = await programs.run('git', ['config', '--get-urlmatch', 'credential.helper', site])
+    if (helper.code === 1) await this.run('auth', 'setup-git', '--hostname', this.host)
   }
 
   async switch(login: string): Promise<void> {
