@@ -224,6 +224,35 @@ test('a long conversation opens at its end and shows older messages where the re
   expect(await atEnd()).toBe(true)
 })
 
+test('the reader can go back to the very first message, and keeps the place until news concern the person', async () => {
+  const all = Array.from({ length: 450 }, (_, n) =>
+    said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
+  )
+  const page = await app.open({
+    'zun.history': ({ before }) => {
+      const end = before === undefined ? all.length : all.findIndex(({ id }) => id === before)
+      return conversation({ messages: all.slice(Math.max(0, end - 200), end) })
+    },
+  })
+  const text = (n: number) => page.getByText(`${n}번째 말`, { exact: true })
+  const column = page.getByRole('group', { name: '대화 내용' })
+  await text(449).waitFor()
+  const goUp = () => column.evaluate((box) => box.scrollBy(0, -1500)).then(() => text(0).count())
+  await expect.poll(goUp, { interval: 20 }).toBe(1)
+  expect(await page.getByText(/번째 말$/).count()).toBeLessThan(250)
+
+  await column.evaluate((box) => box.scrollTo(0, 300))
+  const answer = said('answer', '다 했어요', 'assistant')
+  all.push(answer)
+  await tell({ type: 'message', sessionKey: KEY, message: answer })
+  await tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
+  await page.evaluate('new Promise(requestAnimationFrame)')
+  expect(await column.evaluate((box) => box.scrollTop)).toBe(300)
+  await tell({ type: 'message', sessionKey: KEY, message: said('own', '고마워') })
+  await page.getByText('다 했어요').waitFor()
+  expect(await text(0).count()).toBe(0)
+})
+
 test('only an answer that comes while the person watches is revealed line by line', async () => {
   const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
   const delays = (text: string) =>

@@ -32,7 +32,8 @@ export interface SessionMethods {
     /** How many files went with it. */
     files: number
   }
-  'session.history': (p: { key: string; limit?: number }) => ConversationHistory
+  /** The newest messages, or with the id of a message the newest of those before it. */
+  'session.history': (p: { key: string; limit?: number; before?: string }) => ConversationHistory
   'session.interrupt': (p: { key: string; takeBack?: boolean }) => { ok: true; taken?: string[] }
   'session.rename': (p: { key: string; title: string }) => { session: SessionView }
   'session.setProvider': (p: { key: string; provider: ProviderId }) => { session: SessionView }
@@ -52,7 +53,7 @@ export interface AssistantMethods {
     messageId: string
     files: number
   }
-  'zun.history': (p: { limit?: number }) => ConversationHistory
+  'zun.history': (p: { limit?: number; before?: string }) => ConversationHistory
   'zun.new': (p: object) => { ok: boolean }
   'turn.interrupt': (p: { takeBack?: boolean }) => { ok: true; taken?: string[] }
 }

@@ -5,8 +5,11 @@ import { givenTitle, titleFromMessage } from './turns/titles'
 
 test('the newest messages come in time order, those of one moment as they were written', () => {
   const { session } = openSession({ kind: 'zun' })
-  for (const text of ['1', '2', '3', '4', '5']) session.post('system', text)
-  expect(session.history(3).map(({ text }) => text)).toEqual(['3', '4', '5'])
+  const ids = ['1', '2', '3', '4', '5'].map((text) => session.post('system', text).id)
+  const texts = (...range: Parameters<typeof session.history>) =>
+    session.history(...range).map(({ text }) => text)
+  expect(texts(3)).toEqual(['3', '4', '5'])
+  expect([texts(3, ids[4]), texts(3, ids[1]), texts(3, ids[0])]).toEqual([['2', '3', '4'], ['1'], []])
 })
 
 test('only project conversations tell the pages about their view', () => {

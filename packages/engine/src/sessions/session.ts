@@ -87,9 +87,9 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return post(this, role, text, meta)
   }
 
-  /** The newest messages, oldest first. */
-  history(limit = 200): ChatMessage[] {
-    const messages = this.deps.tables.messages.latest(this.key, limit)
+  /** The newest messages, or the newest of those before the given one; oldest first. */
+  history(limit = 200, before?: string): ChatMessage[] {
+    const messages = this.deps.tables.messages.latest(this.key, limit, before)
     return messages.map((message) => (this.queue.isQueued(message.id) ? asQueued(message) : message))
   }
 

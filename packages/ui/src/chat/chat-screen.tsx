@@ -125,7 +125,7 @@ const ChatWithRail = ({
   rail,
 }: Omit<ChatScreenProps, 'beside'>) => {
   const side = onClose !== undefined
-  const state = useSession(client, target)
+  const [state, readOlder] = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
   const tags = useTagLists(client, target, view)
   const docs = useChatDocs(client, state.key, docsHere)
@@ -204,6 +204,7 @@ const ChatWithRail = ({
           <Transcript
             state={state}
             steers={steers}
+            onReadOlder={readOlder}
             header={
               <ChatHeader
                 centered={centered}

@@ -15,6 +15,8 @@ export interface ChatState {
   key: string | null
   /** In display order, those that still wait for the agent (`meta.queued`) included. */
   messages: ChatMessage[]
+  /** The conversation's very first message, once the reader has gone back to it. */
+  firstId: string | null
   phase: Phase
   /** Messages of the person that wait for a later turn. */
   held: number
@@ -34,6 +36,7 @@ export interface ChatState {
 export const emptyChat = (target: ChatTarget): ChatState => ({
   key: target.kind === 'session' ? target.key : null,
   messages: [],
+  firstId: null,
   phase: 'idle',
   held: 0,
   background: 0,
@@ -95,9 +98,26 @@ export const callsForHistory = ({ type }: EngineEvent) =>
 export const applyHistory = (state: ChatState, history: ConversationHistory): ChatState => ({
   ...state,
   ...history,
-  messages: keepKnown(state.messages, history.messages),
+  messages: [...olderThan(state.messages, history.messages), ...keepKnown(state.messages, history.messages)],
   loaded: true,
 })
+
+/** What is known of the time before a history, which holds only the newest messages. */
+const olderThan = (known: ChatMessage[], fresh: ChatMessage[]) => {
+  const ids = new Set(fresh.map(({ id }) => id))
+  const joint = known.findIndex(({ id }) => id === fresh[0]?.id)
+  return known.slice(0, Math.max(0, joint)).filter(({ id }) => !ids.has(id))
+}
+
+/** The state with the messages that stand before the oldest known one. Without any, that one is the very first. */
+export const applyOlder = (state: ChatState, oldest: ChatMessage, older: ChatMessage[]): ChatState => {
+  if (state.messages[0]?.id !== oldest.id) return state // it was read anew meanwhile
+  const known = new Set(state.messages.map(({ id }) => id))
+  const added = older.filter(({ id }) => !known.has(id))
+  return added.length === 0
+    ? { ...state, firstId: oldest.id }
+    : { ...state, messages: [...added, ...state.messages] }
+}
 
 /** A message that reads as before stays the same record, so that its block is not drawn again. */
 export const keepKnown = (known: ChatMessage[], fresh: ChatMessage[]) => {

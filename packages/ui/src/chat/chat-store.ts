@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { applyEvent, applyHistory, callsForHistory, emptyChat, sessionOf } from './chat-state'
+import { applyEvent, applyHistory, applyOlder, callsForHistory, emptyChat, sessionOf } from './chat-state'
 import { type ChatTarget, loadHistory, mayBe } from './chat-target'
 
 /**
@@ -15,6 +15,7 @@ export const createChatStore = (
 ) => {
   let state = known
   let shown = state
+  let readOlder = async () => {}
 
   const subscribe = (changed: () => void) => {
     let live = true
@@ -50,6 +51,17 @@ export const createChatStore = (
       set(applyHistory(state, history))
     }
 
+    let reading = false
+    readOlder = async () => {
+      const [oldest] = state.messages
+      if (reading || !oldest) return
+      reading = true
+      const history = await loadHistory(client, target, { before: oldest.id }).catch(() => null)
+      reading = false
+      // After a failure the reader's next way there tries again.
+      if (history && live) set(applyOlder(state, oldest, history.messages))
+    }
+
     const belongs = (sessionKey: string) =>
       state.key === null ? mayBe(target, sessionKey) : sessionKey === state.key
 
@@ -68,5 +80,5 @@ export const createChatStore = (
     }
   }
 
-  return { subscribe, snapshot: () => shown }
+  return { subscribe, snapshot: () => shown, readOlder: () => void readOlder() }
 }

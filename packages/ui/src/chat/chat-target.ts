@@ -16,8 +16,15 @@ export const identityOf = (target: ChatTarget) => (target.kind === 'zun' ? 'zun'
 export const mayBe = (target: ChatTarget, key: string) =>
   target.kind === 'zun' ? isKeyOf('zun', key) : key === target.key
 
-export const loadHistory = (client: EngineClient, target: ChatTarget): Promise<ConversationHistory> =>
-  target.kind === 'zun' ? client.call('zun.history', {}) : client.call('session.history', { key: target.key })
+/** The newest messages, or those that stand before one. */
+export const loadHistory = (
+  client: EngineClient,
+  target: ChatTarget,
+  range: { before?: string } = {},
+): Promise<ConversationHistory> =>
+  target.kind === 'zun'
+    ? client.call('zun.history', range)
+    : client.call('session.history', { key: target.key, ...range })
 
 export const sendMessage = (client: EngineClient, target: ChatTarget, message: MethodParams<'zun.send'>) =>
   target.kind === 'zun'

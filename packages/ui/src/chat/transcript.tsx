@@ -5,12 +5,12 @@ import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 import { foldHandedOver } from './handoff/fold-handed-over'
 import { anchorOf } from './messages/anchor'
-import { OlderMessages } from './older-messages'
+import { MoreMessages } from './more-messages'
 import { Status } from './status'
 import { CHAT_COPY } from './texts'
 import { TurnMarks } from './turn-marks'
+import { useDrawnPart } from './use-drawn-part'
 import { usePublishedHeight } from './use-published-height'
-import { useShownFrom } from './use-shown-from'
 import { useStickToEnd } from './use-stick-to-end'
 
 // The composer takes words before the code for what was said is there.
@@ -20,6 +20,8 @@ type Props = {
   state: ChatState
   /** The agent reads new messages while it works. */
   steers?: boolean
+  /** Reads messages that stand before the known ones. */
+  onReadOlder?: () => void
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
   /** Stays there with it. */
@@ -31,7 +33,15 @@ type Props = {
 }
 
 /** The scrolled part of a chat: messages, what the agent is at, what waits. */
-export const Transcript = ({ state, steers = true, header, underHeader, start, cards }: Props) => {
+export const Transcript = ({
+  state,
+  steers = true,
+  onReadOlder,
+  header,
+  underHeader,
+  start,
+  cards,
+}: Props) => {
   const waits = steers ? UI.queued : UI.queuedForLater
   const [messages, waiting] = useMemo(
     () => [
@@ -40,12 +50,31 @@ export const Transcript = ({ state, steers = true, header, underHeader, start, c
     ],
     [state.messages],
   )
-  const { scroller, column, toEnd, goTo } = useStickToEnd()
+  const { scroller, column, toEnd, goTo, stay } = useStickToEnd()
   const top = usePublishedHeight('--sticky-top', scroller)
-  const { from, showOlder, showAround } = useShownFrom(messages)
+  const { from, to, wentBack, showOlder, showNewer, showNewest, showAround } = useDrawnPart(messages)
+  const mayHaveOlder = wentBack && state.messages[0]?.id !== state.firstId
+  const onNearStart = from > 0 ? showOlder : mayHaveOlder ? onReadOlder : undefined
 
+  const farBack = to < messages.length
+
+  const toNewest = () => {
+    if (farBack) showNewest()
+    toEnd()
+  }
+  const newest = state.messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
-  useLayoutEffect(toEnd, [state.messages.length, state.approvals.length])
+  useLayoutEffect(() => {
+    // Whoever reads far back would not find the place again.
+    if (!farBack || newest?.role === 'user') toNewest()
+  }, [newest?.id])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
+  useLayoutEffect(toNewest, [state.approvals.length])
+
+  const goOnDown = () => {
+    stay() // The column ends here only for now.
+    flushSync(showNewer)
+  }
 
   const jumpTo = (id: string) => {
     flushSync(() => showAround(id))
@@ -58,6 +87,11 @@ export const Transcript = ({ state, steers = true, header, underHeader, start, c
       <ScrollArea
         label={CHAT_COPY.transcript}
         ref={scroller}
+        onKeyDown={(event) => {
+          if (event.key !== 'End' || !farBack || event.target !== event.currentTarget) return
+          event.preventDefault()
+          toNewest()
+        }}
         className="h-full scroll-pt-[calc(var(--sticky-top)+24px)] overflow-x-hidden [--sticky-top:56px] [&::-webkit-scrollbar-track]:mt-(--sticky-top)"
       >
         {/* As wide as the chat: the scrollbar lies over its edge and moves nothing. */}
@@ -71,19 +105,23 @@ export const Transcript = ({ state, steers = true, header, underHeader, start, c
             ref={column}
             className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6 in-data-phone:px-5"
           >
-            {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
-            <MessageList messages={messages} from={from} />
+            {onNearStart && <MoreMessages key={`before ${from}`} scroller={scroller} onNear={onNearStart} />}
+            <MessageList messages={messages} from={from} to={to} />
+            {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
             {start}
-            <Status state={state} />
-            {waiting.length > 0 && (
-              <section aria-label={waits} className="flex flex-col gap-2">
-                <p className="text-right text-xs text-muted-foreground">{waits}</p>
-                <div className="opacity-60">
-                  <MessageList messages={waiting} />
-                </div>
-              </section>
-            )}
-            {cards}
+            {/* All this belongs after the newest message. */}
+            <div className={farBack ? 'hidden' : 'contents'}>
+              <Status state={state} />
+              {waiting.length > 0 && (
+                <section aria-label={waits} className="flex flex-col gap-2">
+                  <p className="text-right text-xs text-muted-foreground">{waits}</p>
+                  <div className="opacity-60">
+                    <MessageList messages={waiting} />
+                  </div>
+                </section>
+              )}
+              {cards}
+            </div>
           </div>
         </div>
       </ScrollArea>

@@ -5,10 +5,10 @@ import { createChatStore } from './chat-store'
 import { type ChatTarget, identityOf } from './chat-target'
 
 /**
- * The state of an open conversation. It starts anew with another conversation or client, but not with the copy of a
+ * The state of an open conversation, and a way to read older messages into it. It starts anew with another conversation or client, but not with the copy of a
  * client that comes with a mended line.
  */
-export const useSession = (client: EngineClient, target: ChatTarget): ChatState => {
+export const useSession = (client: EngineClient, target: ChatTarget): [ChatState, readOlder: () => void] => {
   const identity = identityOf(target)
   const [open, setOpen] = useState(() => ({ client, identity, store: createChatStore(client, target) }))
   if (open.client !== client || open.identity !== identity) {
@@ -16,5 +16,5 @@ export const useSession = (client: EngineClient, target: ChatTarget): ChatState 
     const known = same ? open.store.snapshot() : undefined
     setOpen({ client, identity, store: createChatStore(client, target, known) })
   }
-  return useSyncExternalStore(open.store.subscribe, open.store.snapshot)
+  return [useSyncExternalStore(open.store.subscribe, open.store.snapshot), open.store.readOlder]
 }

@@ -4,18 +4,27 @@ import { motionOk } from '../kit'
 /** This close to the end, the reader counts as being there. */
 const NEAR_PX = 80
 
+/** Gives the place where that is. */
+const scrollToEnd = (box: HTMLElement): number => {
+  box.scrollTo(0, box.scrollHeight)
+  return box.scrollTop
+}
+
 /** Keeps a scrolled column at its end while it grows, as long as the reader is there. */
 export const useStickToEnd = (nearPx = NEAR_PX) => {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
-  const reader = useRef({ atEnd: true, travels: false })
+  const reader = useRef({ atEnd: true, travels: false, top: 0 })
 
   const toEnd = () => {
     reader.current.atEnd = true
-    scroller.current?.scrollTo(0, scroller.current.scrollHeight)
+    if (scroller.current) reader.current.top = scrollToEnd(scroller.current)
+  }
+  const stay = () => {
+    reader.current.atEnd = false
   }
   const goTo = (element: Element) => {
-    reader.current = { atEnd: false, travels: true }
+    Object.assign(reader.current, { atEnd: false, travels: true })
     element.scrollIntoView({ block: 'start', behavior: motionOk() ? 'smooth' : 'instant' })
   }
 
@@ -23,11 +32,12 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     const box = scroller.current
     const content = column.current
     if (!box || !content) return
-    let top = box.scrollTop
+    reader.current.top = box.scrollTop
     const scrolled = () => {
       // Content that grows moves the end away, not the reader.
-      const movedUp = box.scrollTop < top
-      top = box.scrollTop
+      const { scrollTop: top } = box
+      const movedUp = top < reader.current.top
+      reader.current.top = top
       if (reader.current.travels) return
       if (box.scrollHeight - box.clientHeight - top <= nearPx) reader.current.atEnd = true
       else if (movedUp) reader.current.atEnd = false
@@ -37,7 +47,8 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       scrolled()
     }
     const sizes = new ResizeObserver(() => {
-      if (reader.current.atEnd) box.scrollTo(0, box.scrollHeight)
+      // A column that grew shorter has moved the reader up, who is at its end all the same.
+      if (reader.current.atEnd) reader.current.top = scrollToEnd(box)
     })
     // What the reader unfolds grows away from the handle, which stays in its place.
     const clicked = (event: Event) => {
@@ -56,5 +67,5 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     }
   }, [nearPx])
 
-  return { scroller, column, toEnd, goTo }
+  return { scroller, column, toEnd, stay, goTo }
 }

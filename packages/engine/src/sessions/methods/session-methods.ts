@@ -1,6 +1,7 @@
 import type {
   AssistantMethods,
   ConversationHistory,
+  MethodParams,
   MethodResult,
   ProviderId,
   SessionMethods,
@@ -56,7 +57,7 @@ export const sessionMethods = ({
       // It is meant for the AI that the person has just chosen, and for no other one.
       return choices.get(message.key)?.then(send) ?? send()
     },
-    'session.history': ({ key, limit }) => historyOf(find(key), approvals, limit),
+    'session.history': ({ key, ...range }) => historyOf(find(key), approvals, range),
     'session.interrupt': ({ key, takeBack }) => interrupt(find(key), takeBack),
     'session.rename': ({ key, title }) => {
       const session = find(key)
@@ -103,7 +104,7 @@ export const assistantMethods = ({
   attachments,
 }: SessionMethodDeps): Handlers<AssistantMethods> => ({
   'zun.send': (message) => sendMessage(() => sessions.zun, attachments, message),
-  'zun.history': ({ limit }) => historyOf(sessions.zun, approvals, limit),
+  'zun.history': (range) => historyOf(sessions.zun, approvals, range),
   'zun.new': async () => ({ ok: await sessions.startOver() }),
   'turn.interrupt': ({ takeBack }) => interrupt(sessions.zun, takeBack),
 })
@@ -116,9 +117,16 @@ const interrupt = async (
   return takeBack === true ? { ok: true, taken } : { ok: true }
 }
 
-const historyOf = (session: Session, approvals: ApprovalStore, limit?: number): ConversationHistory => ({
+const historyOf = (
+  session: Session,
+  approvals: ApprovalStore,
+  { limit, before }: MethodParams<'zun.history'>,
+): ConversationHistory => ({
   key: session.key,
-  messages: session.history(Number.isInteger(limit) ? limit : undefined),
+  messages: session.history(
+    Number.isInteger(limit) ? limit : undefined,
+    typeof before === 'string' ? before : undefined,
+  ),
   phase: session.phase,
   held: session.held,
   background: session.backgroundTasks,

@@ -36,6 +36,11 @@ export const messageRows = (db: Statements) => {
     `SELECT id, role, text, meta, ts FROM messages WHERE session_key = ?
      ORDER BY ts DESC, rowid DESC LIMIT ?`,
   )
+  const before = db.prepare<[string, string, number], MessageRow>(
+    `SELECT id, role, text, meta, ts FROM messages
+     WHERE session_key = ? AND (ts, rowid) < (SELECT ts, rowid FROM messages WHERE id = ?)
+     ORDER BY ts DESC, rowid DESC LIMIT ?`,
+  )
   const firstAt = db
     .prepare<[string], number | null>('SELECT min(ts) FROM messages WHERE session_key = ?')
     .pluck()
@@ -79,9 +84,11 @@ export const messageRows = (db: Statements) => {
     moveToEnd(id: string, ts: number): void {
       moveToEnd.run(ts, id)
     },
-    /** The newest messages, oldest first. */
-    latest(sessionKey: string, limit: number): ChatMessage[] {
-      return latest.all(sessionKey, limit).reverse().map(toMessage)
+    /** The newest messages, or the newest of those before the given one; oldest first. */
+    latest(sessionKey: string, limit: number, beforeId?: string): ChatMessage[] {
+      const rows =
+        beforeId === undefined ? latest.all(sessionKey, limit) : before.all(sessionKey, beforeId, limit)
+      return rows.reverse().map(toMessage)
     },
     firstAt(sessionKey: string): number | null {
       return firstAt.get(sessionKey) ?? null

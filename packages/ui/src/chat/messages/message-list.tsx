@@ -35,19 +35,20 @@ const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<Bl
 
 type Props = {
   messages: Shown[]
-  /** Place of the first message to draw. */
+  /** Places of the first message to draw and of the one after the last. */
   from?: number
+  to?: number
 }
 
 /** The messages of one conversation. Mount a new list for each. */
-export const MessageList = memo(({ messages, from = 0 }: Props) => {
+export const MessageList = memo(({ messages, from = 0, to }: Props) => {
   const [seen] = useState(() => new SeenMessages())
   useEffect(() => seen.add(messages), [seen, messages])
   return (
     // Lines that follow each other, as those of a sub-agent's calls, stand close together.
     <div className="flex flex-col gap-6 [&>[role=status]+[role=status]]:-mt-4">
       {messages
-        .slice(from)
+        .slice(from, to)
         .map((message) =>
           'kind' in message ? (
             <HandoffCard
@@ -66,7 +67,7 @@ export const MessageList = memo(({ messages, from = 0 }: Props) => {
 })
 
 const Message = memo(({ message, seen }: { message: ChatMessage; seen: SeenMessages }) => {
-  const [isNew] = useState(() => seen.isNew(message.id))
+  const [isNew] = useState(() => seen.isNew(message))
   const block = BLOCKS.find(({ fits }) => fits(message))
   return block && <block.Block message={message} isNew={isNew} />
 })

@@ -1,0 +1,29 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+
+type Props = { scroller: RefObject<HTMLElement | null>; onNear: () => void }
+
+/** Stands where messages are left out, and tells when the reader comes near. */
+export const MoreMessages = ({ scroller, onNear }: Props) => {
+  const place = useRef<HTMLDivElement>(null)
+  const near = useEffectEvent(onNear)
+  useEffect(() => {
+    const box = scroller.current
+    if (!place.current || !box) return
+    const watch = new IntersectionObserver(([entry]) => entry?.isIntersecting && near(), {
+      root: box,
+      rootMargin: '800px 0px',
+    })
+    watch.observe(place.current)
+    // At the very top the browser would not keep the reader's place while something is added above it.
+    const scrolled = () => {
+      if (box.scrollTop === 0) box.scrollTop = 1
+    }
+    scrolled()
+    box.addEventListener('scroll', scrolled, { passive: true })
+    return () => {
+      watch.disconnect()
+      box.removeEventListener('scroll', scrolled)
+    }
+  }, [scroller])
+  return <div ref={place} />
+}

@@ -1,0 +1,48 @@
+import { useState } from 'react'
+
+/** So many of the newest messages are drawn at first, and so many more whenever the reader goes further. */
+const AT_ONCE = 30
+/** With more the page grows slow, so those furthest from the reader go. */
+const MOST = 200
+
+/** The ids of the first and the last message to draw. Without a last one all that come are drawn. */
+interface Part {
+  first: string
+  last: string | null
+}
+
+/** Which messages to draw: the newest, or those around the reader who has gone further back. */
+export const useDrawnPart = (messages: readonly { id: string }[]) => {
+  const [part, setPart] = useState<Part | null>(null)
+  const end = messages.length
+  const placeOf = (id: string) => messages.findIndex((message) => message.id === id)
+  const to = (part?.last && placeOf(part.last) + 1) || end
+  const from = Math.max(0, part ? placeOf(part.first) : end - AT_ONCE, to - MOST)
+
+  const draw = (first: number, past: number) => {
+    const idAt = (place: number) => messages[place]?.id ?? null
+    const id = idAt(first)
+    if (id !== null) setPart({ first: id, last: past < end ? idAt(past - 1) : null })
+  }
+  return {
+    from,
+    to,
+    /** The reader has gone back beyond what was drawn at first. */
+    wentBack: part !== null,
+    showOlder: () => {
+      const first = Math.max(0, from - AT_ONCE)
+      draw(first, Math.min(to, first + MOST))
+    },
+    showNewer: () => {
+      const past = Math.min(end, to + AT_ONCE)
+      draw(Math.max(from, past - MOST), past)
+    },
+    showNewest: () => setPart(null),
+    /** Draws what stands before a message, too, so that nothing has to be added above it while the reader scrolls there. */
+    showAround: (id: string) => {
+      const place = placeOf(id)
+      const first = Math.max(0, place - AT_ONCE)
+      if (place >= to || (place >= 0 && first < from)) draw(first, Math.min(end, first + MOST))
+    },
+  }
+}
