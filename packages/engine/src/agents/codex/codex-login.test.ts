@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startCodexLogin } from './codex-login'
 import { CODEX_COPY } from './texts'
 
-test('the sign-in says only whether it could be started', async () => {
-  expect(await startCodexLogin('not-installed')).toEqual({ ok: false, message: CODEX_COPY.notInstalled })
-  expect(await startCodexLogin({ command: '/no/codex', args: [] })).toEqual({
+test('the sign-in says whether it could be started, and later that it has ended', async () => {
+  const ended = vi.fn()
+  expect(await startCodexLogin('not-installed', ended)).toEqual({
+    ok: false,
+    message: CODEX_COPY.notInstalled,
+  })
+  expect(await startCodexLogin({ command: '/no/codex', args: [] }, ended)).toEqual({
     ok: false,
     message: CODEX_COPY.loginFailed,
   })
@@ -12,5 +16,7 @@ test('the sign-in says only whether it could be started', async () => {
     command: process.execPath,
     args: ['-e', 'process.exitCode = Number(process.argv[1] !== "login")'],
   }
-  expect(await startCodexLogin(program)).toEqual({ ok: true, message: CODEX_COPY.loginStarted })
+  expect(ended).not.toHaveBeenCalled()
+  expect(await startCodexLogin(program, ended)).toEqual({ ok: true, message: CODEX_COPY.loginStarted })
+  await expect.poll(() => ended).toHaveBeenCalled()
 })

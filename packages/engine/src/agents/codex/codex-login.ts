@@ -6,9 +6,10 @@ import { PROVIDER_COPY } from '../providers/texts'
 import { codexSpawnEnv } from './codex-env'
 import { CODEX_COPY } from './texts'
 
-/** Opens the sign-in of Codex, which leads the person through the browser by itself. */
+/** Opens the sign-in of Codex, which leads the person through the browser by itself and ends when they are done. */
 export const startCodexLogin = async (
   launch: LaunchOutcome,
+  onEnd: () => void,
   start?: Start,
 ): Promise<{ ok: boolean; message: string }> => {
   if (launch === 'not-installed') return { ok: false, message: CODEX_COPY.notInstalled }
@@ -18,6 +19,7 @@ export const startCodexLogin = async (
     const options = { cwd: tmpdir(), env: codexSpawnEnv(launch), stdio: 'ignore' } as const
     const login = spawnProcess(command, [...args, 'login'], options, start)
     login.unref()
+    login.once('exit', onEnd)
     await once(login, 'spawn')
     return { ok: true, message: CODEX_COPY.loginStarted }
   } catch {

@@ -33,7 +33,7 @@ export interface Providers {
 }
 
 export const createProviders = (
-  { clock, dataDir }: Core,
+  { clock, dataDir, emit }: Core,
   { world, stores, teamGate, vault }: ProviderNeeds,
 ) => {
   const { approvalSettings, harness } = stores
@@ -75,7 +75,11 @@ export const createProviders = (
         geminiKey,
         geminiKeyPage: world.geminiKeyPage,
         vaultChanged: vault.valuesChanged,
-        startCodexLogin: () => startCodexLogin(world.codexLaunch()),
+        startCodexLogin: () =>
+          startCodexLogin(world.codexLaunch(), () => {
+            status.forget()
+            emit({ type: 'harness.changed' })
+          }),
       }),
     ],
     stop: () => status.stop(),
