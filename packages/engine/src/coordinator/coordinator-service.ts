@@ -140,11 +140,17 @@ export class CoordinatorService {
     return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer)
   }
 
-  turnEnded(conversation: Conversation, { tag, status, answer, turnId, network }: TurnEnd): void {
+  turnEnded(conversation: Conversation, { tag, status, answer, failure, turnId, network }: TurnEnd): void {
     const id = tag?.match(THREAD_TAG)?.[1]
     const thread = id === undefined ? undefined : this.store.get(id)
     if (thread?.key !== conversation.key || thread.removedAt !== null || thread.coordinator === null) return
-    this.store.addReport({ thread: thread.id, turnId, status, answer, origin: network })
+    this.store.addReport({
+      thread: thread.id,
+      turnId,
+      status,
+      answer: answer ?? failure ?? null,
+      origin: network,
+    })
     this.deps.log('coordinator.report', thread.coordinator, { thread: thread.id, status })
     conversation.refreshView()
     const coordinator = this.coordinatorOf(thread.coordinator)

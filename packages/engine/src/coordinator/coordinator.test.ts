@@ -37,6 +37,18 @@ test('a thread gets its task behind a note, cannot coordinate, and each of its t
   expect(await memosOf(pc, boss)).toEqual([COPY.wake([{ id: thread.id, title: '메뉴' }])])
 })
 
+test('a thread that fails without an answer reports why', async () => {
+  const { pc, boss } = await setUp()
+  const thread = await pc.startThread(boss, '메뉴')
+  const { agent } = await pc.childOf(thread.key)
+  agent.answer('Please run /login', { ok: false, error: 'authentication_failed' })
+  await vi.waitFor(async () => {
+    const { json, texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
+    expect(json).toMatchObject({ status: 'failed' })
+    expect(texts.at(-1)).toContain('로그인을 확인해야 해요')
+  })
+})
+
 test('a memo’s turn reaches no other project, and nobody reaches the threads of another coordinator', async () => {
   const { pc, shop, boss } = await setUp()
   const far = await pc.startThread(boss, '먼 일', 'site')

@@ -97,6 +97,8 @@ export interface TurnEnd {
   tag: string | null
   status: EndedTurnStatus
   answer: string | null
+  /** What the person reads in place of an answer. */
+  failure?: string
   turnId: string
   network: TurnOrigin
 }

@@ -37,7 +37,15 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   session.log('turn.end', { turnId: turn.id, status })
   void readCodeMode(session)
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
-  tellTurnEnd(session, { tag: turn.tag, status, answer, turnId: turn.id, network: turn.network })
+  const said = status === 'failed' && answer === null ? deps.tables.messages.latest(key, 1)[0] : undefined
+  tellTurnEnd(session, {
+    tag: turn.tag,
+    status,
+    answer,
+    ...(said?.role === 'system' && { failure: said.text }),
+    turnId: turn.id,
+    network: turn.network,
+  })
   goOnWithSteered(session, status)
 }
 
