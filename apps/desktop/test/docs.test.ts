@@ -148,6 +148,10 @@ test('an unsaved edit outlasts the window', async () => {
   await page.keyboard.insertText('급한 ')
   await page.evaluate(`void dispatchEvent(new Event('leave'))`)
   await editor(page).getByText('급한 밀가루 주문').waitFor()
+
+  await button(page, '취소').click()
+  await button(page, '되돌리기').click()
+  await editor(page).getByText('급한 밀가루 주문').waitFor()
 })
 
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {

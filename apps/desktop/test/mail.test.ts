@@ -46,4 +46,7 @@ test('what is written in one draft does not get into another of the same thread'
   await app.button('취소').click()
   await app.button('고치기').first().click()
   expect(await body.inputValue()).toBe('첫째를 고쳤어요')
+  await app.button('취소').click()
+  await app.button('되돌리기').click()
+  expect(await body.inputValue()).toBe('첫째를 고쳤어요')
 })

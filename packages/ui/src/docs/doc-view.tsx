@@ -14,6 +14,7 @@ import {
   Notice,
   PencilIcon,
   ScrollArea,
+  UndoBar,
 } from '../kit'
 import { UI } from '../texts'
 import { WORK_COPY } from '../work-files/texts'
@@ -49,7 +50,7 @@ export const DocView = ({
   actions,
   ...host
 }: Props) => {
-  const { edit, note, setNote, ...editing } = useDocEdit(host)
+  const { edit, note, setNote, dropped, ...editing } = useDocEdit(host)
   const [picked, setPicked] = usePicked(pick)
   const shown = docs.find(({ name }) => name === picked) ?? newestDoc(docs)
   const name = edit?.name ?? shown?.name
@@ -78,7 +79,7 @@ export const DocView = ({
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only holds back a key of the controls inside
-    <div onKeyDown={keepEdit} className="flex min-h-0 flex-1 flex-col">
+    <div onKeyDown={keepEdit} className="relative flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
         <div className="flex min-w-0 flex-1 pr-1">
           {!edit && docs.length > 1 ? (
@@ -171,6 +172,7 @@ export const DocView = ({
       {!edit && !editing.returning && !shown && loaded && (
         <EmptyState>{available ? DOC_COPY.docsEmpty : DOC_COPY.docsOldPc}</EmptyState>
       )}
+      {dropped && <UndoBar onUndo={() => editing.takeBack(dropped)}>{DOC_COPY.docDropped}</UndoBar>}
     </div>
   )
 }

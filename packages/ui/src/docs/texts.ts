@@ -5,6 +5,7 @@ export const DOC_COPY = {
   docEdit: '편집',
   docSave: '저장',
   docCancel: '취소',
+  docDropped: '고친 글을 버렸어요',
   docCopy: 'Markdown 복사',
   docCopied: '복사했어요',
   docSaved: '저장했어요',

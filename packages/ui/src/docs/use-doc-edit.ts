@@ -1,7 +1,7 @@
 import type { DocFile, EngineClient } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
-import type { Tone } from '../kit'
+import { type Tone, UNDO_MS, usePassing } from '../kit'
 import { keptWork, lastWork, useSay } from '../unsaved'
 import { DOC_COPY } from './texts'
 
@@ -59,6 +59,8 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [note, setNote] = useState<DocNote>()
   const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
   const [busy, setBusy] = useState(false)
+  /** An edit that the person cancelled. */
+  const [dropped, setDropped] = usePassing<DocEdit>(UNDO_MS)
   const key = `${draftKeyOf(client, sessionKey)}:doc`
   /** A kept edit is being read back, which takes seconds for a long document. */
   const [returning, setReturning] = useState(false)
@@ -178,7 +180,20 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       setEdit({ name, base: updatedAt, mode: 'rich', source: markdown, gen: 1 })
       setNote(undefined)
     },
-    cancel: () => leave(),
+    cancel: async () => {
+      const mine = running.current
+      // Called before the editor goes, which may fail at it.
+      const text = mine?.reader.text().catch(() => mine.stored)
+      leave()
+      if (!edit || !mine || (await text) === mine.stored) return
+      setDropped({ ...edit, base: mine.base ?? edit.base, source: (await text) ?? '' })
+    },
+    dropped: edit ? undefined : dropped,
+    takeBack: (again: DocEdit) => {
+      running.current = { reader: plainReader(again.source) }
+      setEdit({ ...again, gen: again.gen + 1 })
+      setDropped(undefined)
+    },
     /** The editor can fail in the middle of a long text, when the person has typed already. */
     editorFailed: async () => {
       const mine = running.current

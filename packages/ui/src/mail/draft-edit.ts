@@ -63,8 +63,19 @@ export class DraftEdit extends PageStore<EditState> {
     this.keep({ files: this.state.files.toSpliced(at, 1) })
   }
 
+  /** Whether it holds what would be lost without a save. */
+  get changed(): boolean {
+    const { form, files } = this.state
+    return form !== this.draft || files !== this.draft.files
+  }
+
   cancel(): void {
     this.end('cancelled')
+  }
+
+  /** Goes on after a cancel. */
+  takeBack(): void {
+    this.keep({ ended: undefined })
   }
 
   async save(client: EngineClient, accountId: string): Promise<void> {

@@ -27,6 +27,7 @@ export const MAIL_UI = {
   sending: '보내는 중',
   removing: '지우는 중',
   cancel: '취소',
+  dropped: '쓰던 글을 버렸어요',
   to: '받는 사람',
   cc: '참조',
   bcc: '숨은참조',

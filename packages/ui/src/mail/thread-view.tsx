@@ -2,7 +2,18 @@ import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/con
 import { useLayoutEffect, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
-import { ArrowLeftIcon, Badge, Button, FailedState, IconButton, Notice, ScrollArea } from '../kit'
+import {
+  ArrowLeftIcon,
+  Badge,
+  Button,
+  FailedState,
+  IconButton,
+  Notice,
+  ScrollArea,
+  UNDO_MS,
+  UndoBar,
+  usePassing,
+} from '../kit'
 import { DraftActions } from './draft-actions'
 import { DraftEdit, type EditedDraft } from './draft-edit'
 import { DraftEditor } from './draft-editor'
@@ -54,6 +65,7 @@ export const ThreadView = ({
   const edit = (draft: EditedDraft) => setEditing(DraftEdit.of(thread, draft))
   const [outcome, setOutcome] = useState<'saved' | 'sent' | 'removed'>()
   const [gone, setGone] = useState<string[]>([])
+  const [dropped, setDropped] = usePassing<DraftEdit>(UNDO_MS)
   const { answer, problem, reload } = useAnswer(
     client,
     'mailbox.thread',
@@ -79,7 +91,7 @@ export const ThreadView = ({
     if (saved) {
       await loaded // or the card would offer to send what it held before
       setOutcome('saved')
-    }
+    } else if (editing?.changed) setDropped(editing)
     setEditing(undefined)
   }
   const editor = editing && (
@@ -146,6 +158,17 @@ export const ThreadView = ({
           )}
         </div>
       </ScrollArea>
+      {dropped && !editing && (
+        <UndoBar
+          onUndo={() => {
+            dropped.takeBack()
+            setEditing(dropped)
+            setDropped(undefined)
+          }}
+        >
+          {MAIL_UI.dropped}
+        </UndoBar>
+      )}
     </div>
   )
 }
