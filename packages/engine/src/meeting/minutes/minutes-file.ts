@@ -4,7 +4,7 @@ import path from 'node:path'
 import { type MeetingRecord, meetingTitle, meetingWhen } from '@pelmoria/contract'
 import { cut, readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
-import { withCorrections } from './corrections'
+import { namesIn, withCorrections, withNames } from './corrections'
 import { keepEdits } from './keep-edits'
 import { renderMeetingMarkdown } from './render-minutes'
 import { MINUTES_COPY } from './texts'
@@ -30,21 +30,27 @@ export const writeMinutes = (minutesDir: string, record: MeetingRecord): string 
 
 /**
  * Brings written minutes up to date. What the person has edited in them stays, and what they corrected in the
- * conversation comes back in the record, since the notes quote it.
+ * conversation comes back in the record, since the notes quote it. Without such corrections that is `after` itself.
  */
 export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): MeetingRecord => {
   const file = after.minutesPath
   if (!file) return after
   const [written, next] = [renderMeetingMarkdown(before), renderMeetingMarkdown(after)]
   const found = readIfPresent(file)
-  if (!found) {
+  // Without the record's detail, this file is the only copy of what was said.
+  if (found && (hasLostDetail(after) || next === written || !isUtf8(found))) return after
+  const edited = found?.toString() ?? written
+  if (edited === written) {
     write(file, next)
     return after
   }
-  // Without the record's detail, this file is the only copy of what was said.
-  if (hasLostDetail(after) || next === written || !isUtf8(found)) return after
-  const corrected = withCorrections(after, found.toString())
-  write(file, keepEdits(written, found.toString(), renderMeetingMarkdown(corrected)))
+  const names = namesIn(edited, before)
+  const learnFrom = (record: MeetingRecord) => withCorrections(withNames(record, names), edited)
+  const known = renderMeetingMarkdown(learnFrom(before))
+  // First the quotes follow the corrections; then comes what is new.
+  const current = keepEdits(renderMeetingMarkdown(withNames(before, names)), edited, known)
+  const corrected = learnFrom(after)
+  write(file, keepEdits(known, current, renderMeetingMarkdown(corrected)))
   return corrected
 }
 

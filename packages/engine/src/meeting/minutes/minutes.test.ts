@@ -159,3 +159,24 @@ test('what the person corrected in the minutes outlasts new names and notes', ()
 > 📝 **메모 01:30** 새 메모
 `)
 })
+
+test('a name that the person wrote into the minutes counts for new notes, until they give another', () => {
+  const minutesPath = path.join(tempFolder(), '회의.md')
+  const runs = [run(0, 0, 9, '안녕하세요'), run(1, 10, 12, '네'), run(0, 20, 25, '끝')]
+  const before = meetingRecord({ minutesPath, runs, clusters: [cluster(0, '', null), cluster(1, '', null)] })
+  writeMinutes(tempFolder(), before)
+  const corrected = readFileSync(minutesPath, 'utf8')
+    .replaceAll('화자 1', '민준')
+    .replace('**화자 2** 00:10', '**김하늘** 00:10')
+  writeFileSync(minutesPath, corrected)
+  const noted = rewriteMinutes(before, { ...before, notes: [note(22, '메모')] })
+  expect(readFileSync(minutesPath, 'utf8')).toContain('  - 00:10 **김하늘** 네\n  - 00:20 **민준** 끝')
+
+  const clusters = noted.clusters.map((one) => (one.speaker === 0 ? { ...one, label: '김민준' } : one))
+  rewriteMinutes(noted, { ...noted, clusters })
+  const minutes = readFileSync(minutesPath, 'utf8')
+  expect([minutes.match(/\*\*김민준\*\*/g), minutes.match(/ 민준|\*민준/g)]).toEqual([
+    Array(4).fill('**김민준**'),
+    null,
+  ])
+})
