@@ -26,9 +26,9 @@ import { codexSpawnEnv } from './codex-env'
 const patient = { timeout: 30_000 }
 
 const allow: ToolDecision = { behavior: 'allow' }
-const longCommand = (trace: string) => ({
+const longCommand = (trace: string, yield_time_ms?: number) => ({
   tool: 'exec_command',
-  input: { cmd: `for i in $(seq 200); do sleep 0.05; echo >> ${trace}; done` },
+  input: { cmd: `for i in $(seq 400); do sleep 0.05; echo >> ${trace}; done`, yield_time_ms },
 })
 const subagent = (message: string) => [
   { tool: 'tool_search', input: { query: 'spawn agent' } },
@@ -52,6 +52,8 @@ beforeAll(async () => {
       'Written.',
     ],
     'serve it': [{ tool: 'exec_command', input: { cmd: 'sleep 3', yield_time_ms: 250 } }, 'It runs.'],
+    'leave a server': [longCommand('server', 250), 'It runs.'],
+    'work alone': [longCommand('own'), 'Never said.'],
     'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
     'work for ever': [
       { tool: 'tool_search', input: { query: 'goal' } },
@@ -223,6 +225,18 @@ describe.concurrent('the real Codex program', () => {
       patient,
     )
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
+  })
+
+  test('stops a command without the web server that an earlier turn left running', async () => {
+    const { child, cwd } = await start('stop one')
+    const [server = '', own = ''] = ['server', 'own'].map((name) => join(cwd, name))
+    await turn(child, 'leave a server')
+    child.send('work alone')
+    await vi.waitFor(() => stat(own), patient)
+    await child.interrupt()
+    await until(child, 'idle')
+    await vi.waitFor(async () => expect(await stillGrows(own)).toBe(false), patient)
+    expect(await stillGrows(server)).toBe(true)
   })
 
   test('reaches the tool servers of the conversation', async () => {

@@ -1,4 +1,4 @@
-import { fields, text } from '@pelmoria/contract'
+import { fields, records, text } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
 import type { Start } from '../../process'
 import type {
@@ -82,7 +82,7 @@ class CodexChild implements AgentHandle {
   private readonly turns: Turns<CodexTurn>
   /** What Codex is working on, by thread: sub-agents have threads of their own. */
   private readonly atWork = new Map<unknown, unknown>()
-  /** By item id. */
+  /** Those that run, by item id. */
   private readonly commands = new Set<string>()
   /** The commands that outlasted their turn, such as a web server. */
   private leftRunning: string[] = []
@@ -187,10 +187,23 @@ class CodexChild implements AgentHandle {
   private async stopTurn(): Promise<void> {
     const stop = async (threadId: unknown, turnId: unknown) => {
       await this.codex.request('turn/interrupt', { threadId, turnId })
-      await this.codex.request('thread/backgroundTerminals/clean', { threadId })
+      await this.endCommands(threadId)
     }
     // What has ended meanwhile cannot be stopped; the end of the turn is told by itself.
     await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
+  }
+
+  /** A web server that an earlier turn has left running goes on. */
+  private async endCommands(threadId: unknown): Promise<void> {
+    const terminals = (method: string, params = {}) =>
+      this.codex.request(`thread/backgroundTerminals/${method}`, { threadId, ...params })
+    if (this.leftRunning.length === 0) return void (await terminals('clean'))
+    const spared = this.leftRunning
+    const endOthers = async () => {
+      for (const { itemId, processId } of records(fields(await terminals('list')).data))
+        if (!spared.includes(String(itemId))) await terminals('terminate', { processId })
+    }
+    await endOthers().catch(() => terminals('clean')) // An older program ends them only together.
   }
 
   private onNotification(method: string, params: unknown): void {
@@ -202,7 +215,7 @@ class CodexChild implements AgentHandle {
     if (item.type === 'commandExecution') this.noteCommand(method, String(item.id))
     if (method === 'turn/completed' && this.isOwn(threadId)) {
       // Those of a stopped turn are about to end.
-      this.tellLeftRunning(fields(turn).status === 'interrupted' ? [] : [...this.commands])
+      if (fields(turn).status !== 'interrupted') this.tellLeftRunning([...this.commands])
     }
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
