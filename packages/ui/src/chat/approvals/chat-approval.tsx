@@ -1,5 +1,6 @@
 import { decideParams, type EngineClient } from '@pelmoria/contract'
-import { useMemo } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { isLinkDown } from '../../client/link-down'
 import { ApprovalCard } from './approval-card'
 import type { CardProps, VaultFilled } from './card-props'
 
@@ -24,12 +25,20 @@ export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMa
     }
   }, [client, id])
 
+  /** An answer that was lost on the way may have arrived: then the card goes, and no failure must be left of it. */
+  const lost = useRef(false)
+  const forgetLost = useEffectEvent(() => lost.current && onRefused?.(null))
+  useEffect(() => () => void forgetLost(), [])
+
   const decide: CardProps['onDecide'] = (decision, updatedInput) => {
     onRefused?.(null)
     // A card that could not be decided stays, and the person presses again.
     return client.call('approval.decide', decideParams(id, decision, updatedInput)).then(
       ({ message }) => message && onRefused?.(message),
-      (error: Error) => onRefused?.(error.message),
+      (error: Error) => {
+        lost.current = isLinkDown(error)
+        onRefused?.(error.message)
+      },
     )
   }
   return (
