@@ -59,6 +59,19 @@ test('a turn is told piece by piece, and its answer is what came after the last 
   ])
 })
 
+test('a request that is tried again for minutes is told once in each turn', () => {
+  const { tell, endTurn } = open()
+  const thought = (text: string) => ({
+    sessionUpdate: 'agent_thought_chunk',
+    content: { type: 'text', text },
+  })
+  const tries = [1, 2].map((n) => thought(`[Retry ${n}/10] Quota exceeded. Retrying in 5s...`))
+  for (let turn = 0; turn < 2; turn++) {
+    expect(tell(thought('Hm'), ...tries)).toEqual([{ kind: 'activity', text: ACP_COPY.retrying }])
+    endTurn({ stopReason: 'cancelled' })
+  }
+})
+
 test.each([
   [{ stopReason: 'cancelled' }, ''],
   [{ stopReason: 'max_turn_requests' }, ''],

@@ -2,13 +2,16 @@ import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentEvent, AgentResult, ToolSummary } from '../agent'
 import { failureText, isRefused } from './failure-text'
 import { callOf } from './mapped-call'
-import { ACP_NOTE } from './texts'
+import { ACP_COPY, ACP_NOTE } from './texts'
 import { pathsOf } from './tool-call'
 
 const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
 
 /** The program puts this between the agent's words when the agent begins or ends a plan. */
 const MODE_NOTE = /^\[MODE_UPDATE\] \w+$/
+
+/** What the program says among the agent's thoughts when a request has failed; it tries for some minutes. */
+const RETRY_NOTE = /^\[Retry \d+\/\d+\]/
 
 export type AcpEvents = ReturnType<typeof acpEvents>
 
@@ -18,6 +21,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
   /** The latest whole piece of text: at the end of the turn it is the answer. */
   let last = ''
   const shown = new Set<string>()
+  let retrying = false
   /** The program has told how full its context is. */
   let measured = false
 
@@ -54,6 +58,10 @@ export const acpEvents = (toolSummary: ToolSummary) => {
           if (content.type === 'text' && !MODE_NOTE.test(spoken)) said += spoken
           return []
         }
+        case 'agent_thought_chunk':
+          if (retrying || !RETRY_NOTE.test(text(fields(update.content).text) ?? '')) return []
+          retrying = true
+          return [{ kind: 'activity', text: ACP_COPY.retrying }]
         case 'tool_call':
         case 'tool_call_update': {
           const id = text(update.toolCallId)
@@ -75,6 +83,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       const events = flush()
       const answered = last
       last = ''
+      retrying = false
       shown.clear()
       if (error) {
         const result = turnResult(false, failureText(error))
