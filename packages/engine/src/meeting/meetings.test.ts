@@ -143,11 +143,12 @@ test('installing the app downloads what is missing, once; a failure shows at its
   await vi.waitFor(() => expect(logged()).toEqual(['meeting.models', 'meeting.models']))
 })
 
-test('minutes that the person corrected and renamed stay those of the meeting', async () => {
+test('minutes that the person corrected, renamed and sorted away stay those of the meeting', async () => {
   const { call, record, finish, meeting } = await startMeetings(...(await instantFolder()))
   const { id, minutesPath } = await finish(await record())
   const other = await finish(await record())
-  const renamed = path.join(path.dirname(minutesPath), '주간 회의.md')
+  const renamed = path.join(path.dirname(minutesPath), '12월', '주간 회의.md')
+  mkdirSync(path.dirname(renamed))
   writeFileSync(renamed, readFileSync(minutesPath, 'utf8').replace('들었어요', '들었습니다'))
   rmSync(minutesPath)
   expect((await call('meeting.minutes', { id })).markdown).toContain('들었습니다')

@@ -6,7 +6,7 @@ import { meetingError } from './meeting-error'
 import type { MeetingEvents } from './meeting-events'
 import type { MeetingStore } from './meeting-store'
 import type { MeetingWorld } from './meeting-world'
-import { readMinutes, renamedMinutes, rewriteMinutes } from './minutes/minutes-file'
+import { movedMinutes, readMinutes, rewriteMinutes } from './minutes/minutes-file'
 import {
   parseAudio,
   parseAudioSeq,
@@ -39,6 +39,7 @@ interface MethodDeps {
   recorder: MeetingRecorder
   processor: MeetingProcessor
   world: MeetingWorld
+  minutesDir: string
   installed(): boolean
   now(): number
   log(kind: string, detail: object): void
@@ -116,18 +117,15 @@ const processingMethods = ({ speech, processor, world, installed }: MethodDeps) 
     },
   }) satisfies Family
 
-const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
+const contentMethods = ({ store, events, voices, minutesDir, now, log }: MethodDeps) => {
   const meetingOf = (id: unknown): MeetingRecord => store.getOrThrow(parseMeetingId(id))
   const doneMeeting = (id: unknown): MeetingRecord => {
     const record = meetingOf(id)
     if (record.status !== 'done') throw meetingError('meeting_not_processed')
-    const others = store.list().filter(({ id }) => id !== record.id)
-    const minutesPath = renamedMinutes(
-      record,
-      others.map((one) => one.minutesPath),
-    )
+    const taken = store.list().map((one) => one.minutesPath)
+    const minutesPath = movedMinutes(record, minutesDir, taken)
     if (!minutesPath) return record
-    const moved = store.save({ ...record, minutesPath })
+    const moved = store.saveOrKeep({ ...record, minutesPath })
     events.changed(moved)
     return moved
   }

@@ -59,15 +59,19 @@ export const readMinutes = (record: MeetingRecord): string =>
   (record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined) ??
   renderMeetingMarkdown(record)
 
-/** Where the minutes lie now, when the person has given their file another name. `taken` are those of other meetings. */
-export const renamedMinutes = (record: MeetingRecord, taken: (string | null)[]): string | undefined => {
-  const { minutesPath } = record
-  const folder = minutesPath && path.dirname(minutesPath)
-  if (!folder || existsSync(minutesPath) || !existsSync(folder)) return undefined
+/** Where the minutes lie now, when the person has renamed their file or sorted it into a folder. */
+export const movedMinutes = (
+  record: MeetingRecord,
+  minutesDir: string,
+  /** The files of all meetings. */
+  taken: (string | null)[],
+): string | undefined => {
+  if (!record.minutesPath || existsSync(record.minutesPath) || !existsSync(minutesDir)) return undefined
   const when = MINUTES_COPY.when(meetingWhen(record))
-  return readdirSync(folder)
-    .map((name) => path.join(folder, name))
-    .find((file) => /\.md$/i.test(file) && !taken.includes(file) && readIfPresent(file)?.includes(when))
+  return readdirSync(minutesDir, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && /\.md$/i.test(entry.name))
+    .map(({ parentPath, name }) => path.join(parentPath, name))
+    .find((file) => !taken.includes(file) && readIfPresent(file)?.includes(when))
 }
 
 const write = (file: string, content: string): void => {
