@@ -3,6 +3,7 @@ export const DEVICE_METHODS: ReadonlySet<string> = new Set([
   'zun.send',
   'zun.history',
   'zun.new',
+  'zun.back',
   'upload.begin',
   'upload.chunk',
   'upload.abort',

@@ -55,6 +55,8 @@ export interface AssistantMethods {
   }
   'zun.history': (p: { limit?: number; before?: string }) => ConversationHistory
   'zun.new': (p: object) => { ok: boolean }
+  /** Takes the last "zun.new" back, until the person has said something. */
+  'zun.back': (p: object) => { ok: boolean }
   'turn.interrupt': (p: { takeBack?: boolean }) => { ok: true; taken?: string[] }
 }
 

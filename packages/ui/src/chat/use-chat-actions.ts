@@ -69,14 +69,14 @@ export const useChatActions = (
       ({ taken = [] }) => taken,
       () => [],
     )
-  const startOver = async () => {
+  const changeHistory = async (method: 'zun.new' | 'zun.back') => {
     setProblem(null)
     try {
-      const { ok } = await client.call('zun.new', {})
+      const { ok } = await client.call(method, {})
       if (!ok) setProblem(UI.zunNewBusy)
     } catch (error) {
       setProblem(olderPc(error) ? UI.zunNewOld : messageOf(error))
     }
   }
-  return { send, stop, takeBack, startOver, problem, setProblem, sending: sending > 0 }
+  return { send, stop, takeBack, changeHistory, problem, setProblem, sending: sending > 0 }
 }
