@@ -64,6 +64,17 @@ beforeAll(async () => {
     'say pong': ['pong'],
     'work long': [...subagent('help along'), longCommand('own'), 'Never said.'],
     'help along': [longCommand('helper'), 'Never said.'],
+    'commit it': [
+      {
+        tool: 'exec_command',
+        input: {
+          cmd: `git init -q && echo 'touch hooked; sleep 20' > .git/hooks/pre-commit && chmod +x .git/hooks/pre-commit &&
+            git add own && git -c user.name=a -c user.email=a commit -qam own`,
+          sandbox_permissions: 'require_escalated', // Inside git cannot write.
+          justification: 'to commit',
+        },
+      },
+    ],
     'show a card': [
       { tool: 'tool_search', input: { query: 'show' } },
       { tool: 'mcp__pelmoria_ui_a1b2c3.show', input: { title: 'Hello' } },
@@ -225,6 +236,11 @@ describe.concurrent('the real Codex program', () => {
       patient,
     )
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
+
+    child.send('commit it')
+    await vi.waitFor(() => stat(join(cwd, 'hooked')), patient)
+    await child.close()
+    await expect(stat(join(cwd, '.git', 'index.lock'))).rejects.toThrow('ENOENT')
   })
 
   test('stops a command without the web server that an earlier turn left running', async () => {

@@ -30,6 +30,8 @@ import { CODEX_COPY } from './texts'
 
 /** How long a stalled turn may take to stop. */
 const STALL_KILL_MS = 5000
+/** How long Codex may take to end its commands before it is ended itself. */
+const COMMANDS_MS = 1000
 /** How long Codex may take to take up a turn that is to be stopped. */
 const STOP_GRACE_MS = 3000
 const STEP_MS = 10_000
@@ -151,6 +153,8 @@ class CodexChild implements AgentHandle {
 
   async close(): Promise<void> {
     this.opening.abort()
+    // Killed along with Codex, git would leave a lock behind that keeps every later git from its work.
+    if (this.commands.size > 0) await bounded(this.endAllCommands(), { ms: COMMANDS_MS }).catch(() => {})
     this.end()
     await this.exited
   }
@@ -204,6 +208,11 @@ class CodexChild implements AgentHandle {
         if (!spared.includes(String(itemId))) await terminals('terminate', { processId })
     }
     await endOthers().catch(() => terminals('clean')) // An older program ends them only together.
+  }
+
+  private async endAllCommands(): Promise<void> {
+    const end = (threadId: unknown) => this.codex.request('thread/backgroundTerminals/clean', { threadId })
+    await Promise.allSettled([this.thread?.id, ...this.atWork.keys()].map(end))
   }
 
   private onNotification(method: string, params: unknown): void {
