@@ -30,7 +30,7 @@ export const writeMinutes = (minutesDir: string, record: MeetingRecord): string 
 
 /**
  * Brings written minutes up to date. What the person has edited in them stays, and what they corrected in the
- * conversation comes back in the record, since the notes quote it. Without such corrections that is `after` itself.
+ * conversation comes back in the record, since the notes quote it. For untouched minutes that is `after` itself.
  */
 export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): MeetingRecord => {
   const file = after.minutesPath
@@ -44,20 +44,32 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
     write(file, next)
     return after
   }
-  const names = namesIn(edited, before)
-  const learnFrom = (record: MeetingRecord) => withCorrections(withNames(record, names), edited)
-  const known = renderMeetingMarkdown(learnFrom(before))
-  // First the quotes follow the corrections; then comes what is new.
-  const current = keepEdits(renderMeetingMarkdown(withNames(before, names)), edited, known)
-  const corrected = learnFrom(after)
-  write(file, keepEdits(known, current, renderMeetingMarkdown(corrected)))
+  const { learn, known, text } = learnFrom(edited, before)
+  const corrected = learn(after)
+  write(file, keepEdits(known, text, renderMeetingMarkdown(corrected)))
   return corrected
 }
 
 /** With the person's own edits, where the file exists. */
-export const readMinutes = (record: MeetingRecord): string =>
-  (record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined) ??
-  renderMeetingMarkdown(record)
+export const readMinutes = (record: MeetingRecord): string => {
+  const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
+  if (found === undefined) return renderMeetingMarkdown(record)
+  return record.notes?.length ? learnFrom(found, record).text : found
+}
+
+/** Takes over what the person corrected in the conversation of the minutes. */
+const learnFrom = (edited: string, record: MeetingRecord) => {
+  const names = namesIn(edited, record)
+  const learn = (one: MeetingRecord) => withCorrections(withNames(one, names), edited)
+  const known = renderMeetingMarkdown(learn(record))
+  return {
+    learn,
+    /** What the record renders to now. */
+    known,
+    /** The edited minutes, in which the notes quote the corrected words. */
+    text: keepEdits(renderMeetingMarkdown(withNames(record, names)), edited, known),
+  }
+}
 
 /** Where the minutes lie now, when the person has renamed their file or sorted it into a folder. */
 export const movedMinutes = (

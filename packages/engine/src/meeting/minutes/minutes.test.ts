@@ -3,7 +3,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../../testing/meeting-record'
 import { tempFolder } from '../../../testing/temp-db'
-import { rewriteMinutes, writeMinutes } from './minutes-file'
+import { readMinutes, rewriteMinutes, writeMinutes } from './minutes-file'
 import { noteContext } from './note-context'
 import { renderMeetingMarkdown } from './render-minutes'
 
@@ -111,6 +111,7 @@ test('what the person corrected in the minutes outlasts new names and notes', ()
   writeFileSync(file, corrected)
   rewriteMinutes(before, before)
   expect(readFileSync(file, 'utf8')).toBe(corrected)
+  expect(readMinutes(before)).toContain('  - 00:00 **화자 1** 금요일까지 해요')
 
   const after = {
     ...before,
