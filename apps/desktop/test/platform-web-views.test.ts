@@ -34,6 +34,7 @@ const PAGES = {
   '/sign-in':
     '<script>location.href = "kakaotalk://open"; opener.heard.push(document.referrer); close()</script>',
   '/pay': '<script>opener.postMessage(`paid by ${name}`, "*"); close()</script>',
+  '/method': (response) => response.end(response.req.method),
   '/to-mail': (response) => response.writeHead(302, { location: 'mailto:kim@example.com' }).end(),
 } satisfies Parameters<typeof startTestSite>[0]
 
@@ -331,13 +332,21 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       await poll(() => page.run('heard[1]')).toBe('paid by pay')
       await poll(() => popups.map(({ destroyed }) => destroyed)).toEqual([true, true])
 
+      // A filled form keeps its data in any new window.
+      await page.run(`order.action = '/method'; order.target = '_blank'; order.submit()`, { gesture: true })
+      const answer = await vi.waitUntil(() => popups[2], 20_000)
+      await poll(() => answer.run('document.body.innerText')).toBe('POST')
+
       // Written by its opener, it is guarded like any page.
       await page.run(
         `written = open('', 'receipt', ${size}); written.document.write('<title>영수증</title><a href="/two">보기</a>'); 0`,
         { gesture: true },
       )
-      const receipt = await vi.waitUntil(() => popups[2], 20_000)
+      const receipt = await vi.waitUntil(() => popups[3], 20_000)
       await poll(receipt.title).toBe('영수증')
+      await page.run(`written.document.open(); written.document.write('<a href="/two">보기</a>')`)
+      const closeKey = `new KeyboardEvent('keydown', { keyCode: 87, ctrlKey: true, cancelable: true })`
+      expect(await receipt.run(`document.dispatchEvent(${closeKey})`)).toBe(false)
       await receipt.run(`location.href = 'kakaotalk://open'; document.links[0].click()`, { gesture: true })
       await poll(receipt.url).toBe(`${site.origin}/two`)
       receipt.run('close()').catch(() => {})

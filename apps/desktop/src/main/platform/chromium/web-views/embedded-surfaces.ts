@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { DevTools, Session } from '../devtools'
 import { evaluate } from './evaluate'
-import type { Popup, Surface, SurfaceEvents } from './surface'
+import type { Surface, SurfaceEvents } from './surface'
 import {
   ELEMENTS,
   type ElementEvent,
@@ -17,8 +17,8 @@ const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog 
 /** The views that are elements of one document of ours. They end with it. */
 export class EmbeddedSurfaces {
   private readonly views = new Map<string, SurfaceEvents>()
-  /** Targets of the pop-ups so far. */
-  private readonly popups = new Set<string>()
+  /** Targets of the windows that were kept so far. */
+  private readonly windows = new Set<string>()
   /** The focus is lent to one view at a time. */
   private lastKey: Promise<unknown> = Promise.resolve()
 
@@ -40,7 +40,7 @@ export class EmbeddedSurfaces {
     return surfaces
   }
 
-  async open(events: SurfaceEvents, popup?: { number: number; targetId: string }): Promise<Surface> {
+  async open(events: SurfaceEvents, popup?: { window: number; targetId: string }): Promise<Surface> {
     const { browser } = this.devtools
     const id = randomUUID()
     this.views.set(id, events)
@@ -49,7 +49,7 @@ export class EmbeddedSurfaces {
       return this.call('remove', id)
     }
     try {
-      await this.call('create', id, this.partition, popup?.number)
+      await this.call('create', id, this.partition, popup?.window)
       const { targetInfos } = await browser.send('Target.getTargets')
       const { targetId } = popup ?? targetInfos.find(({ url }) => url === `about:blank#${id}`) ?? {}
       if (!targetId) throw new Error('the tab got no page')
@@ -106,15 +106,7 @@ export class EmbeddedSurfaces {
   private hear(event: ElementEvent): void {
     const view = this.views.get(event.id)
     if (event.type === 'close') view?.closed()
-    if (event.type === 'newwindow') {
-      const { url, popup } = event
-      if (!popup) view?.newWindow(url)
-      else
-        this.findPopup(popup, url).then(
-          (found) => view?.newWindow(url, found),
-          () => {}, // the browser has gone
-        )
-    }
+    if (event.type === 'newwindow' && view) this.newWindow(view, event).catch(() => {}) // the browser has gone
     if (event.type !== 'permission') return
     // The person is asked about a download once it has a name.
     const allowed =
@@ -124,16 +116,24 @@ export class EmbeddedSurfaces {
       .catch(() => {}) // the view has gone
   }
 
-  /** Undefined for one that the site itself has cut off from its opener. */
-  private async findPopup(number: number, url: string): Promise<Popup | undefined> {
-    const refuse = () => void this.call('decide', number, false).catch(() => {}) // gone with the document
+  /** Pop-ups stay as the page made them, and so does a window for which it has filled in a form. */
+  private async newWindow(
+    view: SurfaceEvents,
+    { url, window, popup }: Extract<ElementEvent, { type: 'newwindow' }>,
+  ): Promise<void> {
+    const kept = popup || (await Promise.race([view.hasPosted(url), pause(500)]).catch(() => false))
     const { targetInfos } = await this.devtools.browser.send('Target.getTargets')
     const isNew = ({ type, targetId }: (typeof targetInfos)[0]) =>
-      type === 'other' && !this.popups.has(targetId)
-    const { targetId } = targetInfos.find((target) => target.canAccessOpener && isNew(target)) ?? {}
-    if (!targetId) return void refuse()
-    this.popups.add(targetId)
-    return { blank: url === 'about:blank', open: (events) => this.open(events, { number, targetId }), refuse }
+      type === 'other' && !this.windows.has(targetId)
+    const { targetId } = (kept && targetInfos.find(isNew)) || {}
+    const refuse = () => void this.call('decide', window, false).catch(() => {}) // gone with the document
+    if (!targetId) {
+      refuse()
+      return view.newWindow(url)
+    }
+    this.windows.add(targetId)
+    const open = (events: SurfaceEvents) => this.open(events, { window, targetId })
+    view.newWindow(url, { blank: url === 'about:blank', open, refuse })
   }
 
   private call<M extends keyof ViewElements>(

@@ -5,6 +5,8 @@ import type { Session } from '../devtools'
 export const GUARD_WORLD = 'pelmoria-guard'
 /** Milliseconds since the last key in a document, in its guard's world. */
 export const TYPED_AGO_JS = 'performance.now() - (globalThis.pelmoriaTypedAt ?? -1e9)'
+/** Where a document last sent a form that is no address, in its guard's world. */
+export const POSTED_TO_JS = 'globalThis.pelmoriaPostedTo'
 export const TITLE_BINDING = 'pelmoriaTitle'
 const CLICK_BINDING = 'pelmoriaUnfocusedClick'
 /** What the guard asks with `confirm`, in place of the browser. */
@@ -59,13 +61,18 @@ const guardJs = (embedded: boolean) => `{
     const { url, sameDocument } = event.destination
     if (!sameDocument && !mayOpen(url, event.downloadRequest !== null)) event.preventDefault()
   })
+  // A document that is written anew has lost its listeners.
+  const listeners = []
+  const hear = (...listener) => listeners.push(listener)
+  const listen = () => listeners.forEach((listener) => addEventListener(...listener))
+  new MutationObserver(listen).observe(document, { childList: true })
   for (const type of ['click', 'auxclick']) {
-    addEventListener(type, (event) => {
+    hear(type, (event) => {
       const link = linkOf(event)
       if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download'))) event.preventDefault()
     }, true)
     // The browser tells nobody of a tab that it opens for such a click.
-    addEventListener(type, (event) => {
+    hear(type, (event) => {
       const link = linkOf(event)
       const elsewhere = event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
       if (!elsewhere || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
@@ -73,14 +80,19 @@ const guardJs = (embedded: boolean) => `{
       open(link.href, '_blank', 'noopener')
     })
   }
-  addEventListener('keydown', (event) => {
+  hear('keydown', (event) => {
     if (event.isTrusted) globalThis.pelmoriaTypedAt = performance.now()
     if ((${isBrowserKey})(event)) event.preventDefault()
     if (!(${isReloadKey})(event)) return
     event.preventDefault()
     if (event.isTrusted) location.reload()
   }, true)
-  addEventListener('pointerup', (event) => event.isTrusted && !document.hasFocus() && ${CLICK_BINDING}(''), true)
+  hear('formdata', ({ target: form }) => {
+    if (!/^post$/i.test(form.getAttribute('method'))) return
+    globalThis.pelmoriaPostedTo = new URL(form.getAttribute('action') || document.URL, document.baseURI).href
+  }, true)
+  hear('pointerup', (event) => event.isTrusted && !document.hasFocus() && ${CLICK_BINDING}(''), true)
+  listen()
 
   if (onTop) {
     ${embedded ? LEAVE_JS : ''}

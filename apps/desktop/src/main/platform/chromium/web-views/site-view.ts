@@ -16,7 +16,7 @@ import { keyNamed, pressKey } from './key-press'
 import { PageFrames } from './page-frames'
 import { takePicture } from './page-picture'
 import { PageStatus } from './page-status'
-import { GUARD_WORLD, mayLeaveJs, TYPED_AGO_JS } from './site-guard'
+import { GUARD_WORLD, mayLeaveJs, POSTED_TO_JS, TYPED_AGO_JS } from './site-guard'
 import type { Look, Popup, Surface, SurfaceEvents } from './surface'
 
 interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
@@ -197,6 +197,8 @@ export class SiteView implements WebView, PageHandle {
         this.status.tell('new-window', url)
         this.takeAsked()?.refuse()
       },
+      hasPosted: async (url) =>
+        ((await this.connection?.frames.inEach<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(url),
       // The browser has refused the camera, and the microphone of other sites, before it asks us.
       permit: (kind, url) =>
         this.deps.permit(this, {

@@ -36,6 +36,8 @@ export interface Popup {
 
 export interface SurfaceEvents {
   newWindow(url: string, popup?: Popup): void
+  /** Whether a filled form of the page went to this address. */
+  hasPosted(url: string): Promise<boolean>
   permit(kind: string, url: string): Promise<boolean>
   /** How many milliseconds ago the page got a key of the person's. */
   typedAgo(): Promise<number>

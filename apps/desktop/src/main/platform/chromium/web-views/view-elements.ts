@@ -1,7 +1,7 @@
 import type { Look } from './surface'
 
 export type ElementEvent =
-  | { id: string; type: 'newwindow'; url: string; popup?: number }
+  | { id: string; type: 'newwindow'; url: string; window: number; popup: boolean }
   | { id: string; type: 'close' }
   | { id: string; type: 'permission'; request: number; kind: string; url: string }
 
@@ -78,10 +78,9 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       view.addEventListener('newwindow', (event) => {
         event.preventDefault()
         const { window, targetUrl, windowOpenDisposition } = event.newWindow ?? event
-        const popup = windowOpenDisposition === 'new_popup' ? ++lastRequest : undefined
-        if (popup) requests.set(popup, { attach: (view) => window.attach(view), deny: () => window.discard() })
-        else window.discard()
-        tell({ id, type: 'newwindow', url: targetUrl, popup })
+        requests.set(++lastRequest, { attach: (view) => window.attach(view), deny: () => window.discard() })
+        const popup = windowOpenDisposition === 'new_popup' || targetUrl === 'about:blank'
+        tell({ id, type: 'newwindow', url: targetUrl, window: lastRequest, popup })
       })
       // A question that is not taken, or not held on to, is answered "no". The process answers it.
       view.addEventListener('dialog', (event) => {
