@@ -1,6 +1,7 @@
 export { ApprovalCard } from './approvals/approval-card'
 export { CardFrame } from './approvals/card-frame'
 export { ChatApproval } from './approvals/chat-approval'
+export { OneAnswer } from './approvals/one-answer'
 export { BackToList } from './back-to-list'
 export type { ChatContext } from './chat-context'
 export { ChatScreen, type ChatScreenProps } from './chat-screen'

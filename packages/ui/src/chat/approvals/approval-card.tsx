@@ -1,14 +1,12 @@
 import { isQuestionCard, MAIL_REPLY_TOOL } from '@pelmoria/contract'
 import type { ComponentType } from 'react'
-import { Notice } from '../../kit'
-import { CHAT_COPY } from '../texts'
 import type { CardProps } from './card-props'
 import { MailCard } from './mail-card'
 import { mailCardOf } from './mail-reply'
+import { OneAnswer } from './one-answer'
 import { PermissionCard } from './permission-card'
 import { QuestionCard } from './question-card'
 import { VAULT_REQUEST } from './tool-words'
-import { useOneAnswer } from './use-one-answer'
 import { VaultRequestCard } from './vault-request-card'
 
 /** The first that fits shows an approval. */
@@ -19,21 +17,11 @@ const CARDS: { fits: (tool: string) => boolean; Card: ComponentType<CardProps> }
 ]
 
 /** One thing that waits for the person's consent or answer. Give it the approval's id as `key`. */
-export const ApprovalCard = (props: CardProps) => {
-  const { decide, sending } = useOneAnswer(props.onDecide)
-  return (
-    <>
-      <div inert={sending} className="inert:opacity-60">
-        <CardOfItsKind {...props} onDecide={decide} />
-      </div>
-      {sending && (
-        <Notice tone="waiting" className="mt-2">
-          {CHAT_COPY.sending}
-        </Notice>
-      )}
-    </>
-  )
-}
+export const ApprovalCard = (props: CardProps) => (
+  <OneAnswer onAnswer={props.onDecide}>
+    {(onDecide) => <CardOfItsKind {...props} onDecide={onDecide} />}
+  </OneAnswer>
+)
 
 const CardOfItsKind = (props: CardProps) => {
   const { approval, onDecide, onMailEdit, onMailOpen } = props

@@ -1,5 +1,5 @@
 import type { CardDecision, RoomApproval, RoomMessageView } from '@pelmoria/contract'
-import { ApprovalCard, CardFrame } from '../../chat'
+import { ApprovalCard, CardFrame, OneAnswer } from '../../chat'
 import { Button, CheckIcon, classes } from '../../kit'
 import type { LocalApprovals } from '../state/use-local-approvals'
 import { ROOM } from '../texts'
@@ -53,17 +53,21 @@ const ApprovalState = ({ card: { status, summary, callerName, pcName } }: { card
 )
 
 const RoomApprovalCard = ({ card, onRoom }: Pick<Deciding, 'onRoom'> & { card: RoomApproval }) => (
-  <CardFrame label={ROOM.approvalLabel(card.summary)}>
-    <p className="text-xs font-medium text-warning">{ROOM.approvalHead(card.callerName, card.pcName)}</p>
-    <p className="whitespace-pre-wrap">{ROOM.approvalAsk(card.summary)}</p>
-    <div className="grid grid-cols-2 gap-2">
-      <Button variant="primary" size="lg" onClick={() => onRoom(card.id, 'approve')}>
-        {ROOM.approve}
-      </Button>
-      <Button size="lg" onClick={() => onRoom(card.id, 'decline')}>
-        {ROOM.decline}
-      </Button>
-    </div>
-    <p className="text-xs text-muted-foreground">{ROOM.approvalOnlyHere}</p>
-  </CardFrame>
+  <OneAnswer onAnswer={onRoom}>
+    {(decide) => (
+      <CardFrame label={ROOM.approvalLabel(card.summary)}>
+        <p className="text-xs font-medium text-warning">{ROOM.approvalHead(card.callerName, card.pcName)}</p>
+        <p className="whitespace-pre-wrap">{ROOM.approvalAsk(card.summary)}</p>
+        <div className="grid grid-cols-2 gap-2">
+          <Button variant="primary" size="lg" onClick={() => decide(card.id, 'approve')}>
+            {ROOM.approve}
+          </Button>
+          <Button size="lg" onClick={() => decide(card.id, 'decline')}>
+            {ROOM.decline}
+          </Button>
+        </div>
+        <p className="text-xs text-muted-foreground">{ROOM.approvalOnlyHere}</p>
+      </CardFrame>
+    )}
+  </OneAnswer>
 )
