@@ -253,6 +253,17 @@ test('the reader can go back to the very first message, and keeps the place unti
   expect(await text(0).count()).toBe(0)
 })
 
+test('what was said before a fresh start can be read back', async () => {
+  const page = await app.open({
+    'zun.history': ({ before }) =>
+      conversation({ messages: before === '' ? [said('old', '지난 말')] : [], putAside: true }),
+  })
+  await button('지난 대화 보기').click()
+  await page.getByText('지난 말').waitFor()
+  await button('지난 대화 보기').click() // There may be an even earlier one.
+  await button('지난 대화 보기').waitFor({ state: 'detached' })
+})
+
 test('only an answer that comes while the person watches is revealed line by line', async () => {
   const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
   const delays = (text: string) =>

@@ -53,6 +53,7 @@ export interface AssistantMethods {
     messageId: string
     files: number
   }
+  /** What stands before the first message is that of the conversations that were put aside; "" asks for the latest. */
   'zun.history': (p: { limit?: number; before?: string }) => ConversationHistory
   'zun.new': (p: object) => { ok: boolean }
   /** Takes the last "zun.new" back, until the person has said something. */

@@ -197,6 +197,8 @@ export interface SessionView {
 export interface ConversationHistory {
   key: string
   messages: ChatMessage[]
+  /** There are conversations that were put aside for this one. They can be read as what was said before it. */
+  putAside?: true
   phase: Phase
   held: number
   background: number

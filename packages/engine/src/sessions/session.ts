@@ -35,10 +35,11 @@ import type { ResetWait, TurnEnd } from './state/turn-record'
 import { restoreHeld, resumeAfterRestart } from './turns/after-restart'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
-import { asQueued, post } from './turns/posting'
+import { post } from './turns/posting'
 import { receive, send } from './turns/send'
 import type { SendOptions } from './turns/send-options'
 import { givenTitle } from './turns/titles'
+import { hasPutAside, latestMessages, messagesBefore } from './views/messages'
 import { subagentTranscript } from './views/subagents'
 import { sessionView } from './views/view'
 
@@ -89,8 +90,11 @@ export class Session extends SessionState implements Conversation, CheckedConver
 
   /** The newest messages, or the newest of those before the given one; oldest first. */
   history(limit = 200, before?: string): ChatMessage[] {
-    const messages = this.deps.tables.messages.latest(this.key, limit, before)
-    return messages.map((message) => (this.queue.isQueued(message.id) ? asQueued(message) : message))
+    return before === undefined ? latestMessages(this, limit) : messagesBefore(this, before, limit)
+  }
+
+  get hasPutAside(): boolean {
+    return hasPutAside(this)
   }
 
   answersContaining(text: string): string[] {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../testing/session-fixture'
+import { SESSION_TEXTS } from './texts'
 
 test('starting over puts the history aside and begins without memory', async () => {
   const checks: unknown[] = []
@@ -33,8 +34,12 @@ test('starting over puts the history aside and begins without memory', async () 
   expect(checks).toHaveLength(2)
   expect(session.origin).toBe(false)
   expect(session.view()).not.toHaveProperty('contextTokens')
+  const before = (id?: string) => session.history(200, id)
+  const aside = before('')
+  expect(aside.map(({ text }) => text)).toEqual(['하나', '1', SESSION_TEXTS.putAsideEnd])
   session.send('둘')
   expect(started[1]).not.toHaveProperty('resume')
+  expect([before(session.history()[0]?.id), before(aside[0]?.id)]).toEqual([aside, []])
   const kept = 'SELECT text FROM messages WHERE session_key = ? ORDER BY ts, rowid'
   expect(db.prepare(kept).pluck().all('zun-old:1')).toEqual(['하나', '1'])
   expect(

@@ -2,6 +2,7 @@
 export const SESSION_TEXTS = {
   notFound: '대화를 찾을 수 없어요',
   noSubagent: '하위 작업을 찾을 수 없어요',
+  putAsideEnd: '여기까지 지난 대화예요 · AI는 이 이야기를 기억하지 않아요',
   untitled: '새 대화',
   coordinator: '조율 대화',
   image: '이미지',

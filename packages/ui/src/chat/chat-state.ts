@@ -17,6 +17,8 @@ export interface ChatState {
   messages: ChatMessage[]
   /** The conversation's very first message, once the reader has gone back to it. */
   firstId: string | null
+  /** Earlier conversations stand before that one's first message. */
+  putAside?: true
   phase: Phase
   /** Messages of the person that wait for a later turn. */
   held: number
@@ -112,13 +114,16 @@ const olderThan = (known: ChatMessage[], fresh: ChatMessage[]) => {
   return known.slice(0, Math.max(0, joint)).filter(({ id }) => !ids.has(id))
 }
 
+/** Empty while there are no messages. */
+export const oldestIdOf = ({ messages }: ChatState): string => messages[0]?.id ?? ''
+
 /** The state with the messages that stand before the oldest known one. Without any, that one is the very first. */
-export const applyOlder = (state: ChatState, oldest: ChatMessage, older: ChatMessage[]): ChatState => {
-  if (state.messages[0]?.id !== oldest.id) return state // it was read anew meanwhile
+export const applyOlder = (state: ChatState, oldestId: string, older: ChatMessage[]): ChatState => {
+  if (oldestIdOf(state) !== oldestId) return state // it was read anew meanwhile
   const known = new Set(state.messages.map(({ id }) => id))
   const added = older.filter(({ id }) => !known.has(id))
   return added.length === 0
-    ? { ...state, firstId: oldest.id }
+    ? { ...state, firstId: oldestId }
     : { ...state, messages: [...added, ...state.messages] }
 }
 

@@ -1,5 +1,13 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { applyEvent, applyHistory, applyOlder, callsForHistory, emptyChat, sessionOf } from './chat-state'
+import {
+  applyEvent,
+  applyHistory,
+  applyOlder,
+  callsForHistory,
+  emptyChat,
+  oldestIdOf,
+  sessionOf,
+} from './chat-state'
 import { type ChatTarget, loadHistory, mayBe } from './chat-target'
 
 /**
@@ -53,13 +61,13 @@ export const createChatStore = (
 
     let reading = false
     readOlder = async () => {
-      const [oldest] = state.messages
-      if (reading || !oldest) return
+      if (reading) return
+      const before = oldestIdOf(state)
       reading = true
-      const history = await loadHistory(client, target, { before: oldest.id }).catch(() => null)
+      const history = await loadHistory(client, target, { before }).catch(() => null)
       reading = false
       // After a failure the reader's next way there tries again.
-      if (history && live) set(applyOlder(state, oldest, history.messages))
+      if (history && live) set(applyOlder(state, before, history.messages))
     }
 
     const belongs = (sessionKey: string) =>

@@ -1,8 +1,8 @@
 import { type ReactNode, useLayoutEffect, useMemo } from 'react'
 import { flushSync } from 'react-dom'
-import { lazyComponent, ScrollArea } from '../kit'
+import { Button, lazyComponent, ScrollArea } from '../kit'
 import { UI } from '../texts'
-import type { ChatState } from './chat-state'
+import { type ChatState, oldestIdOf } from './chat-state'
 import { foldHandedOver } from './handoff/fold-handed-over'
 import { anchorOf } from './messages/anchor'
 import { MoreMessages } from './more-messages'
@@ -53,8 +53,8 @@ export const Transcript = ({
   const { scroller, column, toEnd, goTo, stay } = useStickToEnd()
   const top = usePublishedHeight('--sticky-top', scroller)
   const { from, to, wentBack, showOlder, showNewer, showNewest, showAround } = useDrawnPart(messages)
-  const mayHaveOlder = wentBack && state.messages[0]?.id !== state.firstId
-  const onNearStart = from > 0 ? showOlder : mayHaveOlder ? onReadOlder : undefined
+  const hasOlder = from > 0 || oldestIdOf(state) !== state.firstId
+  const onNearStart = from > 0 ? showOlder : wentBack && hasOlder ? onReadOlder : undefined
 
   const farBack = to < messages.length
 
@@ -106,6 +106,12 @@ export const Transcript = ({
             className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6 in-data-phone:px-5"
           >
             {onNearStart && <MoreMessages key={`before ${from}`} scroller={scroller} onNear={onNearStart} />}
+            {/* Shown unasked, it would seem to belong to the new conversation. */}
+            {state.putAside && hasOlder && !onNearStart && (
+              <Button variant="ghost" size="sm" onClick={onReadOlder} className="self-center">
+                {UI.zunEarlier}
+              </Button>
+            )}
             <MessageList messages={messages} from={from} to={to} />
             {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
             {start}

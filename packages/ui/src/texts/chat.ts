@@ -22,6 +22,7 @@ export const chatTexts = {
   queuedForLater: '대기 중 · 앞 일이 끝나면 AI가 읽어요',
 
   zunNew: '새 대화',
+  zunEarlier: '지난 대화 보기',
   zunNewHint: '지난 대화는 접어 두고 타모와 처음부터 다시 이야기해요',
   zunBack: '지난 대화로 돌아가기',
   zunNewBusy: '타모가 하던 일을 마치면 새 대화를 열 수 있어요',

@@ -182,6 +182,7 @@ test.each([
     'API Error: Usage credits required for 1M context · turn on usage credits at https://claude.ai/settings/usage',
     /추가 사용량/,
   ],
+  ['invalid_request', 'Autocompact is thrashing: the context refilled to the limit', /나누어 읽으라고/],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
   ['invalid_request', 'Request too large (max 32MB).', /너무 길어서/],
   ['invalid_request', 'API Error: 400 unknown field', /^API Error: 400 unknown field/],

@@ -13,6 +13,8 @@ export const claudeTexts = {
   longContext:
     '이 계정에서 긴 대화(1M)용 모델을 쓰려면 추가 사용량을 켜야 해요 · claude.ai 설정의 사용량에서 켜거나 Claude Code의 모델을 바꿔 주세요',
   tooLong: '대화와 첨부가 너무 길어서 AI가 다 읽지 못해요 · 새 대화에서 나누어 시켜 주세요',
+  readsTooMuch:
+    'AI가 읽은 파일이나 명령의 결과가 너무 커서 대화를 줄여도 자리가 모자라요 · 나누어 읽으라고 해 주세요',
   answerTooLong: '답이 길이 한도에 닿아 중간에 멈췄어요 · 나누어서 시켜 주세요',
   refused: 'Claude가 이 요청에 답하기를 거절했어요 · 다르게 말하거나 새 대화에서 시켜 주세요',
   codeModeTooOld: (version: string, needed: string) =>

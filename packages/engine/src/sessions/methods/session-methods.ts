@@ -131,6 +131,7 @@ const historyOf = (
     Number.isInteger(limit) ? limit : undefined,
     typeof before === 'string' ? before : undefined,
   ),
+  ...(session.hasPutAside && { putAside: true }),
   phase: session.phase,
   held: session.held,
   background: session.backgroundTasks,

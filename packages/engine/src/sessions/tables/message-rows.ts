@@ -17,6 +17,8 @@ const toMessage = ({ id, role, text, meta, ts }: MessageRow): ChatMessage => ({
   ...(meta !== null && { meta: JSON.parse(meta) }),
 })
 
+const END = { ts: Number.MAX_SAFE_INTEGER, row: 0 }
+
 /** The transcripts. Messages of one moment stand in the order of their row ids. */
 export const messageRows = (db: Statements) => {
   const insert = db.prepare<[string, string, string, string, string | null, number]>(
@@ -36,11 +38,19 @@ export const messageRows = (db: Statements) => {
     `SELECT id, role, text, meta, ts FROM messages WHERE session_key = ?
      ORDER BY ts DESC, rowid DESC LIMIT ?`,
   )
-  const before = db.prepare<[string, string, number], MessageRow>(
-    `SELECT id, role, text, meta, ts FROM messages
-     WHERE session_key = ? AND (ts, rowid) < (SELECT ts, rowid FROM messages WHERE id = ?)
+  const placeOf = db.prepare<[string], { ts: number; row: number }>(
+    'SELECT ts, rowid AS row FROM messages WHERE id = ?',
+  )
+  const earlier = db.prepare<[string, number, number, number], MessageRow>(
+    `SELECT id, role, text, meta, ts FROM messages WHERE session_key = ? AND (ts, rowid) < (?, ?)
      ORDER BY ts DESC, rowid DESC LIMIT ?`,
   )
+  const lastOfKind = db
+    .prepare<[string, number, number], string>(
+      `SELECT session_key FROM messages JOIN sessions ON key = session_key
+       WHERE kind = ? AND (ts, messages.rowid) < (?, ?) ORDER BY ts DESC, messages.rowid DESC LIMIT 1`,
+    )
+    .pluck()
   const firstAt = db
     .prepare<[string], number | null>('SELECT min(ts) FROM messages WHERE session_key = ?')
     .pluck()
@@ -84,11 +94,19 @@ export const messageRows = (db: Statements) => {
     moveToEnd(id: string, ts: number): void {
       moveToEnd.run(ts, id)
     },
-    /** The newest messages, or the newest of those before the given one; oldest first. */
-    latest(sessionKey: string, limit: number, beforeId?: string): ChatMessage[] {
-      const rows =
-        beforeId === undefined ? latest.all(sessionKey, limit) : before.all(sessionKey, beforeId, limit)
-      return rows.reverse().map(toMessage)
+    /** The newest messages, oldest first. */
+    latest(sessionKey: string, limit: number): ChatMessage[] {
+      return latest.all(sessionKey, limit).reverse().map(toMessage)
+    },
+    /** The newest of the messages that stand before the given one, oldest first. An unknown one stands at the end. */
+    before(id: string, sessionKey: string, limit: number): ChatMessage[] {
+      const { ts, row } = placeOf.get(id) ?? END
+      return earlier.all(sessionKey, ts, row, limit).reverse().map(toMessage)
+    },
+    /** The conversation of a kind in which something was said last before the given message. */
+    lastKeyBefore(id: string, kind: string): string | undefined {
+      const { ts, row } = placeOf.get(id) ?? END
+      return lastOfKind.get(kind, ts, row)
     },
     firstAt(sessionKey: string): number | null {
       return firstAt.get(sessionKey) ?? null

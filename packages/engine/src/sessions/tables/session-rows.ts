@@ -76,6 +76,8 @@ export const sessionRows = (db: Statements) => {
     'UPDATE sessions SET provider_session_id = ?, code_mode_active = NULL WHERE key = ?',
   )
 
+  const anyOfKind = db.prepare<[string], number>('SELECT 1 FROM sessions WHERE kind = ? LIMIT 1').pluck()
+
   return {
     get(key: string): SessionRow | null {
       return get.get(key) ?? null
@@ -122,6 +124,9 @@ export const sessionRows = (db: Statements) => {
     /** What was known of the earlier agent session no longer holds. */
     setProviderSession(key: string, id: string | null): void {
       setProviderSession.run(id, key)
+    },
+    anyOfKind(kind: string): boolean {
+      return anyOfKind.get(kind) !== undefined
     },
     /** Moves the whole history to a key of its own and leaves the conversation without an agent session. */
     moveHistory(key: string, archiveKey: string): void {

@@ -1,0 +1,28 @@
+import type { ChatMessage } from '@pelmoria/contract'
+import type { SessionState } from '../state/session-state'
+import { SESSION_TEXTS } from '../texts'
+import { asQueued } from '../turns/posting'
+
+/** Of the conversations that were put aside when this one started over. */
+const asideKind = ({ kind }: SessionState): string => `${kind}-old`
+
+export const hasPutAside = (session: SessionState): boolean =>
+  session.deps.tables.sessions.anyOfKind(asideKind(session))
+
+export const latestMessages = ({ key, queue, deps }: SessionState, limit: number): ChatMessage[] =>
+  deps.tables.messages
+    .latest(key, limit)
+    .map((message) => (queue.isQueued(message.id) ? asQueued(message) : message))
+
+/** Before the first message stand those of the conversations that were put aside. */
+export const messagesBefore = (session: SessionState, id: string, limit: number): ChatMessage[] => {
+  const { messages } = session.deps.tables
+  const own = messages.before(id, session.key, limit)
+  if (own.length > 0) return own
+  const key = messages.lastKeyBefore(id, asideKind(session))
+  if (key === undefined) return []
+  const aside = messages.before(id, key, limit)
+  const last = aside.at(-1)
+  if (!last || messages.latest(key, 1)[0]?.id !== last.id) return aside
+  return [...aside, { id: `${key}/end`, role: 'system', text: SESSION_TEXTS.putAsideEnd, ts: last.ts }]
+}
