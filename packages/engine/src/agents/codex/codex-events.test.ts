@@ -60,6 +60,20 @@ test.each([
 })
 
 test.each([
+  ['그렸어요', '/home/kim/.codex/a b.png', '그렸어요\n\n![그림](</home/kim/.codex/a b.png>)'],
+  ['', 'C:\\Users\\kim\\a.png', '![그림](<C:/Users/kim/a.png>)'],
+  ['![라테](latte.png)', '/home/kim/.codex/a.png', '![라테](latte.png)'],
+])('the answer %j to a wish for a picture shows it', (answer, savedPath, text) => {
+  const { onNotification } = mapper()
+  const drawn = { type: 'imageGeneration', savedPath }
+  expect(onNotification('item/completed', { threadId: 't1', item: drawn })).toEqual([
+    { kind: 'file-touched', path: savedPath },
+  ])
+  onNotification(...said(answer, null))
+  expect(onNotification(...ended({ status: 'completed' }))).toMatchObject([{ ok: true, text }])
+})
+
+test.each([
   [{ message: 'no' }, 'no'],
   ['no', 'no'],
   [null, ''],

@@ -18,6 +18,8 @@ export interface CodexEvents {
 export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEvents => {
   const changes = new Map<string, FileEntry[]>()
   let messages: Fields[] = []
+  /** Where Codex has put the pictures that it drew in this turn. */
+  let pictures: string[] = []
   let waiting = false
 
   const activity = ({ tool, input }: ToolCall): AgentEvent => ({
@@ -42,16 +44,23 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
       const call = commandCall(item.command, item.commandActions)
       return call ? [activity(call)] : []
     }
+    if (item.type === 'imageGeneration') return [{ kind: 'activity', text: CODEX_COPY.drawing }]
     const [server, tool] = [text(item.server), text(item.tool)]
     if (item.type !== 'mcpToolCall' || !server || !tool) return []
     return [activity({ tool: `mcp__${server}__${tool}`, input: fields(item.arguments) })]
   }
 
-  const said = (item: Fields): AgentEvent[] => {
-    const message = text(item.text)
-    if (item.type !== 'agentMessage' || !message) return []
-    messages.push(item)
-    return [{ kind: 'assistant-text', text: message }]
+  const itemCompleted = (item: Fields): AgentEvent[] => {
+    const [message, query, path] = [text(item.text), text(item.query), text(item.savedPath)]
+    if (item.type === 'agentMessage' && message) {
+      messages.push(item)
+      return [{ kind: 'assistant-text', text: message }]
+    }
+    // Only now is it known what was looked for.
+    if (item.type === 'webSearch' && query) return [activity({ tool: 'WebSearch', input: { query } })]
+    if (item.type !== 'imageGeneration' || !path) return []
+    pictures.push(path)
+    return [{ kind: 'file-touched', path }]
   }
 
   const turnCompleted = ({ status, items, error }: Fields): AgentEvent[] => {
@@ -61,7 +70,8 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
       fields(error).codexErrorInfo,
       text(fields(error).message) ?? text(error) ?? '',
     )
-    const result = { ok, text: ok ? answerOf([...records(items), ...messages]) : failure }
+    const answer = () => withPictures(answerOf([...records(items), ...messages]), pictures)
+    const result = { ok, text: ok ? answer() : failure }
     return [{ kind: 'result', ...result, error: null, resetsAt: null, answers: [] }]
   }
 
@@ -83,6 +93,7 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
           return [{ kind: 'activity', text: CODEX_COPY.waiting }]
         case 'turn/started':
           messages = []
+          pictures = []
           waiting = false
           return [{ kind: 'running' }]
         case 'thread/tokenUsage/updated': {
@@ -90,7 +101,7 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
           return Number.isFinite(tokens) ? [{ kind: 'context', tokens: tokens as number }] : []
         }
         case 'item/completed':
-          return said(item)
+          return itemCompleted(item)
         case 'turn/completed':
           return turnCompleted(fields(turn))
         default:
@@ -105,4 +116,13 @@ const answerOf = (messages: Fields[]): string => {
   const last = (isAnswer: (phase: unknown) => boolean) =>
     messages.findLast((one) => one.type === 'agentMessage' && text(one.text) && isAnswer(one.phase))
   return text((last((phase) => phase === 'final_answer') ?? last((phase) => !text(phase)))?.text) ?? ''
+}
+
+/** Codex shows what it drew by itself, and so its answer does not. */
+const withPictures = (answer: string, pictures: readonly string[]): string => {
+  if (/!\[[^\]]*\]\(/.test(answer)) return answer
+  const shown = pictures.map(
+    (path) => `![그림](<${/^[a-z]:/i.test(path) ? path.replaceAll('\\', '/') : path}>)`,
+  )
+  return [answer, ...shown].filter(Boolean).join('\n\n')
 }
