@@ -16,6 +16,7 @@ const test = testWith(...SCREEN_NEEDS, '/bin/sh')
 const poll = <T>(read: () => T) => expect.poll(read, { timeout: 20_000 })
 
 const HOST_PAGE = `<!doctype html><form><input id="chat"></form>`
+let width = 1
 const PAGES = {
   '/one': '<title>하나</title><a id="next" href="/two">next</a>',
   '/two': '<title>둘</title>',
@@ -27,6 +28,12 @@ const PAGES = {
   '/app-frames': `<script>refused = []; addEventListener('securitypolicyviolation', (event) => refused.push(event.effectiveDirective))</script>
     <iframe src="mailto:kim@example.com"></iframe><object data="kakaotalk://open"></object>
     <iframe src="data:text/html,own"></iframe>`,
+  '/styled': '<link rel="stylesheet" href="/style.css">',
+  // An old file, which a browser would keep for a while.
+  '/style.css': (response) =>
+    response
+      .writeHead(200, { 'content-type': 'text/css', 'last-modified': 'Tue, 01 Dec 2020 00:00:00 GMT' })
+      .end(`:root { --width: ${width} }`),
   '/never': NEVER,
   '/file': attachment('보고서.txt', 'content'),
   '/shop': `<form id="order" method="post" action="OTHER_SITE/pay" target="pay"><input name="won" value="128000"></form>
@@ -134,6 +141,18 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
     await page.load('http://127.0.0.1:1/')
     expect([page.url(), page.loading()]).toEqual(['http://127.0.0.1:1/', false])
+  })
+
+  test('a page of this PC shows a changed file when it is loaded again', async () => {
+    const page = await open('/styled')
+    const shown = () => page.run(`getComputedStyle(document.documentElement).getPropertyValue('--width')`)
+    expect(await shown()).toBe(String(width))
+    width++
+    page.reload()
+    await poll(shown).toBe(String(width))
+    width++
+    await page.load(`${site.origin}/styled`)
+    expect(await shown()).toBe(String(width))
   })
 
   test('a separate world keeps its globals for one document, and a waiting script ends with it', async () => {

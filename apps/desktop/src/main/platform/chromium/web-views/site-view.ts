@@ -26,6 +26,8 @@ interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
 }
 
 const CLOSED = 'the tab has been closed'
+/** A web server on this PC. */
+const LOCAL_ADDRESS = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(?=[:/]|$)/i
 /** A page that has not said within this time whether it may be left is left. */
 const LEAVE_MS = 3000
 /** A blank pop-up takes its guard sooner, unless its page has sent it on at once. */
@@ -50,6 +52,7 @@ export class SiteView implements WebView, PageHandle {
   private pressedAt = 0
   /** The navigation under way is ours, and not the page's. */
   private ownLoad = false
+  private cacheOff = false
   /** What the page asks for in the present "new-window". */
   private asked: Popup | undefined
 
@@ -107,6 +110,7 @@ export class SiteView implements WebView, PageHandle {
     if (!this.connection && !this.destroyed) this.status.change({ loading: true })
     const { surface } = await this.connect()
     if (!(await this.mayLeave())) return this.status.change({ loading: false })
+    await this.setCache(surface, !LOCAL_ADDRESS.test(url))
     this.ownLoad = true
     await surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
       if (this.connection?.surface === surface) this.status.change({ loading: false })
@@ -173,6 +177,15 @@ export class SiteView implements WebView, PageHandle {
     if (!connection?.frames.has(frameId)) return undefined
     this.ownLoad = false
     return { origin: ownLoad ? null : connection.frames.originOf(frameId) }
+  }
+
+  /** What is being made on this PC must show its newest files, of which simple web servers do not say how long they hold. */
+  private async setCache({ session }: Surface, on: boolean): Promise<void> {
+    if (this.cacheOff === !on) return
+    this.cacheOff = !on
+    // It works only while the browser also tells of every request.
+    await session.send(on ? 'Network.disable' : 'Network.enable', {})
+    if (!on) await session.send('Network.setCacheDisabled', { cacheDisabled: true })
   }
 
   private takeAsked(): Popup | undefined {
@@ -251,6 +264,7 @@ export class SiteView implements WebView, PageHandle {
     this.connection?.frames.clear()
     this.connecting = undefined
     this.connection = undefined
+    this.cacheOff = false
     this.status.unfollow()
   }
 
