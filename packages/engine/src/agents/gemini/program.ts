@@ -13,8 +13,11 @@ export const ACP_CLIENT = {
   clientCapabilities: { fs: { readTextFile: false, writeTextFile: false }, terminal: false },
 }
 
-/** The program blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that the person uses. */
-const GIT_SSH = `f() { eval "$(GIT_CONFIG_COUNT=0 git config --global --includes core.sshCommand || echo '"\${GIT_SSH:-ssh}"') \\"\\$@\\""; }; f`
+/**
+ * The program blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that the person uses.
+ * The program puts options of its own behind the first word, which must not mind them.
+ */
+const GIT_SSH = `: ; f() { eval "$(GIT_CONFIG_COUNT=0 git config --global --includes core.sshCommand || echo '"\${GIT_SSH:-ssh}"') \\"\\$@\\""; }; f`
 
 /** What follows the launch's own arguments. Only the named tool servers are started. */
 export const acpArgs = (kind: GeminiLaunch['kind'], serverNames: readonly string[]): string[] => {
