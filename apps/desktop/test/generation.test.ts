@@ -42,8 +42,6 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await inspector.getByLabel('장 수').pressSequentially('2')
   await page.mouse.wheel(0, -100) // scrolls, and changes no number
   await inspector.getByLabel('추가 지시').fill('더 밝게')
-  await app.button('되돌리기').click()
-  await app.button('버린 변경 되찾기').click()
   await app.button('저장하고 실행').click()
   await expect.poll(() => app.called('image.run')).toEqual([{ sessionKey: 's1', name: 'ad' }])
   expect(savedNode(folder, 'ad_a')?.params).toMatchObject({ n: 2, prompt: '더 밝게', quality: 'high' })

@@ -194,9 +194,6 @@ test('three side panels each run their own conversation and rail, and the assist
   }
 
   await press(chat(page), '새 대화')
-  await press(chat(page), '지난 대화로 돌아가기')
-  await chat(page).getByText('안녕하세요!').waitFor()
-  await press(chat(page), '새 대화')
   await chat(page).getByText('안녕하세요!').waitFor({ state: 'detached' })
   expect(await messages(page)).toEqual([])
   await page.keyboard.type('인사\n')

@@ -3,7 +3,6 @@ export const DEVICE_METHODS: ReadonlySet<string> = new Set([
   'zun.send',
   'zun.history',
   'zun.new',
-  'zun.back',
   'upload.begin',
   'upload.chunk',
   'upload.abort',

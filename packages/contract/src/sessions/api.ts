@@ -56,8 +56,6 @@ export interface AssistantMethods {
   /** What stands before the first message is that of the conversations that were put aside; "" asks for the latest. */
   'zun.history': (p: { limit?: number; before?: string }) => ConversationHistory
   'zun.new': (p: object) => { ok: boolean }
-  /** Takes the last "zun.new" back, until the person has said something. */
-  'zun.back': (p: object) => { ok: boolean }
   'turn.interrupt': (p: { takeBack?: boolean }) => { ok: true; taken?: string[] }
 }
 

@@ -207,8 +207,6 @@ export interface ConversationHistory {
   createdFiles: string[]
   approvals: Approval[]
   todos: TodoItem[]
-  /** The conversation was started over, and the earlier one can be had back. */
-  hasAside?: boolean
 }
 
 /** From this context size on, a new conversation is suggested. */

@@ -28,7 +28,7 @@ import { setCodeSetting } from './modes/code-mode'
 import { setModel, setProvider } from './modes/provider-choice'
 import { setWorkflowSetting } from './modes/workflow-mode'
 import type { ToolCheck } from './session-deps'
-import { goBack, historyAside, startOver } from './start-over'
+import { startOver } from './start-over'
 import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
@@ -259,15 +259,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
 
   startOver(archiveKey: string): Promise<boolean> {
     return startOver(this, archiveKey)
-  }
-
-  /** An earlier history can be had back. */
-  get hasAside(): boolean {
-    return historyAside(this) !== null
-  }
-
-  goBack(): Promise<boolean> {
-    return goBack(this)
   }
 
   close(): Promise<void> {

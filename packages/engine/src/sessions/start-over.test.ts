@@ -50,28 +50,6 @@ test('starting over puts the history aside and begins without memory', async () 
   })
 })
 
-test('a start over can be taken back until the person has said something, and the agent still knows all', async () => {
-  const { session, agent, started, settle, transcript } = openSession({ kind: 'zun' })
-  const say = async (text: string) => {
-    session.send(text)
-    takeUp(agent())
-    agent().answer(`${text}!`)
-    await settle()
-  }
-  await say('하나')
-  await session.startOver('zun-old:1')
-  session.post('assistant', '아침 소식')
-  expect([session.hasAside, await session.goBack(), session.hasAside]).toEqual([true, true, false])
-  expect(transcript()).toEqual(['user: 하나', 'assistant: 하나!', 'assistant: 아침 소식'])
-  await say('둘')
-  expect(started.at(-1)).toMatchObject({ resume: 'agent-session' })
-
-  await session.startOver('zun-old:2')
-  await say('셋')
-  expect(await session.goBack()).toBe(false)
-  expect(transcript()).toEqual(['user: 셋', 'assistant: 셋!'])
-})
-
 test('a history that cannot be moved stays whole', async () => {
   const { session, agent, settle, db } = openSession({ kind: 'zun' })
   session.send('하나')

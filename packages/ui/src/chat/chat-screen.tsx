@@ -5,7 +5,7 @@ import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { DocsButton, DocsDialog, useChatDocs } from '../docs'
 import { GraphButtons, useChatGraphs } from '../generation'
 import { StartCards } from '../guide/start-cards'
-import { Button, classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
+import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import { ModBands, ModChips, type ModHost, ModsButton, ModToasts, openInNewWindow, useMods } from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { SlidesButton, SlidesSheet, useChatSlides } from '../slides'
@@ -136,7 +136,7 @@ const ChatWithRail = ({
   const graphs = useChatGraphs(client, docsHere || rail ? state.key : null)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const actions = useChatActions(client, target, state)
-  const { send, stop, takeBack, changeHistory, problem, setProblem } = actions
+  const { send, stop, takeBack, startOver, problem, setProblem } = actions
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
@@ -177,9 +177,9 @@ const ChatWithRail = ({
       }),
     })
 
-  const changeHistoryAndWrite = (method: 'zun.new' | 'zun.back') => () => {
-    composer.current?.focus() // The button goes with what is shown.
-    void changeHistory(method)
+  const startOverAndWrite = () => {
+    composer.current?.focus() // The button goes with the messages.
+    void startOver()
   }
 
   return (
@@ -215,7 +215,7 @@ const ChatWithRail = ({
                 tools={
                   <ChatTools
                     state={state}
-                    onStartOver={target.kind === 'zun' ? changeHistoryAndWrite('zun.new') : undefined}
+                    onStartOver={target.kind === 'zun' ? startOverAndWrite : undefined}
                   >
                     <DocsButton docs={docs} />
                     {docsHere && modHost && <ModsButton {...modHost} list={modList} />}
@@ -246,16 +246,7 @@ const ChatWithRail = ({
             start={
               target.kind === 'zun' &&
               state.loaded &&
-              state.messages.length === 0 && (
-                <>
-                  {state.hasAside && (
-                    <Button className="self-center" onClick={changeHistoryAndWrite('zun.back')}>
-                      {UI.zunBack}
-                    </Button>
-                  )}
-                  <StartCards onPick={(prompt) => followUp(prompt, true)} />
-                </>
-              )
+              state.messages.length === 0 && <StartCards onPick={(prompt) => followUp(prompt, true)} />
             }
             cards={
               <>

@@ -32,8 +32,6 @@ export interface ChatState {
   /** The latest activity line of the running turn. */
   activity: string | null
   todos: TodoItem[]
-  /** The earlier conversation can be had back. */
-  hasAside?: boolean
   loaded: boolean
 }
 
@@ -102,7 +100,6 @@ export const callsForHistory = ({ type }: EngineEvent) =>
 export const applyHistory = (state: ChatState, history: ConversationHistory): ChatState => ({
   ...state,
   ...history,
-  hasAside: history.hasAside,
   messages: [...olderThan(state.messages, history.messages), ...keepKnown(state.messages, history.messages)],
   loaded: true,
 })

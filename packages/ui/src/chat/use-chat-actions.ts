@@ -69,14 +69,14 @@ export const useChatActions = (
       ({ taken = [] }) => taken,
       () => [],
     )
-  const changeHistory = async (method: 'zun.new' | 'zun.back') => {
+  const startOver = async () => {
     setProblem(null)
     try {
-      const { ok } = await client.call(method, {})
+      const { ok } = await client.call('zun.new', {})
       if (!ok) setProblem(UI.zunNewBusy)
     } catch (error) {
       setProblem(olderPc(error) ? UI.zunNewOld : messageOf(error))
     }
   }
-  return { send, stop, takeBack, changeHistory, problem, setProblem, sending: sending > 0 }
+  return { send, stop, takeBack, startOver, problem, setProblem, sending: sending > 0 }
 }

@@ -27,7 +27,6 @@ export const IMG = {
   save: '저장',
   saveRun: '저장하고 실행',
   discard: '되돌리기',
-  takeBack: '버린 변경 되찾기',
   saved: '저장했어요',
   conflict:
     'AI가 그사이 이 그래프를 고쳤어요. 고친 값은 남겨 뒀어요 — 다시 저장하면 AI의 새 그래프를 덮어써요.',

@@ -24,7 +24,6 @@ export const chatTexts = {
   zunNew: '새 대화',
   zunEarlier: '지난 대화 보기',
   zunNewHint: '지난 대화는 접어 두고 타모와 처음부터 다시 이야기해요',
-  zunBack: '지난 대화로 돌아가기',
   zunNewBusy: '타모가 하던 일을 마치면 새 대화를 열 수 있어요',
   zunNewOld: 'PC 앱이 옛 버전이라 새 대화를 열 수 없어요 · PC의 pelmoria를 업데이트해 주세요',
 

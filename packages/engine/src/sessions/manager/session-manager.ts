@@ -219,13 +219,6 @@ export class SessionManager {
     return done
   }
 
-  /** Gives the assistant the conversation back that it had before. */
-  async goBack(): Promise<boolean> {
-    const done = await this.zun.goBack()
-    if (done) this.deps.startedOver?.(this.zun.key)
-    return done
-  }
-
   /** Takes up what the end of the application cut short. */
   start(): void {
     this.hiding.start()

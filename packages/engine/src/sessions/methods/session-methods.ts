@@ -104,12 +104,8 @@ export const assistantMethods = ({
   attachments,
 }: SessionMethodDeps): Handlers<AssistantMethods> => ({
   'zun.send': (message) => sendMessage(() => sessions.zun, attachments, message),
-  'zun.history': (range) => ({
-    ...historyOf(sessions.zun, approvals, range),
-    ...(sessions.zun.hasAside && { hasAside: true }),
-  }),
+  'zun.history': (range) => historyOf(sessions.zun, approvals, range),
   'zun.new': async () => ({ ok: await sessions.startOver() }),
-  'zun.back': async () => ({ ok: await sessions.goBack() }),
   'turn.interrupt': ({ takeBack }) => interrupt(sessions.zun, takeBack),
 })
 

@@ -184,14 +184,4 @@ export class SessionRecord {
     this.#providerSessionId = null
     this.#workflowAutoOn = false
   }
-
-  /** Brings a history back that was moved away, with its agent session. */
-  returnHistory(archiveKey: string): void {
-    const { atomicallyNow, sessions } = this.tables
-    atomicallyNow(() => sessions.returnHistory(this.key, archiveKey))
-    const row = sessions.get(this.key)
-    this.#providerSessionId = row?.provider_session_id ?? null
-    this.#accountId = row?.account_id ?? null
-    this.#updatedAt = row?.updated_at ?? 0
-  }
 }

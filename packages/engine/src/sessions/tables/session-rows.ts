@@ -40,11 +40,6 @@ const HISTORY_TABLES = ['messages', 'turns', 'subagents', 'workflows', 'image_sp
 
 export const sessionRows = (db: Statements) => {
   const get = db.prepare<[string], SessionRow>('SELECT * FROM sessions WHERE key = ?')
-  const lastArchive = db
-    .prepare<[string], string>(
-      'SELECT key FROM sessions WHERE kind = ? ORDER BY updated_at DESC, rowid DESC LIMIT 1',
-    )
-    .pluck()
   const insert = db.prepare<[NewSession], SessionRow>(
     `INSERT INTO sessions (key, kind, cwd, workflow_mode, code_mode, code_mode_auto)
      VALUES (@key, @kind, @cwd, @workflowMode, @codeMode, @codeModeAuto) RETURNING *`,
@@ -140,21 +135,6 @@ export const sessionRows = (db: Statements) => {
       db.prepare('UPDATE sessions SET provider_session_id = NULL, workflow_auto_on = 0 WHERE key = ?').run(
         key,
       )
-    },
-    /** The key of the history that was put aside last. */
-    lastArchive(kind: string): string | null {
-      return lastArchive.get(`${kind}-old`) ?? null
-    },
-    /** Undoes `moveHistory`; what was said since stays. */
-    returnHistory(key: string, archiveKey: string): void {
-      for (const table of HISTORY_TABLES) {
-        db.prepare(`UPDATE ${table} SET session_key = ? WHERE session_key = ?`).run(key, archiveKey)
-      }
-      db.prepare(
-        `UPDATE sessions SET (provider_session_id, account_id, updated_at) =
-           (SELECT provider_session_id, account_id, updated_at FROM sessions WHERE key = ?) WHERE key = ?`,
-      ).run(archiveKey, key)
-      db.prepare('DELETE FROM sessions WHERE key = ?').run(archiveKey)
     },
   }
 }

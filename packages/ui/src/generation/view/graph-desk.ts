@@ -97,9 +97,6 @@ export class GraphDesk extends PageStore<DeskState> {
 
   discard = (): void => this.set({ draft: undefined, note: undefined })
 
-  /** Goes on with a copy that was discarded. */
-  takeBack = (draft: Draft): void => this.set({ draft: this.state.draft ?? draft })
-
   save = (): Promise<void> =>
     this.act(async () => {
       if ((await this.store()) && !this.state.draft) this.say(IMG.saved)

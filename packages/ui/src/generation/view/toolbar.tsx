@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
-import { Button, fieldClass, UNDO_MS, usePassing } from '../../kit'
+import { Button, fieldClass } from '../../kit'
 import { usd } from '../money'
 import { IMG } from '../texts'
 import type { GraphDesk } from './graph-desk'
-import type { Draft, ShownWork } from './shown-work'
+import type { ShownWork } from './shown-work'
 import type { Quote } from './use-quote'
 import type { RunPlace } from './use-run-place'
 
@@ -26,11 +26,6 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
 
 export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editable, children }: Props) => {
   const { draft, busy } = desk.state
-  const [dropped, setDropped] = usePassing<Draft>(UNDO_MS)
-  const discard = () => {
-    setDropped(draft)
-    desk.discard()
-  }
   return (
     <div
       // The buttons change places: the second half of a double click would stop a paid run, or begin one after a save.
@@ -53,15 +48,10 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
           <Button disabled={busy} onClick={desk.save}>
             {IMG.save}
           </Button>
-          <Button variant="ghost" disabled={busy} onClick={discard}>
+          <Button variant="ghost" disabled={busy} onClick={desk.discard}>
             {IMG.discard}
           </Button>
         </>
-      )}
-      {editable && !draft && dropped && (
-        <Button variant="ghost" disabled={busy} onClick={() => desk.takeBack(dropped)}>
-          {IMG.takeBack}
-        </Button>
       )}
       {place.pcs.length > 0 && !liveRun && (
         <select
