@@ -27,7 +27,7 @@ export class OwedReports {
     for (const { id } of this.rows.owed.all()) await this.sendOwed(id)
   }
 
-  /** Never fails: what could not be sent goes out after the next registration. */
+  /** Never fails: what could not be sent is tried again with the next `flushReports`. */
   sendOwed(id: number): Promise<void> {
     const sending = this.sending.get(id) ?? this.send(id).finally(() => this.sending.delete(id))
     this.sending.set(id, sending)

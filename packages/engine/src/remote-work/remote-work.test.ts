@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { Approval } from '@pelmoria/contract'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { LeapingClock } from '../../testing/leaping-clock'
 import { openEngine } from '../../testing/open-engine'
 import { ScriptedAgent } from '../../testing/scripted-agent'
 import { type TeamComputer, teamNetwork } from '../../testing/team-network'
@@ -25,6 +26,7 @@ const WORK = { title: '메뉴 고치기', task: '가격을 올려 줘' }
 class Pc {
   readonly agents: { agent: ScriptedAgent; options: AgentChildOptions }[] = []
   readonly cards: Approval[] = []
+  readonly clock = new LeapingClock()
   private readonly dataDir = tempFolder()
   engine!: ReturnType<typeof openEngine>
   projectId = ''
@@ -42,6 +44,7 @@ class Pc {
 
   async start(): Promise<void> {
     this.engine = openEngine(this.dataDir, {
+      clock: this.clock,
       network: this.computer.places,
       memory: () => ({ total: 1, available: 0, cpu: null }), // room for two agents
       startChild: (options) => {
@@ -280,6 +283,18 @@ test("the person's own work opens at once and once only, and reports when its re
   pc.computer.set({ fail: {} })
   await pc.start()
   await soon(() => pc.sent).toMatchObject([{ status: 'done', answer: '올렸어요' }])
+
+  // While the application runs on, a report that could not be sent is tried again.
+  pc.computer.set({ fail: { send: 'no route' } })
+  const { calls } = pc.computer
+  const before = calls.length
+  await put()
+  ;(await pc.agent(2)).answer('또 올렸어요')
+  await soon(() => calls.slice(before).some(({ op }) => op === 'send')).toBe(true)
+  pc.computer.set({ fail: {} })
+  pc.clock.leap(5 * 60_000)
+  await put({ body: 'no work' }) // ends the wait for mail
+  await soon(() => pc.sent).toMatchObject([{}, { answer: '또 올렸어요' }])
 })
 
 test('work that ends on a full disk is reported with its answer, not as interrupted', async () => {

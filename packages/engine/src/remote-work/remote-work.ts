@@ -19,6 +19,8 @@ import type { RemoteWorkDeps } from './remote-work-deps'
 import { SentWork, type WorkInput } from './sent-work'
 
 const APP_NAME = 'pelmoria'
+/** Whoever sent the work waits for its report, and this PC may run for weeks. */
+const OWED_RETRY_MS = 5 * 60_000
 
 /** Work between the team's computers. It keeps the application's own mailbox open and sorts what arrives there. */
 export class RemoteWork {
@@ -78,9 +80,14 @@ export class RemoteWork {
     const { address } = mailbox
     this.address = address
     this.deps.log('remote.registered', null, { address })
-    await this.received.reports.flushReports()
     let announced = ''
+    let flushedAt = Number.NEGATIVE_INFINITY
     for (;;) {
+      const now = this.deps.clock.now()
+      if (now - flushedAt >= OWED_RETRY_MS) {
+        flushedAt = now
+        await this.received.reports.flushReports()
+      }
       const name = this.deps.pcName()?.trim()
       if (name && name !== announced) {
         await mailbox.setStatus(pcLabelDoing(name))
