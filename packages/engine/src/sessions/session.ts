@@ -128,7 +128,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   setArchived(on: boolean): void {
-    this.record.setArchived(on ? this.deps.clock.now() : null)
+    const now = this.deps.clock.now()
+    this.record.setArchived(on ? now : -now)
     this.log('session.archive', { on })
     this.refreshView()
   }

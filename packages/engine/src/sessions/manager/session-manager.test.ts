@@ -275,6 +275,8 @@ test('conversations that nobody used for three days are archived, until somethin
   world.autoHide = true
   expect(manager.hideIdle()).toEqual([old.key])
   expect(manager.hideIdle()).toEqual([])
+  old.setArchived(false) // The person wants it in sight.
+  expect([manager.hideIdle(), old.view().archivedAt]).toEqual([[], null])
 
   await clock.advance(1)
   old.post('assistant', '새 소식')

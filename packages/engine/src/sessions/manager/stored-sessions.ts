@@ -52,10 +52,11 @@ export const storedSessions = (db: Db) => {
     .prepare<[], string>('SELECT session_key FROM held_messages GROUP BY session_key ORDER BY min(rowid)')
     .pluck()
   const dropHeld = db.prepare<[string]>('DELETE FROM held_messages WHERE session_key = ?')
-  // Archived until something is said again: the time of the latest message then lies after the archiving.
+  // Archived until something is said again: the time of the latest message then lies after the archiving. A negative
+  // time tells when the person took it out of the archive, from where on it rests anew.
   const idleSince = db.prepare<[number], { key: string; updatedAt: number }>(
     `SELECT key, updated_at AS updatedAt FROM sessions
-     WHERE kind = 'project' AND updated_at < ? AND (archived_at IS NULL OR archived_at < updated_at)
+     WHERE kind = 'project' AND max(updated_at, -coalesce(archived_at, 0)) < ? AND (archived_at IS NULL OR archived_at < updated_at)
        AND key NOT IN (SELECT session_key FROM held_messages)
      ORDER BY rowid`,
   )

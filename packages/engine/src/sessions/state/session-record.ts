@@ -108,7 +108,7 @@ export class SessionRecord {
   }
 
   get archivedAt(): number | null {
-    return this.#archivedAt
+    return this.#archivedAt !== null && this.#archivedAt < 0 ? null : this.#archivedAt
   }
 
   setAccount(id: string | null): void {
@@ -172,7 +172,8 @@ export class SessionRecord {
     this.#title = title
   }
 
-  setArchived(at: number | null): void {
+  /** With a negative time it was taken out of the archive then. */
+  setArchived(at: number): void {
     this.tables.sessions.setArchived(this.key, at)
     this.#archivedAt = at
   }
