@@ -2,8 +2,11 @@ import { formatMeetingClock, type MeetingRecord, type SpeakerRun } from '@pelmor
 import { spokenRuns } from './note-context'
 import { MINUTES_COPY } from './texts'
 
-/** As the minutes hold it: "**name** 00:12", below it what was said, and then the next such pair, a note or a heading. */
-const SAID = /^\*\*(.+)\*\* (\d+:\d\d)[^\S\n]*\n(.+)(?=\s*(?:\*\*.+\*\* \d+:\d\d\s|> |#|(?![\s\S])))/gm
+/**
+ * As the minutes hold it: "**name** 00:12", and below it what was said. That counts only when the next such pair, a note
+ * or a heading follows, since the person may have written paragraphs of their own there.
+ */
+const SAID = /^\*\*(.+)\*\* (\d+:\d\d)[^\S\n]*\n(?:(.+)$(?=\s*(?:\*\*.+\*\* \d+:\d\d\s|> |#|(?![\s\S]))))?/gm
 
 /** The record with what the person corrected in the conversation of the minutes. */
 export const withCorrections = (record: MeetingRecord, minutes: string): MeetingRecord => {

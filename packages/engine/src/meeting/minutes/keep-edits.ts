@@ -26,28 +26,25 @@ const changesOf = (old: string[], now: string[]): Change[] => {
 
 const merge = (before: string, edited: string, after: string, unit: RegExp): string => {
   const old = before.split(unit)
-  const [mine, next] = [edited, after].map((text) => changesOf(old, text.split(unit))) as [Change[], Change[]]
-  const waiting = [...mine, ...next].sort((a, b) => a.from - b.from || a.to - b.to)
+  const own = new Set(changesOf(old, edited.split(unit)))
+  const waiting = [...own, ...changesOf(old, after.split(unit))].sort(
+    (a, b) => a.from - b.from || a.to - b.to,
+  )
   let merged = ''
   let done = 0
   for (let first = waiting.shift(); first; first = waiting.shift()) {
     const { from } = first
     let { to } = first
-    const group = new Set([first])
+    const group = [first]
     // What concerns the same pieces, or the same place between two, is settled together.
     while (waiting[0] && (waiting[0].from < to || waiting[0].to === from)) {
       to = Math.max(to, waiting[0].to)
-      group.add(waiting.shift() as Change)
+      group.push(waiting.shift() as Change)
     }
-    const side = (changes: Change[]) =>
-      applied(
-        old,
-        changes.filter((one) => group.has(one)),
-        from,
-        to,
-      )
-    merged += old.slice(done, from).join('')
-    merged += settled(old.slice(from, to).join(''), side(mine), side(next), unit)
+    const side = (changes: Change[]) => applied(old, changes, from, to)
+    const mine = side(group.filter((one) => own.has(one)))
+    const next = side(group.filter((one) => !own.has(one)))
+    merged += old.slice(done, from).join('') + settled(side([]), mine, next, unit)
     done = to
   }
   return merged + old.slice(done).join('')

@@ -168,7 +168,7 @@ test('a name that the person wrote into the minutes counts for new notes, until 
   writeMinutes(tempFolder(), before)
   const corrected = readFileSync(minutesPath, 'utf8')
     .replaceAll('화자 1', '민준')
-    .replace('**화자 2** 00:10', '**김하늘** 00:10')
+    .replace('**화자 2** 00:10\n네', '**김하늘** 00:10\nC# 좋아요\n\n덧붙임')
   writeFileSync(minutesPath, corrected)
   const noted = rewriteMinutes(before, { ...before, notes: [note(22, '메모')] })
   expect(readFileSync(minutesPath, 'utf8')).toContain('  - 00:10 **김하늘** 네\n  - 00:20 **민준** 끝')
