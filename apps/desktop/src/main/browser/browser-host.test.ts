@@ -83,6 +83,20 @@ test('a pop-up is a tab that gives way to its opener, and there is none beyond t
   const takePopup = vi.spyOn(page, 'takePopup').mockImplementation(() => new ScriptedView())
   for (const url of ['kakaotalk://open', 'about:blank']) page.emit('new-window', url)
   expect(host.state('a')).toMatchObject({ tabs: { length: 3 }, activeTab: 't3', aiTab: 't3' })
+
+  // Its opener uses it again: at a press of the person, and by itself.
+  const popup = takePopup.mock.results[0]?.value as ScriptedView
+  for (const [pressed, front] of [
+    [true, 't3'],
+    [false, 't1'],
+  ]) {
+    host.selectTab('a', 't1')
+    vi.spyOn(page, 'run').mockResolvedValue(pressed)
+    await popup.page.load('https://pay.example')
+    await Promise.resolve()
+    expect(host.state('a').activeTab).toBe(front)
+  }
+  host.selectTab('a', 't3')
   expect(host.closeTab('a', 't3')).toMatchObject({ activeTab: 't1', aiTab: 't1' })
 
   await openTabs(10)

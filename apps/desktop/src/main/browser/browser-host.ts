@@ -282,11 +282,22 @@ export class BrowserHost {
       if (!strip || !(known || popup)) return
       void this.newTab(key, popup ? '' : url, { ai: strip.ai === tab.id, opener: tab.id, popup })
     })
+    if (popup) page.on('started', () => void this.recall(key, tab))
     page.on('gone', () => this.closeTab(key, tab.id))
     this.deps.onTab?.(key, page)
     const strip = this.strips.get(key)?.add(tab) ?? new TabStrip(tab)
     this.strips.set(key, strip)
     return strip
+  }
+
+  /** A page may use its pop-up again. It then comes to front for whoever has just pressed something in that page. */
+  private async recall(key: string, tab: StripTab): Promise<void> {
+    const strip = this.strips.get(key)
+    const opener = strip?.find(tab.opener)
+    if (!strip || !opener || strip.front !== opener) return
+    const ai = this.ai.has(key) && strip.ai === opener.id
+    const pressed = ai || (await opener.view.page.run('navigator.userActivation.isActive').catch(() => false))
+    if (pressed && strip.front === opener) this.selectTab(key, tab.id, { ai })
   }
 
   private show(key: string): void {
