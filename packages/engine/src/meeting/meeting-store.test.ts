@@ -66,6 +66,7 @@ test('the sweep takes only the audio of done meetings with minutes that are thir
     old,
     young: { ...old, startedAt: 10 * DAY + 1 },
     bare: { startedAt: 0 },
+    imported: { ...old, source: 'import' as const },
     failed: { ...old, status: 'failed' as const },
   }
   for (const [id, given] of Object.entries(meetings)) {
@@ -75,7 +76,12 @@ test('the sweep takes only the audio of done meetings with minutes that are thir
   expect(store.sweepExpiredAudio()).toEqual([])
   store.setSettings({ audioRetention: 'after-30-days' })
   expect(store.sweepExpiredAudio()).toEqual(['old'])
-  expect(Object.keys(meetings).filter((id) => store.hasAudio(id))).toEqual(['young', 'bare', 'failed'])
+  expect(Object.keys(meetings).filter((id) => store.hasAudio(id))).toEqual([
+    'young',
+    'bare',
+    'imported',
+    'failed',
+  ])
 })
 
 test('the audio goes only after the meeting is done, and a failure to delete it fails nothing', () => {

@@ -202,10 +202,19 @@ export class MeetingStore {
     if (this.getSettings().audioRetention !== 'after-30-days') return []
     return this.list()
       .filter(
-        (one) => one.status === 'done' && one.minutesPath && this.now() - one.startedAt >= RETENTION_DAYS_MS,
+        (one) =>
+          one.status === 'done' &&
+          one.minutesPath &&
+          this.hasAudio(one.id) &&
+          this.now() - this.audioSince(one) >= RETENTION_DAYS_MS,
       )
       .map(({ id }) => id)
-      .filter((id) => this.hasAudio(id) && this.expireAudio(id))
+      .filter((id) => this.expireAudio(id))
+  }
+
+  /** The meeting of an imported recording can be long past. */
+  private audioSince({ id, source, startedAt }: MeetingRecord): number {
+    return source === 'import' ? statSync(this.audioPath(id)).mtimeMs : startedAt
   }
 
   getSettings(): MeetingSettings {
