@@ -2,6 +2,7 @@ import path from 'node:path'
 import {
   CANVAS_PLACES_FILE,
   type CanvasPlaces,
+  isRecord,
   PLACES_MAX_BYTES,
   parseJson,
   placesOf,
@@ -10,7 +11,7 @@ import {
 } from '@pelmoria/contract'
 import { ownDir, readText } from './read-text'
 import { saveText } from './save-text'
-import { PLACES_COPY } from './texts'
+import { PLACES_BROKEN, PLACES_COPY } from './texts'
 
 const { dir: FOLDER, base: NAME } = path.parse(CANVAS_PLACES_FILE)
 
@@ -25,7 +26,15 @@ export const readPlaces = (cwd: string): CanvasPlaces => {
   return file ? asPlaces(file) : { sections: {}, updatedAt: null }
 }
 
+/** After a merge, the file may hold the places of two people. */
+const isBroken = (cwd: string): boolean => {
+  const dir = ownDir(cwd, path.join(cwd, FOLDER))
+  const text = dir && readText(dir, NAME, PLACES_MAX_BYTES)?.text.trim()
+  return !!text && !isRecord(parseJson(text))
+}
+
 export const savePlaces = (cwd: string, sections: unknown, base?: number): Saved<CanvasPlaces> => {
+  if (isBroken(cwd)) throw new Error(PLACES_BROKEN)
   const text = `${JSON.stringify({ sections: placesOf({ sections }) }, null, 2)}\n`
   const { file, ...outcome } = saveText(
     cwd,

@@ -1,4 +1,4 @@
-import { DOCS_DIR, WORK_DIR, type WorkKind, withParticle } from '@pelmoria/contract'
+import { CANVAS_PLACES_FILE, DOCS_DIR, WORK_DIR, type WorkKind, withParticle } from '@pelmoria/contract'
 
 /** The refusals of a save that name what was saved. */
 export interface SaveCopy {
@@ -42,6 +42,8 @@ export const PLACES_COPY: SaveCopy = {
   link: '.pelmoria 폴더가 링크라서 구역 위치를 저장하지 않았어요',
   reread: '저장한 구역 위치를 다시 읽지 못했어요',
 }
+
+export const PLACES_BROKEN = `구역 위치를 적은 파일(${CANVAS_PLACES_FILE})이 깨져 있어서 저장하지 않았어요 · AI에게 고쳐 달라고 해 보세요`
 
 export const FILE_COPY = {
   notChanged: '이 대화가 바꾼 문서 파일만 앱에서 열 수 있어요',

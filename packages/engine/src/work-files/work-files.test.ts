@@ -160,6 +160,14 @@ test('the canvas keeps its first 300 usable places', () => {
   expect([readPlaces(cwd), savePlaces(cwd, {})]).toEqual([saved, { ...saved, conflict: true }])
 })
 
+test('places that a merge has left in conflict are not overwritten', () => {
+  const broken = '{\n<<<<<<< HEAD\n  "sections": {}\n=======\n  "sections": {}\n>>>>>>> main\n}\n'
+  const { cwd, at } = project({ 'board.json': broken }, '.pelmoria')
+  const { updatedAt } = readPlaces(cwd)
+  expect(() => savePlaces(cwd, {}, updatedAt ?? undefined)).toThrow('board.json')
+  expect(readFileSync(at('board.json'), 'utf8')).toBe(broken)
+})
+
 test('only a text file that the conversation changed is read', () => {
   const { cwd, at } = project({ 'a.TXT': '글', 'b.md': '', 'c.json': '', 'big.md': 'x'.repeat(MIB + 1) }, '.')
   symlinkSync(at('b.md'), at('link.md'))
