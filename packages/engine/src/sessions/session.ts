@@ -39,7 +39,7 @@ import { post } from './turns/posting'
 import { receive, send } from './turns/send'
 import type { SendOptions } from './turns/send-options'
 import { givenTitle } from './turns/titles'
-import { hasPutAside, latestMessages, messagesBefore } from './views/messages'
+import { answersContaining, hasPutAside, latestMessages, messagesBefore } from './views/messages'
 import { subagentTranscript } from './views/subagents'
 import { sessionView } from './views/view'
 
@@ -98,7 +98,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   answersContaining(text: string): string[] {
-    return this.deps.tables.messages.answersContaining(this.key, text)
+    return answersContaining(this, text)
   }
 
   latestTurns(count: number): ReturnType<Conversation['latestTurns']> {

@@ -69,12 +69,15 @@ export const messageRows = (db: Statements) => {
        AND id NOT IN (SELECT msg_id FROM held_messages)
      ORDER BY ts DESC, rowid DESC LIMIT 1`,
   )
-  const answersContaining = db
-    .prepare<[string, string], string>(
-      `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant' AND instr(text, ?) > 0
-       ORDER BY ts DESC, rowid DESC LIMIT 50`,
-    )
-    .pluck()
+  const answersIn = (sessionKeys: string) =>
+    db
+      .prepare<[string, string], string>(
+        `SELECT text FROM messages WHERE session_key IN (${sessionKeys}) AND role = 'assistant' AND instr(text, ?) > 0
+         ORDER BY ts DESC, rowid DESC LIMIT 50`,
+      )
+      .pluck()
+  const answersContaining = answersIn('?')
+  const answersOfKind = answersIn('SELECT key FROM sessions WHERE kind = ?')
 
   return {
     add(sessionKey: string, { id, role, text, meta, ts }: ChatMessage): void {
@@ -122,9 +125,11 @@ export const messageRows = (db: Statements) => {
       const row = latestQuestion.get(sessionKey, except)
       return row ? toMessage(row) : null
     },
-    /** Newest first, at most 50. */
-    answersContaining(sessionKey: string, text: string): string[] {
-      return text === '' ? [] : answersContaining.all(sessionKey, text)
+    /** Of the conversation, or else of all those of a kind. Newest first, at most 50. */
+    answersContaining(sessionKey: string, kind: string, text: string): string[] {
+      if (text === '') return []
+      const own = answersContaining.all(sessionKey, text)
+      return own.length > 0 ? own : answersOfKind.all(kind, text)
     },
   }
 }

@@ -26,3 +26,7 @@ export const messagesBefore = (session: SessionState, id: string, limit: number)
   if (!last || messages.latest(key, 1)[0]?.id !== last.id) return aside
   return [...aside, { id: `${key}/end`, role: 'system', text: SESSION_TEXTS.putAsideEnd, ts: last.ts }]
 }
+
+/** Those of the conversations that were put aside count as well. */
+export const answersContaining = (session: SessionState, text: string): string[] =>
+  session.deps.tables.messages.answersContaining(session.key, asideKind(session), text)
