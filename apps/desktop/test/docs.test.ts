@@ -259,6 +259,16 @@ test('without room for the rail they open over the chat; what is typed during a 
   await editor(page).fill('* 꿀\n* 잼\n')
   await button(page, '저장').click()
   await page.getByRole('article').getByText('잼').waitFor()
+  isLost = true
+  await button(page, '편집').click()
+  await editor(page).fill('* 차\n')
+  await button(page, '저장').click()
+  await page.getByText('연결이 끊겼어요').waitFor()
+  await button(page, '문서 닫기').click() // which keeps the edit for the next time
+  await button(page, '문서 2').click()
+  await editor(page).waitFor()
+  await button(page, '저장').click()
+  await page.getByRole('article').getByText('차').waitFor()
 
   await page.getByLabel('문서 고르기').selectOption('봄 행사')
   await page.getByRole('article', { name: '봄 행사.md' }).waitFor()

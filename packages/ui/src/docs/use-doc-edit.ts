@@ -137,7 +137,8 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       const { sent: before } = mine
       mine.sent = markdown
       let answer = await write(base)
-      if (answer.conflict && answer.doc.markdown === before) answer = await write(answer.doc.updatedAt)
+      const isOurs = [before, markdown].includes(answer.doc.markdown)
+      if (answer.conflict && isOurs) answer = await write(answer.doc.updatedAt)
       mine.base = answer.doc.updatedAt
       if (!answer.conflict) mine.stored = markdown
       return answer
