@@ -60,7 +60,11 @@ test('the person takes the last question and answer into a new conversation, and
     { id: '2', role: 'assistant', text: '골랐어요', ts: 2 },
     { id: '3', role: 'user', text: '빌드 실패', ts: 3, meta: { kind: 'network', from: '동료' } },
   ]
-  await open([long({ handoff: { state: 'skipped' } })], {
+  const gemini = long({
+    handoff: { state: 'skipped' },
+    provider: { id: 'gemini', locked: true, lacks: [] },
+  })
+  await open([gemini], {
     'session.history': ({ key }) => conversation({ key, messages: key === 's1' ? messages : [] }),
     'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
   })
@@ -68,6 +72,7 @@ test('the person takes the last question and answer into a new conversation, and
   const draft = `이전 대화에서 이어 가요.\n\n마지막 질문: ${'가'.repeat(1500)}…\n\n마지막 답: 골랐어요\n\n여기서 이어서 해 줘.`
   await expect.poll(() => app.messageBox().inputValue()).toBe(draft)
   expect(app.called('session.create')).toEqual([{ projectId: 'shop' }])
+  expect(app.called('session.setProvider')).toEqual([{ key: 'fresh', provider: 'gemini' }])
 })
 
 test('a coordinator leads to its threads, and its list follows what they do', async () => {

@@ -17,12 +17,15 @@ export interface FreshStartOptions {
 export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshStartOptions) => {
   const [failed, setFailed] = useState(false)
   const [handoffFailed, setHandoffFailed] = useState(false)
-  const { key, projectId } = view
+  const { key, projectId, provider } = view
 
   const continueFresh = async (open: OpenSession, projectId: string) => {
     setFailed(false)
     try {
       const { session } = await client.call('session.create', { projectId })
+      // The AI's menu shows whether it could be taken along, and the first message waits for that.
+      if (provider && provider.id !== 'claude')
+        client.call('session.setProvider', { key: session.key, provider: provider.id }).catch(() => {})
       leaveDraft(client, session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
       open(session.key)
     } catch {
