@@ -7,6 +7,8 @@ export interface CheckedConversation {
   readonly key: string
   readonly kind: ConversationKind
   readonly cwd: string
+  /** The folder that its agent program was started in: that of a project may have moved since. */
+  readonly childCwd?: string
   /** A room conversation that works in a linked project folder. */
   readonly checkout: boolean
   /** A coordinator gives the conversation its work. */

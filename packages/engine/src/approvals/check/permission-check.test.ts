@@ -307,13 +307,16 @@ describe('whatever the mode', () => {
   })
 })
 
-test('nothing is written to where the project folder was before it moved', async () => {
-  const { check } = setUp({ mode: 'all', conversation: { cwd: '/gone/업무' } })
-  const write = (file_path: string) => check.canUseTool('Write', { file_path })
-  for (const file of ['메모.txt', '/gone/업무/새/메모.txt'])
-    expect(await write(file)).toEqual(refused('옮겼거나 이름을 바꿨을 수'))
-  expect(await write('/gone/업무 2026/메모.txt')).toEqual(ALLOWED)
-})
+test.each([{ cwd: '/gone/업무' }, { childCwd: '/gone/업무' }])(
+  'nothing is written to where the project folder was before it moved: %o',
+  async (conversation) => {
+    const { check } = setUp({ mode: 'all', conversation })
+    const write = (file_path: string) => check.canUseTool('Write', { file_path })
+    for (const file of ['/gone/업무/메모.txt', '/gone/업무/새/메모.txt'])
+      expect(await write(file)).toEqual(refused('옮겼거나 이름을 바꿨을 수'))
+    expect(await write('/gone/업무 2026/메모.txt')).toEqual(ALLOWED)
+  },
+)
 
 test('a turn that writes a handoff note asks nothing: it may or it may not', async () => {
   const { ask, check } = setUp({

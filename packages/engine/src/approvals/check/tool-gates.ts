@@ -95,7 +95,8 @@ export class ToolGates {
    * in which the conversation would then go on.
    */
   private refuseLostFolder(tool: string, input: unknown): string | null {
-    const { cwd, kind } = this.conversation
+    const { kind, childCwd } = this.conversation
+    const cwd = childCwd || this.conversation.cwd
     if (kind !== 'project' || !WRITE_TOOLS.includes(tool) || isAway(cwd) || existsSync(cwd)) return null
     return isWithin(cwd, path.resolve(cwd, writtenPath(input))) ? REFUSALS.lostFolder : null
   }
