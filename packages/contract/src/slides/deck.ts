@@ -89,7 +89,7 @@ export interface OutlineSlide {
 
 /** A deck without any page's text. */
 export interface DeckOutline extends DeckMeta {
-  /** Changes with theme.css and with the design tokens, which are inlined in every slide. */
+  /** Changes with theme.css, the design tokens and the pictures, which pages hold beside their own text. */
   themeKey: string
   slides: OutlineSlide[]
   layouts: Pick<DeckLayout, 'name' | 'label'>[]

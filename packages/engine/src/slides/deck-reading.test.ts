@@ -1,7 +1,7 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import { DESIGN_SYSTEM_DIR } from '@pelmoria/contract'
+import { DESIGN_SYSTEM_DIR, SLIDES_DIR } from '@pelmoria/contract'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test } from 'vitest'
 import { openDeck } from '../../testing/deck-fixture'
@@ -41,11 +41,16 @@ test('a deck is its pages in natural order, at the size of the deck, with theme,
   expect(frames[1]?.html).toMatch(/"deck">p\{\}<.*tokens>:root\{\}<.*src="data:image\/png;base64,YWJj"/)
   expect([theme, layouts]).toMatchObject(['p{}', [{ name: 'b', html: expect.stringContaining('p{}') }]])
 
-  expect(await call('slides.outline')).toMatchObject({
-    themeKey: createHash('sha256').update('["p{}",":root{}"]').digest('hex').slice(0, 16),
+  const outline = await call('slides.outline')
+  expect(outline).toMatchObject({
+    themeKey: expect.stringMatching(/^[\da-f]{16}$/),
     slides: [{ comments: 0 }, { hidden: true, transition: 'slide' }, { comments: 1 }, {}],
     layouts: [{ name: 'b', label: '표지' }],
   })
+  // A page is read again when this key has changed, and a new picture does not change the slide that shows it.
+  expect((await call('slides.outline')).themeKey).toBe(outline.themeKey)
+  writeFiles(join(cwd, SLIDES_DIR, 'q3', 'assets'), { 'a.png': 'abcd' })
+  expect((await call('slides.outline')).themeKey).not.toBe(outline.themeKey)
   expect((await call('slides.decks')).decks).toMatchObject([{ slides: 5, firstName: '01.html' }])
   await expect(call('slides.read', { deck: 'other' })).rejects.toThrow(DECK_COPY.noDeck)
   expect(await call('slides.layouts', { deck: 'other' })).toEqual({ layouts: [] })

@@ -1,5 +1,7 @@
+import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
+  ASSETS_DIR,
   DECK_FILE,
   DECK_NAME,
   type DeckOutline,
@@ -7,7 +9,7 @@ import {
   type DeckView,
   THEME_FILE,
 } from '@pelmoria/contract'
-import { byName, linkOnTheWay, sha256 } from '../core'
+import { byName, entryStatus, linkOnTheWay, sha256 } from '../core'
 import {
   commentCount,
   type FrameFile,
@@ -26,6 +28,12 @@ const MAX_DECKS = 200
 const PREVIEWS_WITH_PICTURES = 24
 const MAX_PREVIEW_PICTURES_BYTES = 2 * 1024 * 1024
 
+/** As paths in the deck's folder. */
+const pictureFiles = (cwd: string, dir: string): string[] => {
+  const folder = path.join(dir, ASSETS_DIR)
+  return linkOnTheWay(cwd, folder) ? [] : sortedNames(folder).map((name) => path.join(ASSETS_DIR, name))
+}
+
 const viewWithoutPreview = (cwd: string, name: string): DeckView => {
   const dir = liveDeckDir(cwd, name)
   const slides = slideFiles(dir)
@@ -35,7 +43,7 @@ const viewWithoutPreview = (cwd: string, name: string): DeckView => {
     slides: slides.length,
     first: null,
     firstName: slides[0] ?? null,
-    updatedAt: newestTime(dir, [...slides, DECK_FILE, THEME_FILE]),
+    updatedAt: newestTime(dir, [...slides, DECK_FILE, THEME_FILE, ...pictureFiles(cwd, dir)]),
   }
 }
 
@@ -90,13 +98,21 @@ export const readDeck = async (cwd: string, deck: string): Promise<DeckRead> => 
   return { ...place.meta, frames, theme: place.theme, layouts: deckLayouts(place) }
 }
 
+/** Changes with every picture of the deck. Slides name those, and stay the same themselves. */
+const pictureStates = ({ cwd, dir }: DeckPlace): unknown[] =>
+  pictureFiles(cwd, dir).map((name) => {
+    const { size, mtimeMs } = entryStatus(path.join(dir, name)) ?? {}
+    return [name, size, mtimeMs]
+  })
+
 export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutline> => {
   const place = liveDeck(cwd, deck)
   const slides = await mapSlides(place, slideFiles(place.dir), (name, { raw, mtime }) => {
     const { hidden, transition } = frameSize(raw, true)
     return { name, updatedAt: mtime, hidden, transition, comments: commentCount(raw) }
   })
-  const styles = JSON.stringify([place.theme, place.tokens])
+  const pictures = pictureStates(place)
+  const styles = JSON.stringify([place.theme, place.tokens, ...(pictures.length > 0 ? [pictures] : [])])
   return {
     ...place.meta,
     themeKey: sha256(styles).slice(0, 16),
