@@ -1,3 +1,4 @@
+import { access } from 'node:fs/promises'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { TEXTS } from '../texts'
@@ -9,9 +10,14 @@ export async function openExternal(url: string): Promise<void> {
   await open(new URL(url).href)
 }
 
-/** Opens a file or folder with its usual program. */
+/** Opens a file or folder with its usual program. In place of one that was moved or deleted, its folder opens. */
 export async function openPath(file: string): Promise<void> {
-  await open(path.resolve(file))
+  const target = path.resolve(file)
+  const isThere = await access(target).then(
+    () => true,
+    () => false,
+  )
+  await open(isThere ? target : path.dirname(target))
 }
 
 /** Shows a file in the file manager, selected in its folder. */
