@@ -334,43 +334,45 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await expect(page.run('1')).rejects.toThrow('closed')
   })
 
-  if (mode === 'isolated')
-    test('a pop-up that is taken answers the page that opened it, and closes itself', async () => {
-      const page = await open('/shop')
-      const popups: PageHandle[] = []
-      page.on('new-window', () => {
-        const popup = page.takePopup()
-        if (!popup) return
-        made.push(popup)
-        popups.push(popup.page)
-      })
-      const size = "'width=480,height=640'"
-      await page.run(`void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
-      await poll(() => page.run('heard')).toEqual([`${site.origin}/shop`])
-      await page.run(`open('', 'pay', ${size}); order.submit()`, { gesture: true })
-      await poll(() => page.run('heard[1]')).toBe('paid by pay')
-      await poll(() => popups.map(({ destroyed }) => destroyed)).toEqual([true, true])
+  test('a pop-up that is taken answers the page that opened it, and closes itself', async () => {
+    const page = await open('/shop')
+    const popups: PageHandle[] = []
+    page.on('new-window', () => {
+      const popup = page.takePopup()
+      if (!popup) return
+      made.push(popup)
+      popups.push(popup.page)
+    })
+    const size = "'width=480,height=640'"
+    await page.run(`void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
+    await poll(() => page.run('heard')).toEqual([`${site.origin}/shop`])
+    await page.run(`open('', 'pay', ${size}); order.submit()`, { gesture: true })
+    await poll(() => page.run('heard[1]')).toBe('paid by pay')
+    await poll(() => popups.map(({ destroyed }) => destroyed)).toEqual([true, true])
 
-      // A filled form keeps its data in any new window.
+    // A filled form keeps its data in any new window of an embedded page.
+    if (mode === 'isolated') {
       await page.run(`order.action = '/method'; order.target = '_blank'; order.submit()`, { gesture: true })
       const answer = await vi.waitUntil(() => popups[2], 20_000)
       await poll(() => answer.run('document.body.innerText')).toBe('POST')
+    }
 
-      // Written by its opener, it is guarded like any page.
-      await page.run(
-        `written = open('', 'receipt', ${size}); written.document.write('<title>영수증</title><a href="/two">보기</a>'); 0`,
-        { gesture: true },
-      )
-      const receipt = await vi.waitUntil(() => popups[3], 20_000)
-      await poll(receipt.title).toBe('영수증')
-      await page.run(`written.document.open(); written.document.write('<a href="/two">보기</a>')`)
-      const closeKey = `new KeyboardEvent('keydown', { keyCode: 87, ctrlKey: true, cancelable: true })`
-      expect(await receipt.run(`document.dispatchEvent(${closeKey})`)).toBe(false)
-      await receipt.run(`location.href = 'kakaotalk://open'; document.links[0].click()`, { gesture: true })
-      await poll(receipt.url).toBe(`${site.origin}/two`)
-      receipt.run('close()').catch(() => {})
-      await poll(() => page.run('written.closed')).toBe(true)
-    })
+    // Written by its opener, it is guarded like any page.
+    const earlier = popups.length
+    await page.run(
+      `written = open('', 'receipt', ${size}); written.document.write('<title>영수증</title><a href="/two">보기</a>'); 0`,
+      { gesture: true },
+    )
+    const receipt = await vi.waitUntil(() => popups[earlier], 20_000)
+    await poll(receipt.title).toBe('영수증')
+    await page.run(`written.document.open(); written.document.write('<a href="/two">보기</a>')`)
+    const closeKey = `new KeyboardEvent('keydown', { keyCode: 87, ctrlKey: true, cancelable: true })`
+    expect(await receipt.run(`document.dispatchEvent(${closeKey})`)).toBe(false)
+    await receipt.run(`location.href = 'kakaotalk://open'; document.links[0].click()`, { gesture: true })
+    await poll(receipt.url).toBe(`${site.origin}/two`)
+    receipt.run('close()').catch(() => {})
+    await poll(() => page.run('written.closed')).toBe(true)
+  })
 
   test('nor does a frame start another program', async () => {
     const page = await open('/app-frames')

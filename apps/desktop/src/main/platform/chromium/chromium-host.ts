@@ -268,6 +268,10 @@ export class ChromiumHost {
     return arrivals.expect(url, () => process.openAppWindow(url))
   }
 
+  offerWindowsOf(page: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
+    this.running.arrivals.offerWindowsOf(page, take)
+  }
+
   /**
    * Asked when a window has closed by itself. "Uninstall" in the browser's menu closes the windows without a question;
    * the application then ends.

@@ -23,6 +23,8 @@ const EMBEDDED = ['other', 'webview']
 /** Meets every window of the browser: an expected one is handed over, a stray one is closed. */
 export class WindowArrivals {
   private readonly openings = new Set<Opening>()
+  /** By the page that opens the windows. */
+  private readonly takers = new Map<string, (page: ArrivedPage) => boolean>()
 
   constructor(
     private readonly devtools: DevTools,
@@ -60,12 +62,23 @@ export class WindowArrivals {
     })
   }
 
+  /** Offers `take` every window that this page opens. */
+  offerWindowsOf({ id, closed }: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
+    this.takers.set(id, take)
+    void closed.then(() => this.takers.delete(id))
+  }
+
   /** Closes the windows that are neither ours nor the browser's own, such as its print dialog. */
-  private sort(page: ArrivedPage, { url, type }: { url: string; type: string }): void {
+  private sort(
+    page: ArrivedPage,
+    { url, type, openerId = '' }: { url: string; type: string; openerId?: string },
+  ): void {
     const opening = [...this.openings].find((one) => one.url === url)
     if (opening) {
       this.openings.delete(opening)
       opening.arrived(page)
+    } else if (this.takers.get(openerId)?.(page)) {
+      // It has become a view.
     } else if (!EMBEDDED.includes(type) && !/^devtools:|^chrome:\/\/print\/|\.top-chrome\//.test(url)) {
       this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
       if (START_PAGE.test(url)) this.onStarted()

@@ -95,9 +95,9 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     })
     const [surfaces] = await Promise.all([asked, prepare(devtools)])
     ownWindow = !surfaces
-    const surface = await (popup?.open(events) ??
+    const surface = await ((surfaces && popup?.open(events)) ??
       surfaces?.open(events) ??
-      openOwnWindow(window, events, look))
+      openOwnWindow(window, events, look, popup))
     return {
       ...surface,
       close: () => {
@@ -107,10 +107,15 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     }
   }
 
-  async function openOwnWindow(main: AppWindow, events: SurfaceEvents, { drawn }: Look): Promise<Surface> {
+  async function openOwnWindow(
+    main: AppWindow,
+    events: SurfaceEvents,
+    { drawn }: Look,
+    popup?: Popup,
+  ): Promise<Surface> {
     const { focused } = main
     await settleWindowPermissions(host.browser)
-    const surface = await openWindowSurface(deps, events)
+    const surface = await (popup?.open(events) ?? openWindowSurface(deps, events))
     // A window takes the focus when it opens and when it gets a key. What the person types must not go to the site.
     let givenBackAt = 0
     const giveBack = async () => {

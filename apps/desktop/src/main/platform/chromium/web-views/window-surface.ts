@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { NativeWindow, NativeWindows } from '../../os/native-windows'
 import type { ChromiumHost } from '../chromium-host'
+import type { ArrivedPage } from '../window-arrivals'
 import type { Surface, SurfaceEvents } from './surface'
 
 /** A window of its own for a view, where our page cannot hold views. It stays open as long as its tab. */
@@ -13,17 +14,42 @@ export async function openWindowSurface(
   let native: Promise<NativeWindow | undefined> | undefined
   // Found in its turn like our own windows, or it would be taken for the next of them.
   const findNative = () => (native ??= screen.newest(host.processId, () => there).catch(() => undefined))
-  const { id, session, closed } = await screen.inTurn(
-    () => host.openPlainWindow(`blank-tab.html?${randomUUID()}`),
-    findNative,
-  )
+  const page = await screen.inTurn(() => host.openPlainWindow(`blank-tab.html?${randomUUID()}`), findNative)
   void findNative()
-  const { browser } = host
-  void closed.then(() => {
+  void page.closed.then(() => {
     there = false
-    events.closed()
   })
-  session.on('Page.windowOpen', ({ url }) => events.newWindow(url)) // the window itself is closed as a stray
+  return surfaceOf(host, page, events, findNative)
+}
+
+/** The browser has opened a pop-up's window by itself, so `findNative` is missing there. */
+async function surfaceOf(
+  host: ChromiumHost,
+  page: ArrivedPage,
+  events: SurfaceEvents,
+  findNative?: () => Promise<NativeWindow | undefined>,
+): Promise<Surface> {
+  const { id, session, closed } = page
+  const { browser } = host
+  const close = (targetId: string) => browser.send('Target.closeTarget', { targetId })
+  void closed.then(() => events.closed())
+  /** Addresses of the pop-ups that are about to arrive. */
+  const popups: string[] = []
+  session.on('Page.windowOpen', ({ url, windowFeatures, userGesture }) => {
+    const isPopup = url === 'about:blank' || !windowFeatures.includes('toolbar')
+    if (isPopup && userGesture) popups.push(url)
+    else events.newWindow(url) // the window itself is closed as a stray
+  })
+  host.offerWindowsOf(page, (popup) => {
+    const url = popups.shift()
+    if (url === undefined) return false
+    events.newWindow(url, {
+      blank: url === 'about:blank',
+      open: (its) => surfaceOf(host, popup, its),
+      refuse: () => void close(popup.id).catch(() => {}), // closed itself
+    })
+    return true
+  })
   // A page that was loaded ahead would replace this one, and our connection with it.
   await session.send('Page.setPrerenderingAllowed', { isAllowed: false })
   return {
@@ -33,11 +59,11 @@ export async function openWindowSurface(
     show: async () => {},
     raise: async () => {
       await session.send('Page.bringToFront')
-      await (await findNative())?.show()
+      await (await findNative?.())?.show()
     },
     focus: async () => {},
     reload: () => session.send('Page.reload'),
     withKeys: (press) => press(),
-    close: () => browser.send('Target.closeTarget', { targetId: id }),
+    close: () => close(id),
   }
 }
