@@ -68,7 +68,8 @@ export const withAttachments = (
     ].join('\n   '),
   )
   const body = text.trim() || (elements.some(({ note }) => note) ? WORDS.applyNotes : WORDS.look)
-  const heading = WORDS.heading(placesOf(elements), elements.length)
+  const onCanvas = elements.some((element) => sourceOf(element).kind === 'canvas')
+  const heading = WORDS.heading(placesOf(elements), elements.length) + (onCanvas ? WORDS.canvasPictures : '')
   return `${body}${PICKED_MARK} ${heading}\n${[...blocks, ...place].join('\n\n')}`
 }
 

@@ -41,7 +41,7 @@ test('each kind of pick is written into the message, and folded out of it again'
   )
   expect(text).toBe(`캔버스에 남긴 메모를 모두 반영해 주세요.
 
-[선택한 요소] 내장 브라우저와 앱 창과 캔버스에서 사용자가 고른 요소 3개예요.
+[선택한 요소] 내장 브라우저와 앱 창과 캔버스에서 사용자가 고른 요소 3개예요. 이 PC의 그림은 .pelmoria/design/assets/에 둔 것만 캔버스에 보여요 (<img src="assets/파일 이름">).
 1. 페이지: 캔버스 .pelmoria/design/home.html
    메모: 크게
    영역: x=1 y=2 w=3 h=4 (화면 CSS px, 왼쪽 위 기준)

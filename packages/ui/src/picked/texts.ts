@@ -25,6 +25,8 @@ export const PICKED_WORDS = {
   places: { page: '내장 브라우저', app: '앱 창', self: 'pelmoria 화면', canvas: '캔버스' },
   and: (word: string) => `${word}${/[창면]$/.test(word) ? '과' : '와'}`,
   heading: (places: string, count: number) => `${places}에서 사용자가 고른 요소 ${count}개예요.`,
+  /** The conversation may not be the one that began the designs, and know nothing of their folder. */
+  canvasPictures: ` 이 PC의 그림은 ${DESIGN_FOLDER}/assets/에 둔 것만 캔버스에 보여요 (<img src="assets/파일 이름">).`,
 
   page: '. 페이지: ',
   canvas: (frame: string) => `캔버스 ${DESIGN_FOLDER}/${frame}`,
