@@ -1,5 +1,11 @@
 import type { AgentSkill } from '../agent'
 
+/** The program switches both off for its commands, and no setting brings them back. */
+const GIT_NOTE =
+  'In your shell, git skips the hooks of the project, such as checks before a commit or the upload of large files, and finds ' +
+  'no saved login for an https address. So commit and push in the terminal of the user, with the tool "terminal_type", and ' +
+  'read there how it went. Without that tool, use your shell, and tell the user which hooks did not run.'
+
 /** Tells the agent of the skills; the program itself looks for some only in places that are the person's own. */
 export const skillsNote = (skills: readonly AgentSkill[] = []): string => {
   if (skills.length === 0) return ''
@@ -8,6 +14,7 @@ export const skillsNote = (skills: readonly AgentSkill[] = []): string => {
 Each folder below has a SKILL.md with the instructions for one kind of work. When a task matches, read that file whole \
 first, with a shell command such as "cat", and follow it.
 ${list.join('\n')}
+${GIT_NOTE}
 End of the note.]
 
 `
