@@ -30,15 +30,7 @@ const either =
 const deletes = option('d', '--delete')
 const forces = option('f', '--force')
 
-/** All that was changed since the last commit, by the person too. */
-const everything = has(/^(?::?\.\/?|:\/|\*)$/)
-const onlyUnstages: Test = (args) => option('S', '--staged')(args) && !option('W', '--worktree')(args)
-
 const GIT_STILL_ASKS = new Map<string, Test>([
-  ['checkout', either(forces, everything)],
-  ['restore', (args) => everything(args) && !onlyUnstages(args)],
-  ['switch', either(forces, option('', '--discard-changes'))],
-  ['stash', has(/^(?:drop|clear)$/)],
   ['push', either(forces, option('', '--mirror'), has(/^(?:--force|\+.)/))],
   ['reset', option('', '--hard')],
   ['clean', forces],
