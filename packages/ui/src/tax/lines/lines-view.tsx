@@ -1,5 +1,6 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
+import { isLinkDown, neverLeft } from '../../client/link-down'
 import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
@@ -19,7 +20,8 @@ interface Props {
   onYear: (year: number) => void
 }
 
-export const LinesView = ({ client, state: { year, incomes, payments }, onState, onYear }: Props) => {
+export const LinesView = ({ client, state, onState, onYear }: Props) => {
+  const { year, incomes, payments } = state
   const { error, change } = useLedgerChange(onState)
   const [removed, setRemoved] = usePassing<Removed>(UNDO_MS)
   const remove = (method: 'tax.removeIncome' | 'tax.removePayment', id: string, undo?: Removed) => () =>
@@ -29,22 +31,31 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
       () => setRemoved(undo),
     )
 
-  /** The tab follows a new line into its year. */
+  /** The tab follows a new line into its year. `count` tells how many such lines a year has. */
   const add = (
     form: 'income' | 'payment',
     date: string,
     save: (year: number) => Promise<TaxState>,
+    count: (state: TaxState) => number,
     saved: () => void,
   ) => {
     const lineYear = date === '' ? year : Number(date.slice(0, 4))
-    change(
-      form,
-      () => save(lineYear),
-      () => {
-        saved()
-        if (lineYear !== year) onYear(lineYear)
-      },
-    )
+    const before = lineYear === year ? count(state) : 0
+    const saveOnce = async () => {
+      try {
+        return await save(lineYear)
+      } catch (error) {
+        // Only the answer may have been lost, and a second press would count the line twice.
+        const mayBeThere = isLinkDown(error) && !neverLeft(error)
+        const now = mayBeThere && (await client.call('tax.state', { year: lineYear }).catch(() => undefined))
+        if (now && count(now) > before) return now
+        throw error
+      }
+    }
+    change(form, saveOnce, () => {
+      saved()
+      if (lineYear !== year) onYear(lineYear)
+    })
   }
 
   return (
@@ -80,7 +91,14 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
         </Lines>
         <IncomeForm
           onAdd={(income, saved) =>
-            add('income', income.date, (year) => client.call('tax.saveIncome', { income, year }), saved)
+            add(
+              'income',
+              income.date,
+              (year) => client.call('tax.saveIncome', { income, year }),
+              ({ incomes }) =>
+                incomes.filter(({ date, gross }) => date === income.date && gross === income.gross).length,
+              saved,
+            )
           }
         />
       </section>
@@ -101,7 +119,15 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
         </Lines>
         <PaymentForm
           onAdd={(payment, saved) =>
-            add('payment', payment.date, (year) => client.call('tax.savePayment', { payment, year }), saved)
+            add(
+              'payment',
+              payment.date,
+              (year) => client.call('tax.savePayment', { payment, year }),
+              ({ payments }) =>
+                payments.filter(({ date, amount }) => date === payment.date && amount === payment.amount)
+                  .length,
+              saved,
+            )
           }
         />
       </section>
