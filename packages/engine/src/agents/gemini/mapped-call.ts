@@ -24,6 +24,9 @@ const fetchCall = (call: Fields): ToolCall => {
 
 const searchCall = (call: Fields): ToolCall => {
   const { pattern, query } = fields(call.rawInput)
+  const [, onTheWeb] = /^Searching the web for: "(.*)"$/s.exec(text(call.title) ?? '') ?? []
+  if (onTheWeb !== undefined && text(call.toolCallId)?.startsWith('google_web_search__'))
+    return { tool: 'WebSearch', input: { query: onTheWeb }, alwaysAsk: true }
   return {
     tool: 'Grep',
     input: { pattern: text(pattern) ?? text(query) ?? text(call.title) ?? '' },

@@ -60,6 +60,13 @@ test.each<[string, object, tool: string, input: object, alwaysAsk?: true]>([
     true,
   ],
   ['a search', { kind: 'search', title: "'x'", rawInput: { query: 'x' } }, 'Grep', { pattern: 'x' }, true],
+  [
+    'a search of the web',
+    { kind: 'search', toolCallId: 'google_web_search__1', title: 'Searching the web for: "환율"' },
+    'WebSearch',
+    { query: '환율' },
+    true,
+  ],
   ['something else', { kind: 'think', title: 'Hm' }, 'AcpTool', { kind: 'think', title: 'Hm' }, true],
   [
     'a tool that names itself like a server',
