@@ -1,5 +1,9 @@
 import { readdir, readFile } from 'node:fs/promises'
-import { killTree } from '../../process'
+import { setTimeout as pause } from 'node:timers/promises'
+import { killTree, signalTree } from '../../process'
+
+/** How long a command may take to clear up. Killed outright, git leaves a lock on which every later git fails. */
+const CLEAR_UP_MS = 300
 
 const read = (id: string, file: string): Promise<string> =>
   readFile(`/proc/${id}/${file}`, 'latin1').catch(() => '') // Gone meanwhile, or another user's.
@@ -22,7 +26,10 @@ export const endLeftCommands = async (program: number): Promise<void> => {
     ids.map(async (id) => {
       if (!leadsAsShell(id, await read(id, 'stat'))) return
       const environment = await read(id, 'environ')
-      if (environment.split('\0').includes(`CLAUDE_PID=${program}`)) killTree(Number(id))
+      if (!environment.split('\0').includes(`CLAUDE_PID=${program}`)) return
+      signalTree(Number(id), 'SIGTERM')
+      await pause(CLEAR_UP_MS)
+      killTree(Number(id))
     }),
   )
 }
