@@ -253,14 +253,20 @@ test('the reader can go back to the very first message, and keeps the place unti
   expect(await text(0).count()).toBe(0)
 })
 
-test('what was said before a fresh start can be read back', async () => {
-  const page = await app.open({
-    'zun.history': ({ before }) =>
-      conversation({ messages: before === '' ? [said('old', '지난 말')] : [], putAside: true }),
-  })
+test('what was said before a fresh start is out of sight, also for who had scrolled back, and can be read again', async () => {
+  const old = Array.from({ length: 40 }, (_, n) => said(`m${n}`, `${n}번째 말`))
+  const page = await open({ messages: old })
+  await page.getByText('39번째 말').waitFor()
+  await page.getByRole('group', { name: '대화 내용' }).evaluate((box) => box.scrollTo(0, 0))
+  await page.getByText('0번째 말', { exact: true }).waitFor()
+
+  app.answers['zun.history'] = ({ before }) =>
+    conversation({ messages: before === '' ? old : [], putAside: true })
+  await tell({ type: 'session.cleared', sessionKey: KEY })
   await button('지난 대화 보기').click()
-  await page.getByText('지난 말').waitFor()
-  await button('지난 대화 보기').click() // There may be an even earlier one.
+  await page.getByText('39번째 말').waitFor()
+  await page.getByRole('group', { name: '대화 내용' }).evaluate((box) => box.scrollTo(0, 0))
+  await page.getByText('0번째 말', { exact: true }).waitFor()
   await button('지난 대화 보기').waitFor({ state: 'detached' })
 })
 

@@ -69,7 +69,7 @@ export const Transcript = ({
     if (!farBack || newest?.role === 'user') toNewest()
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
-  useLayoutEffect(toNewest, [state.approvals.length])
+  useLayoutEffect(toNewest, [state.approvals.map(({ id }) => id).join()])
 
   const goOnDown = () => {
     stay() // The column ends here only for now.

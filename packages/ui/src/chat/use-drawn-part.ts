@@ -16,6 +16,8 @@ export const useDrawnPart = (messages: readonly { id: string }[]) => {
   const [part, setPart] = useState<Part | null>(null)
   const end = messages.length
   const placeOf = (id: string) => messages.findIndex((message) => message.id === id)
+  // Of a conversation that has started over since, nothing is left to stay at.
+  if (part && placeOf(part.first) < 0) setPart(null)
   const to = (part?.last && placeOf(part.last) + 1) || end
   const from = Math.max(0, part ? placeOf(part.first) : end - AT_ONCE, to - MOST)
 
