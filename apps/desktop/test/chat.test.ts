@@ -242,15 +242,23 @@ test('the reader can go back to the very first message, and keeps the place unti
   expect(await page.getByText(/번째 말$/).count()).toBeLessThan(250)
 
   await column.evaluate((box) => box.scrollTo(0, 300))
+  const place = () => text(9).evaluate((line) => line.getBoundingClientRect().top)
+  const kept = await place()
   const answer = said('answer', '다 했어요', 'assistant')
   all.push(answer)
   await tell({ type: 'message', sessionKey: KEY, message: answer })
   await tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
   await page.evaluate('new Promise(requestAnimationFrame)')
-  expect(await column.evaluate((box) => box.scrollTop)).toBe(300)
+  expect(Math.abs((await place()) - kept)).toBeLessThan(20) // a message may still be dropping in
   await tell({ type: 'message', sessionKey: KEY, message: said('own', '고마워') })
   await page.getByText('다 했어요').waitFor()
   expect(await text(0).count()).toBe(0)
+
+  const waiting = { ...said('waiting', '나중 말'), meta: { queued: true as const } }
+  await tell({ type: 'message', sessionKey: KEY, message: waiting })
+  await expect.poll(goUp, { interval: 20 }).toBe(1)
+  await button('나중 말').click()
+  await page.getByText('나중 말').last().waitFor()
 })
 
 test('what was said before a fresh start is out of sight, also for who had scrolled back, and can be read again', async () => {

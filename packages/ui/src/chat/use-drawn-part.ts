@@ -44,7 +44,9 @@ export const useDrawnPart = (messages: readonly { id: string }[]) => {
     showAround: (id: string) => {
       const place = placeOf(id)
       const first = Math.max(0, place - AT_ONCE)
-      if (place >= to || (place >= 0 && first < from)) draw(first, Math.min(end, first + MOST))
+      // One that waits stands after the newest.
+      if (place < 0) setPart(null)
+      else if (place >= to || first < from) draw(first, Math.min(end, first + MOST))
     },
   }
 }
