@@ -344,7 +344,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       popups.push(popup.page)
     })
     const size = "'width=480,height=640'"
-    await page.run(`void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
+    const cutOff = mode === 'isolated' ? `open('/two', '_blank', 'noopener')` : ''
+    await page.run(`${cutOff}; void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
     await poll(() => page.run('heard')).toEqual([`${site.origin}/shop`])
     await page.run(`open('', 'pay', ${size}); order.submit()`, { gesture: true })
     await poll(() => page.run('heard[1]')).toBe('paid by pay')
@@ -372,6 +373,12 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(receipt.url).toBe(`${site.origin}/two`)
     receipt.run('close()').catch(() => {})
     await poll(() => page.run('written.closed')).toBe(true)
+
+    // What a link opens is asked for once, by the tab that is made for it.
+    const heard = record(page, 'new-window')
+    await click(page, '<a href="/two?once" target="_blank">link</a>')
+    await poll(() => heard).toEqual(['new-window /two?once'])
+    if (mode === 'isolated') expect(site.asked).not.toContain('/two?once')
   })
 
   test('nor does a frame start another program', async () => {

@@ -14,11 +14,16 @@ import {
 
 const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog open. Try again in a moment.'
 
+interface EmbeddedView {
+  events: SurfaceEvents
+  targetId?: string
+  /** Targets of the windows that its page has opened. The element tells of each a little later, in the same order. */
+  windows: string[]
+}
+
 /** The views that are elements of one document of ours. They end with it. */
 export class EmbeddedSurfaces {
-  private readonly views = new Map<string, SurfaceEvents>()
-  /** Targets of the windows that were kept so far. */
-  private readonly windows = new Set<string>()
+  private readonly views = new Map<string, EmbeddedView>()
   /** The focus is lent to one view at a time. */
   private lastKey: Promise<unknown> = Promise.resolve()
 
@@ -26,7 +31,12 @@ export class EmbeddedSurfaces {
     private readonly devtools: DevTools,
     private readonly host: Session,
     private readonly partition: string,
-  ) {}
+  ) {
+    devtools.browser.on('Target.targetCreated', ({ targetInfo: { targetId, openerId } }) => {
+      for (const view of this.views.values())
+        if (openerId && view.targetId === openerId) view.windows.push(targetId)
+    })
+  }
 
   /** Undefined where the page may not have views. */
   static async inPage(
@@ -43,7 +53,8 @@ export class EmbeddedSurfaces {
   async open(events: SurfaceEvents, popup?: { window: number; targetId: string }): Promise<Surface> {
     const { browser } = this.devtools
     const id = randomUUID()
-    this.views.set(id, events)
+    const view: EmbeddedView = { events, windows: [] }
+    this.views.set(id, view)
     const close = () => {
       this.views.delete(id)
       return this.call('remove', id)
@@ -53,6 +64,7 @@ export class EmbeddedSurfaces {
       const { targetInfos } = await browser.send('Target.getTargets')
       const { targetId } = popup ?? targetInfos.find(({ url }) => url === `about:blank#${id}`) ?? {}
       if (!targetId) throw new Error('the tab got no page')
+      view.targetId = targetId
       const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
       return {
         id: targetId,
@@ -93,7 +105,8 @@ export class EmbeddedSurfaces {
     for (const end = Date.now() + QUIET_WITHIN_MS; Date.now() < end; await pause(100)) {
       const view = this.views.get((await this.call('focused')) ?? '')
       // A page that stands still takes no keys.
-      const typedAgo = view && (await Promise.race([view.typedAgo(), pause(500)]).catch(() => undefined))
+      const typedAgo =
+        view && (await Promise.race([view.events.typedAgo(), pause(500)]).catch(() => undefined))
       if ((typedAgo ?? QUIET_MS) >= QUIET_MS) return true
     }
     return false
@@ -105,12 +118,13 @@ export class EmbeddedSurfaces {
 
   private hear(event: ElementEvent): void {
     const view = this.views.get(event.id)
-    if (event.type === 'close') view?.closed()
-    if (event.type === 'newwindow' && view) this.newWindow(view, event).catch(() => {}) // the browser has gone
+    if (event.type === 'close') view?.events.closed()
+    if (event.type === 'newwindow' && view)
+      this.newWindow(view.events, event, view.windows.shift()).catch(() => {}) // the browser has gone
     if (event.type !== 'permission') return
     // The person is asked about a download once it has a name.
     const allowed =
-      event.kind === 'download' || view?.permit(PERMISSION_NAMES[event.kind] ?? event.kind, event.url)
+      event.kind === 'download' || view?.events.permit(PERMISSION_NAMES[event.kind] ?? event.kind, event.url)
     Promise.resolve(allowed)
       .then((allow = false) => this.call('decide', event.request, allow))
       .catch(() => {}) // the view has gone
@@ -120,20 +134,16 @@ export class EmbeddedSurfaces {
   private async newWindow(
     view: SurfaceEvents,
     { url, window, popup }: Extract<ElementEvent, { type: 'newwindow' }>,
+    targetId: string | undefined,
   ): Promise<void> {
     const kept = popup || (await Promise.race([view.hasPosted(url), pause(500)]).catch(() => false))
-    const { targetInfos } = await this.devtools.browser.send('Target.getTargets')
-    const isNew = ({ type, targetId }: (typeof targetInfos)[0]) =>
-      type === 'other' && !this.windows.has(targetId)
-    const { targetId } = (kept && targetInfos.find(isNew)) || {}
     const refuse = () => void this.call('decide', window, false).catch(() => {}) // gone with the document
-    if (!targetId) {
+    if (!kept || !targetId) {
       refuse()
       return view.newWindow(url)
     }
-    this.windows.add(targetId)
     const open = (events: SurfaceEvents) => this.open(events, { window, targetId })
-    view.newWindow(url, { blank: url === 'about:blank', open, refuse })
+    view.newWindow(url, { id: targetId, blank: url === 'about:blank', open, refuse })
   }
 
   private call<M extends keyof ViewElements>(

@@ -71,13 +71,16 @@ const guardJs = (embedded: boolean) => `{
       const link = linkOf(event)
       if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download'))) event.preventDefault()
     }, true)
-    // The browser tells nobody of a tab that it opens for such a click.
+    // The browser tells nobody of a tab that it opens for such a click, and asks for a page twice that has no opener:
+    // for the window that is refused, and for our tab.
     hear(type, (event) => {
       const link = linkOf(event)
       const elsewhere = event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
-      if (!elsewhere || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
+      const target = link?.target || document.querySelector('base[target]')?.target
+      const inNew = type === 'click' && /^_blank$/i.test(target) && !link?.hasAttribute('download')
+      if (!(elsewhere || inNew) || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
       event.preventDefault()
-      open(link.href, '_blank', 'noopener')
+      open(link.href, '_blank')
     })
   }
   hear('keydown', (event) => {

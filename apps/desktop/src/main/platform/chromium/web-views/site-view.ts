@@ -55,6 +55,7 @@ export class SiteView implements WebView, PageHandle {
   private cacheOff = false
   /** What the page asks for in the present "new-window". */
   private asked: Popup | undefined
+  private readonly popupId: string | undefined
 
   /** A pop-up is there from the beginning. */
   constructor(
@@ -62,6 +63,7 @@ export class SiteView implements WebView, PageHandle {
     private popup?: Popup,
   ) {
     if (!popup) return
+    this.popupId = popup.id
     if (popup.blank) this.status.url = 'about:blank'
     else this.status.change({ loading: true })
     this.connect().catch(() => this.close())
@@ -174,6 +176,8 @@ export class SiteView implements WebView, PageHandle {
   /** Who began a download in this frame; undefined when it is no frame of this page. */
   beganDownload(frameId: string): { origin: string | null } | undefined {
     const { connection, ownLoad } = this
+    // A pop-up may get a file for its first page.
+    if (!connection && frameId === this.popupId) return { origin: null }
     if (!connection?.frames.has(frameId)) return undefined
     this.ownLoad = false
     return { origin: ownLoad ? null : connection.frames.originOf(frameId) }

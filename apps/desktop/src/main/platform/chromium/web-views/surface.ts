@@ -28,6 +28,8 @@ export interface Look {
 
 /** A pop-up that waits to become the surface of a view. */
 export interface Popup {
+  /** That of its surface. */
+  id: string
   /** It has no address yet. Its opener fills it, or sends it to one. */
   blank: boolean
   open(events: SurfaceEvents): Promise<Surface>

@@ -44,6 +44,7 @@ async function surfaceOf(
     const url = popups.shift()
     if (url === undefined) return false
     events.newWindow(url, {
+      id: popup.id,
       blank: url === 'about:blank',
       open: (its) => surfaceOf(host, popup, its),
       refuse: () => void close(popup.id).catch(() => {}), // closed itself
