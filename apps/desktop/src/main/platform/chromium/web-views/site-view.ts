@@ -112,7 +112,7 @@ export class SiteView implements WebView, PageHandle {
     if (!this.connection && !this.destroyed) this.status.change({ loading: true })
     const { surface } = await this.connect()
     if (!(await this.mayLeave())) return this.status.change({ loading: false })
-    await this.setCache(surface, !LOCAL_ADDRESS.test(url))
+    this.setCache(surface, !LOCAL_ADDRESS.test(url))
     this.ownLoad = true
     await surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
       if (this.connection?.surface === surface) this.status.change({ loading: false })
@@ -184,12 +184,12 @@ export class SiteView implements WebView, PageHandle {
   }
 
   /** What is being made on this PC must show its newest files, of which simple web servers do not say how long they hold. */
-  private async setCache({ session }: Surface, on: boolean): Promise<void> {
+  private setCache({ session }: Surface, on: boolean): void {
     if (this.cacheOff === !on) return
     this.cacheOff = !on
-    // It works only while the browser also tells of every request.
-    await session.send(on ? 'Network.disable' : 'Network.enable', {})
-    if (!on) await session.send('Network.setCacheDisabled', { cacheDisabled: true })
+    // It works only while the browser also tells of every request. A page that stands still answers neither.
+    session.send(on ? 'Network.disable' : 'Network.enable', {}).catch(() => {})
+    if (!on) session.send('Network.setCacheDisabled', { cacheDisabled: true }).catch(() => {})
   }
 
   private takeAsked(): Popup | undefined {
