@@ -5,8 +5,8 @@ import { createChatStore } from './chat-store'
 import { type ChatTarget, identityOf } from './chat-target'
 
 /**
- * The state of an open conversation, and a way to read older messages into it. It starts anew with another conversation or client, but not with the copy of a
- * client that comes with a mended line.
+ * The state of an open conversation, and a way to read older messages into it. It starts anew with another conversation
+ * or client, but not with the copy of a client that comes with a mended line.
  */
 export const useSession = (client: EngineClient, target: ChatTarget): [ChatState, readOlder: () => void] => {
   const identity = identityOf(target)

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createSdkMcpServer, tool } from '@anthropic-ai/claude-agent-sdk/core'
@@ -193,14 +193,15 @@ describe.concurrent('the real agent program', () => {
     await hasEnded(trace)
   })
 
-  test('resumes a conversation after the end of its child', async () => {
+  test('resumes a conversation after the end of its child, also when its folder has moved', async () => {
     const first = await start('resume')
     const { events } = await turn(first.child, 'remember 7')
     await first.child.close()
     expect(await first.child.exited).toEqual({ code: 0 })
 
     const init = events.find((event) => event.kind === 'init')
-    const { child } = await start('resume', { resume: init?.providerSessionId })
+    await rename(first.cwd, join(root, 'moved'))
+    const { child } = await start('moved', { resume: init?.providerSessionId })
     expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
     const requests = model.requests.map((request) => JSON.stringify(request.messages))
     const ours = requests.filter((request) => request.includes('remember 7')) // another test asks the same

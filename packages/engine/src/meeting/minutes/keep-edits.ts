@@ -5,7 +5,10 @@ const LINES = /(?<=\n)/
 /** A speaker's name stands between asterisks, right before what was said. */
 const WORDS = /(?<=\s)|(?<=\*\*)|(?=\*\*)/
 
-/** Brings what has changed from `before` to `after` into the person's edit of `before`. Where both changed the same words, the person's stay. */
+/**
+ * Brings what has changed from `before` to `after` into the person's edit of `before`. Where both changed the same words,
+ * the person's stay.
+ */
 export const keepEdits = (before: string, edited: string, after: string): string => {
   const merged = merge(before, edited.replaceAll('\r\n', '\n'), after, BLOCKS)
   return edited.includes('\r\n') ? merged.replaceAll('\n', '\r\n') : merged
