@@ -10,8 +10,7 @@ export const ACP_COPY = {
   tooLong: '대화와 첨부가 너무 길어서 Gemini가 다 읽지 못해요 — 새 대화에서 나누어 시켜 주세요',
   serverDown: 'Gemini 서버가 지금 답하지 못해요 — 잠시 뒤 다시 보내 주세요',
   noConnection: 'Gemini에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',
-  retrying:
-    'Gemini가 아직 답하지 못해 다시 해 보고 있어요 — 몇 분 걸릴 수 있어요. 사용 한도나 인터넷 연결을 확인해 주세요',
+  retrying: 'Gemini가 답하지 못해 다시 해 보고 있어요 — 사용 한도나 인터넷 연결을 확인해 주세요',
   noAnswer: 'Gemini CLI가 응답하지 않아요',
   policy: 'Gemini가 승인을 묻지 않는 모드로 시작돼 멈췄어요 — Gemini 설정의 기본 승인 모드를 확인해 주세요',
   edited: '고친 입력으로는 Gemini의 요청을 허용할 수 없어서 거절했어요',
