@@ -52,7 +52,7 @@ export class DebuggedBrowser {
   /** The page of the application's window; undefined until there is one. */
   async page(): Promise<Page | undefined> {
     const { address } = this
-    return address && (await windowAt(address)) ? connect(address) : undefined
+    return address && (await windowAt(address)) ? connect(address, path.dirname(this.program)) : undefined
   }
 
   /**
@@ -97,7 +97,7 @@ const numberAt = async ({ webSocketDebuggerUrl }: WindowTarget, expression: stri
   return JSON.parse(String(answer)).result?.result.value
 }
 
-const connect = async (address: string): Promise<Page | undefined> => {
+const connect = async (address: string, artifactsDir: string): Promise<Page | undefined> => {
   const socket = new WebSocket(address)
   await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
   const transport: ConnectOverCDPTransport = {
@@ -108,7 +108,7 @@ const connect = async (address: string): Promise<Page | undefined> => {
     // Windows of an installed app have a type of their own, which the library passes over.
     transport.onmessage?.(JSON.parse(String(text).replaceAll('"type":"app"', '"type":"page"')))
   })
-  const browser = await chromium.connectOverCDP(transport, { noDefaults: true })
+  const browser = await chromium.connectOverCDP(transport, { noDefaults: true, artifactsDir })
   const page = browser.contexts()[0]?.pages()[0]
   // The next try opens another door, and each one that stays open holds up every new page.
   if (!page) socket.close()
