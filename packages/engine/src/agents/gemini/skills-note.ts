@@ -6,16 +6,23 @@ const GIT_NOTE =
   'no saved login for an https address. So commit and push in the terminal of the user, with the tool "terminal_type", and ' +
   'read there how it went. Without that tool, use your shell, and tell the user which hooks did not run.'
 
-/** Tells the agent of the skills; the program itself looks for some only in places that are the person's own. */
-export const skillsNote = (skills: readonly AgentSkill[] = []): string => {
-  if (skills.length === 0) return ''
-  const list = skills.map(({ name, description, folder }) => `- ${name} (${folder}): ${description}`)
-  return `[Note from the pelmoria app, not from the user: the app shows some files beside this chat, in formats of its own. \
-Each folder below has a SKILL.md with the instructions for one kind of work. When a task matches, read that file whole \
-first, with a shell command such as "cat", and follow it.
-${list.join('\n')}
-${GIT_NOTE}
-End of the note.]
+const SKILLS_LEAD =
+  'The app shows some files beside this chat, in formats of its own. Each folder below has a SKILL.md with the ' +
+  'instructions for one kind of work. When a task matches, read that file whole first, with a shell command such as ' +
+  '"cat", and follow it.'
 
-`
+/**
+ * Tells the agent how to use git, and of the skills, where there are any: the program itself looks for some only in places
+ * that are the person's own.
+ */
+export const skillsNote = (skills?: readonly AgentSkill[]): string => {
+  if (!skills) return ''
+  const list = skills.map(({ name, description, folder }) => `- ${name} (${folder}): ${description}`)
+  const lines = [
+    '[Note from the pelmoria app, not from the user.',
+    ...(list.length > 0 ? [SKILLS_LEAD, ...list] : []),
+    GIT_NOTE,
+    'End of the note.]',
+  ]
+  return `${lines.join('\n')}\n\n`
 }
