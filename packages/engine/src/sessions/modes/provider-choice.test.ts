@@ -44,6 +44,17 @@ test('after an AI without a login has failed, another one takes up the question'
   expect(session.view().provider).toMatchObject({ id: 'codex', locked: true })
 })
 
+test('what a teammate had asked of an AI without a login reaches no other one as words of the person', async () => {
+  const { session, agent, settle } = openSession()
+  session.receive('배포해 줘', '동료')
+  takeUp(agent())
+  agent().answer('', { ok: false, error: 'authentication_failed' })
+  await settle()
+  session.setProvider('codex')
+  session.send('안녕')
+  expect(agent().sent[0]?.text).toBe('안녕')
+})
+
 test('the model of a Gemini conversation changes at any time, for the agent at work too', async () => {
   const { session, db, cwd, started, agent } = openSession()
   expect(() => session.setModel('gemini-3-pro')).toThrow('이 대화에서는 AI를 고를 수 없어요')

@@ -20,13 +20,15 @@ export const isProviderLocked = (session: SessionState): boolean => {
 
 /** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
 export const setProvider = (session: SessionState, id: ProviderId): void => {
-  const { kind, providerId: from } = session
+  const { kind, providerId: from, deps } = session
   if (kind !== 'project' || session.isLiveThread) throw new Error(PROVIDER_COPY.notHere)
   if (id === from) return
   if (isProviderLocked(session)) throw new Error(PROVIDER_COPY.locked)
 
   if (session.providerSessionId !== null) {
-    const question = latestQuestion(session)
+    // What others have asked for must not reach the new one as the person's own words.
+    const origins = deps.tables.turns.originsSince(session.key, deps.clock.now())
+    const question = origins.every((origin) => origin === false) ? latestQuestion(session) : null
     if (question) session.queue.unheard = { ...question, text: unanswered(question.text, null) }
     setProviderSession(session, null)
   }
