@@ -52,7 +52,7 @@ beforeAll(async () => {
       'Written.',
     ],
     'serve it': [{ tool: 'exec_command', input: { cmd: 'sleep 3', yield_time_ms: 250 } }, 'It runs.'],
-    'leave a server': [longCommand('server', 250), 'It runs.'],
+    'leave a server': [...subagent('help along'), longCommand('server', 250), 'It runs.'],
     'work alone': [longCommand('own'), 'Never said.'],
     'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
     'work for ever': [
@@ -63,7 +63,7 @@ beforeAll(async () => {
     'ask a helper': [...subagent('say pong'), [{ pause: 500 }, 'My own text.']],
     'say pong': ['pong'],
     'work long': [...subagent('help along'), longCommand('own'), 'Never said.'],
-    'help along': [longCommand('helper'), 'Never said.'],
+    'help along': [longCommand('helper', 30_000), 'Never said.'],
     'commit it': [
       {
         tool: 'exec_command',
@@ -245,14 +245,17 @@ describe.concurrent('the real Codex program', () => {
 
   test('stops a command without the web server that an earlier turn left running', async () => {
     const { child, cwd } = await start('stop one')
-    const [server = '', own = ''] = ['server', 'own'].map((name) => join(cwd, name))
+    const traces = ['own', 'helper'].map((name) => join(cwd, name))
     await turn(child, 'leave a server')
     child.send('work alone')
-    await vi.waitFor(() => stat(own), patient)
+    await vi.waitFor(() => Promise.all(traces.map((trace) => stat(trace))), patient)
     await child.interrupt()
     await until(child, 'idle')
-    await vi.waitFor(async () => expect(await stillGrows(own)).toBe(false), patient)
-    expect(await stillGrows(server)).toBe(true)
+    await vi.waitFor(
+      async () => expect(await Promise.all(traces.map(stillGrows))).toEqual([false, false]),
+      patient,
+    )
+    expect(await stillGrows(join(cwd, 'server'))).toBe(true)
   })
 
   test('reaches the tool servers of the conversation', async () => {

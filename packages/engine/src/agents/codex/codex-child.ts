@@ -197,11 +197,11 @@ class CodexChild implements AgentHandle {
     await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
   }
 
-  /** A web server that an earlier turn has left running goes on. */
+  /** A web server that an earlier turn has left running goes on, but not what a sub-agent has been at since then. */
   private async endCommands(threadId: unknown): Promise<void> {
     const terminals = (method: string, params = {}) =>
       this.codex.request(`thread/backgroundTerminals/${method}`, { threadId, ...params })
-    if (this.leftRunning.length === 0) return void (await terminals('clean'))
+    if (this.leftRunning.length === 0 || !this.isOwn(threadId)) return void (await terminals('clean'))
     const spared = this.leftRunning
     const endOthers = async () => {
       for (const { itemId, processId } of records(fields(await terminals('list')).data))
