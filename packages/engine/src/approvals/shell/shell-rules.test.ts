@@ -630,6 +630,7 @@ test.each([
   ['git push', 'git push origin +main', false],
   ['git push', 'git push origin :main', false],
   ['git push', 'git push -d origin main', false],
+  ['git push', 'git push --prune origin', false],
   ['git branch', 'git branch -D old', false],
   ['git reset', 'git reset --har', false],
   ['gh repo', 'gh repo clone a/b', true],

@@ -17,7 +17,7 @@ const NEVER_COVERED = /^(?:(?:--force|--force-with-lease|--hard|--delete)(?:=|$)
 /** The same for git, which takes them joined and shortened, and a "+" for a forced push. */
 const GIT_NEVER_COVERED = /^(?:-[a-zA-Z\d]*[fD]|--(?:forc|ha|del?$|dele)|\+)/
 /** How a push deletes on the other side, besides "--delete". */
-const PUSH_DELETES = /^(?:-[a-zA-Z]*d|:.)/
+const PUSH_DELETES = /^(?:-[a-zA-Z]*d|--pru|:.)/
 
 /** What makes "find" run or delete something. */
 const FIND_ACTS = /^-(?:exec(?:dir)?|ok(?:dir)?|delete|fprint[0f]?|fls)$/
