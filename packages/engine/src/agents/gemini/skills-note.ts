@@ -1,10 +1,11 @@
 import type { AgentSkill } from '../agent'
 
-/** The program switches both off for its commands, and no setting brings them back. */
+/** The program switches both off for its commands, and no setting brings them back. Each look at the terminal asks. */
 const GIT_NOTE =
   'In your shell, git skips the hooks of the project, such as checks before a commit or the upload of large files, and finds ' +
-  'no saved login for an https address. So commit and push in the terminal of the user, with the tool "terminal_type", and ' +
-  'read there how it went. Without that tool, use your shell, and tell the user which hooks did not run.'
+  'no saved login for an https address. So where the project has hooks (look at .git/hooks, .husky and .gitattributes), ' +
+  'commit and push in the terminal of the user, with the tool "terminal_type", and read there how it went. Push there to an ' +
+  'https address, too. Otherwise use your shell. Without that tool, use it as well, and tell the user which hooks did not run.'
 
 const SKILLS_LEAD =
   'The app shows some files beside this chat, in formats of its own. Each folder below has a SKILL.md with the ' +
