@@ -341,6 +341,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       const popup = page.takePopup()
       if (!popup) return
       made.push(popup)
+      popup.keepDrawn(true) // the agent's
       popups.push(popup.page)
     })
     const size = "'width=480,height=640'"
@@ -360,12 +361,15 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
     // Written by its opener, it is guarded like any page.
     const earlier = popups.length
+    await host.window.focus()
+    await poll(() => host.window.focused).toBe(true)
     await page.run(
       `written = open('', 'receipt', ${size}); written.document.write('<title>영수증</title><a href="/two">보기</a>'); 0`,
       { gesture: true },
     )
     const receipt = await vi.waitUntil(() => popups[earlier], 20_000)
     await poll(receipt.title).toBe('영수증')
+    await poll(() => screen.hasFocus('pelmoria')).toBe(true)
     await page.run(`written.document.open(); written.document.write('<a href="/two">보기</a>')`)
     const closeKey = `new KeyboardEvent('keydown', { keyCode: 87, ctrlKey: true, cancelable: true })`
     expect(await receipt.run(`document.dispatchEvent(${closeKey})`)).toBe(false)
@@ -374,8 +378,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     receipt.run('close()').catch(() => {})
     await poll(() => page.run('written.closed')).toBe(true)
 
-    // What a link opens is asked for once, by the tab that is made for it.
+    // What a link opens is asked for once, by the tab that is made for it. In an editor it opens nothing.
     const heard = record(page, 'new-window')
+    await page.run(`document.body.innerHTML = '<p contenteditable><a href="/one" target="_blank">link</a>'`)
+    await page.run('document.body.offsetWidth && document.links[0].click()', { gesture: true })
     await click(page, '<a href="/two?once" target="_blank">link</a>')
     await poll(() => heard).toEqual(['new-window /two?once'])
     if (mode === 'isolated') expect(site.asked).not.toContain('/two?once')

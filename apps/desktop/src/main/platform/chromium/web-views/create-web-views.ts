@@ -81,7 +81,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
       : EmbeddedSurfaces.inPage(host.devtools, target.session, options.partition)
   }
 
-  async function openSurface(events: SurfaceEvents, look: Look, popup?: Popup): Promise<Surface> {
+  async function openSurface(events: SurfaceEvents, look: () => Look, popup?: Popup): Promise<Surface> {
     const window = deps.window()
     if (!(window instanceof BrowserWindow)) throw new Error('the main window is not open')
     const { devtools } = host
@@ -110,7 +110,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   async function openOwnWindow(
     main: AppWindow,
     events: SurfaceEvents,
-    { drawn }: Look,
+    look: () => Look,
     popup?: Popup,
   ): Promise<Surface> {
     const { focused } = main
@@ -122,7 +122,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
       await main.focus()
       givenBackAt = Date.now()
     }
-    if (drawn && focused) await giveBack()
+    if (look().drawn && focused) await giveBack()
     return {
       ...surface,
       withKeys: async (press) => {

@@ -79,6 +79,7 @@ const guardJs = (embedded: boolean) => `{
       const target = link?.target || document.querySelector('base[target]')?.target
       const inNew = type === 'click' && /^_blank$/i.test(target) && !link?.hasAttribute('download')
       if (!(elsewhere || inNew) || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
+      if (link.isContentEditable) return // the click only sets the caret
       event.preventDefault()
       open(link.href, '_blank')
     })

@@ -20,7 +20,7 @@ import { GUARD_WORLD, mayLeaveJs, POSTED_TO_JS, TYPED_AGO_JS } from './site-guar
 import type { Look, Popup, Surface, SurfaceEvents } from './surface'
 
 interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
-  openSurface(events: SurfaceEvents, look: Look, popup?: Popup): Promise<Surface>
+  openSurface(events: SurfaceEvents, look: () => Look, popup?: Popup): Promise<Surface>
   devtools(): DevTools
   viewOf(popup: Popup): WebView
 }
@@ -230,7 +230,7 @@ export class SiteView implements WebView, PageHandle {
     }
     const { popup } = this
     this.popup = undefined
-    const surface = await this.deps.openSurface(events, this.look, popup)
+    const surface = await this.deps.openSurface(events, () => this.look, popup)
     const { session } = surface
     const connection = { surface, frames: new PageFrames(this.deps.devtools(), surface) }
     session.on('Inspector.targetCrashed', events.closed)
