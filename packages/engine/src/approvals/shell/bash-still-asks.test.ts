@@ -12,6 +12,7 @@ test.each([
   'rm \\\n  -rf build',
   'rd /s /q build',
   'find build -delete',
+  'find . -delete -name "*.log"',
   'Remove-Item build -Recurse',
   'sudo ls',
   '/usr/bin/sudo ls',

@@ -65,9 +65,11 @@ const subcommand =
     return names.test(words.join(' '))
   }
 
-/** Without a name to look for, it removes a folder with all that is in it. */
-const findDeletesAll: Test = (args) =>
-  args.includes('-delete') && !args.some((arg) => /^-(?:i?(?:name|path|regex)|wholename|empty)$/.test(arg))
+/** Without a name to look for, or with one that comes too late, it removes a folder with all that is in it. */
+const findDeletesAll: Test = (args) => {
+  const at = args.indexOf('-delete')
+  return at >= 0 && !args.slice(0, at).some((arg) => /^-(?:i?(?:name|path|regex)|wholename|empty)$/.test(arg))
+}
 
 /** Programs that keep asking. A name counts wherever it stands in a command, since many programs start others. */
 const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
