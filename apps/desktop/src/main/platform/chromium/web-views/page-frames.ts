@@ -22,7 +22,7 @@ export class PageFrames {
 
   constructor(
     private readonly devtools: DevTools,
-    private readonly top: Pick<Surface, 'id' | 'session' | 'focus' | 'ownWindow'>,
+    private readonly top: Pick<Surface, 'id' | 'session' | 'focus' | 'ownWindow' | 'opensWindow'>,
   ) {}
 
   async follow(session = this.top.session, popup = false): Promise<void> {
@@ -39,8 +39,11 @@ export class PageFrames {
       'Page.frameDetached',
       ({ frameId, reason }) => reason === 'remove' && this.parents.delete(frameId),
     )
-    // Its process stands still for the new page until it is told to go on, and a refused page cannot be told.
-    session.on('Page.windowOpen', () => session.send('Runtime.runIfWaitingForDebugger').catch(() => {}))
+    session.on('Page.windowOpen', (window) => {
+      // Its process stands still for the new page until it is told to go on, and a refused page cannot be told.
+      session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+      this.top.opensWindow?.(window)
+    })
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
       session.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && this.forget(frame))

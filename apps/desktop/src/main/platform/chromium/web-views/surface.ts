@@ -17,6 +17,8 @@ export interface Surface {
   reload(): Promise<unknown>
   /** Runs `press` while keys reach this page and no other. */
   withKeys(press: () => Promise<void>): Promise<void>
+  /** To be called when the page or a frame of it opens a window. Absent where the surface hears of that by itself. */
+  opensWindow?(window: { url: string; windowFeatures: string[]; userGesture: boolean }): void
   close(): Promise<unknown>
 }
 

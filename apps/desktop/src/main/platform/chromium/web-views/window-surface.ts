@@ -35,11 +35,6 @@ async function surfaceOf(
   void closed.then(() => events.closed())
   /** Addresses of the pop-ups that are about to arrive. */
   const popups: string[] = []
-  session.on('Page.windowOpen', ({ url, windowFeatures, userGesture }) => {
-    const isPopup = url === 'about:blank' || !windowFeatures.includes('toolbar')
-    if (isPopup && userGesture) popups.push(url)
-    else events.newWindow(url) // the window itself is closed as a stray
-  })
   host.offerWindowsOf(page, (popup) => {
     const url = popups.shift()
     if (url === undefined) return false
@@ -65,6 +60,11 @@ async function surfaceOf(
     focus: async () => {},
     reload: () => session.send('Page.reload'),
     withKeys: (press) => press(),
+    opensWindow: ({ url, windowFeatures, userGesture }) => {
+      const isPopup = url === 'about:blank' || !windowFeatures.includes('toolbar')
+      if (isPopup && userGesture) popups.push(url)
+      else events.newWindow(url) // the window itself is closed as a stray
+    },
     close: () => close(id),
   }
 }
