@@ -262,6 +262,17 @@ test('a lost agent session begins afresh with the last question and answer, once
   expect(started).toHaveLength(3)
 })
 
+test('nothing is said of a lost record when the agent had never answered', async () => {
+  const { ends, agent, settle, told, transcript, session } = await working([])
+  await ends('키가 맞지 않아요', { ok: false })
+  session.release()
+  session.send('다시 해 줘')
+  agent().answer('', GONE)
+  await settle()
+  expect(told()[2]).toEqual(told()[1])
+  expect(transcript().at(-1)).toBe('user: 다시 해 줘')
+})
+
 test('a conversation of an agent program that is no longer used also forgets its model', async () => {
   const { db, cwd } = openSession()
   db.prepare(

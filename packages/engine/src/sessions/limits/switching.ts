@@ -63,16 +63,20 @@ export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
 
 /** Begins a new agent session, since the agent program has lost the record of the old one. */
 export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
-  const { providerSessionId } = session
+  const { key, providerSessionId, deps } = session
   turn.recovered = true
   session.log('session.transcript-gone', { providerSessionId })
+  // Gemini keeps no record before its first answer, so that none is lost then.
+  const hadRecord = deps.tables.turns.anyDone(key)
   void replaceChild(session, turn, () => {
-    const seed = seedOf(session, turn)
+    const isWhole = !hadRecord && !turn.userText.endsWith(RESUME_PROMPT)
+    const seed = isWhole ? { text: turn.userText, images: turn.images } : seedOf(session, turn)
     setProviderSession(session, null)
     const fromAgy = providerSessionId?.startsWith('agy:')
     if (fromAgy) setModel(session, null)
     spawn(session)
-    post(session, 'system', fromAgy ? LIMIT_TEXTS.fromAgy : LIMIT_TEXTS.transcriptGone)
+    if (fromAgy) post(session, 'system', LIMIT_TEXTS.fromAgy)
+    else if (hadRecord) post(session, 'system', LIMIT_TEXTS.transcriptGone)
     sendAgain(session, seed.text, seed.images)
   })
 }

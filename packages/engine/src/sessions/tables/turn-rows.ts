@@ -49,6 +49,9 @@ export const turnRows = (db: Statements) => {
       'SELECT status FROM turns WHERE session_key = ? ORDER BY started_at DESC, rowid DESC LIMIT 1',
     )
     .pluck()
+  const anyDone = db
+    .prepare<[string], number>(`SELECT 1 FROM turns WHERE session_key = ? AND status = 'done' LIMIT 1`)
+    .pluck()
   const latest = db.prepare<[string, number], TurnTimes>(
     `SELECT id, status, started_at AS startedAt, ended_at AS endedAt FROM turns WHERE session_key = ?
      ORDER BY started_at DESC, rowid DESC LIMIT ?`,
@@ -85,6 +88,9 @@ export const turnRows = (db: Statements) => {
     /** Oldest first. */
     latest(sessionKey: string, count: number): TurnTimes[] {
       return latest.all(sessionKey, count).reverse()
+    },
+    anyDone(sessionKey: string): boolean {
+      return anyDone.get(sessionKey) !== undefined
     },
     latestFailed(sessionKey: string): boolean {
       return latestStatus.get(sessionKey) === 'failed'
