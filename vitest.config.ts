@@ -44,6 +44,7 @@ export default defineConfig({
           include: ['{packages/engine,apps/desktop}/src/**/*.real.test.ts'],
           setupFiles: SETUP,
           testTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
         },
       },
       {

@@ -9,7 +9,7 @@ export const MoreMessages = ({ scroller, onNear }: Props) => {
   useEffect(() => {
     const box = scroller.current
     if (!place.current || !box) return
-    const watch = new IntersectionObserver(([entry]) => entry?.isIntersecting && near(), {
+    const watch = new IntersectionObserver((seen) => seen.at(-1)?.isIntersecting && near(), {
       root: box,
       rootMargin: '800px 0px',
     })

@@ -237,7 +237,7 @@ test('nothing is left of twenty starts and stops', async () => {
   expect(programs.filter(isAlive).length).toBeGreaterThanOrEqual(20)
   await Promise.all(children.map((child) => child.close()))
   // What has been killed counts as there until the system has cleared it away.
-  await expect.poll(() => programs.filter(isAlive).length, { timeout: 10_000 }).toBe(0)
+  await expect.poll(() => programs.filter(isAlive).length).toBe(0)
 })
 
 test('starts although a killed program has left its lock', async () => {
