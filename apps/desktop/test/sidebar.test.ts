@@ -181,8 +181,6 @@ test('what was opened by hand outlives a fold of the project and of the bar', as
   const page = await app.open({
     'session.list': () => ({ sessions: [sessionView(), handedOver, ...others] }),
   })
-  // On a busy machine a click on a row that still moves can miss it.
-  await page.emulateMedia({ reducedMotion: 'reduce' })
   await button('가게').click()
   await button('1개 더 보기').click()
   await button('대화 6').waitFor()

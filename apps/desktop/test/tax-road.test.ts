@@ -57,8 +57,6 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await button('저장하고 계산').click()
   await page.getByRole('img', { name: /^월 계약액에 따른 실수령/ }).waitFor()
   const retireYear = page.getByRole('region', { name: '2025 퇴직한 해' })
-  // On a busy machine a click on a row that still moves can miss it.
-  await page.emulateMedia({ reducedMotion: 'reduce' })
   await retireYear.getByRole('button', { name: '다른 방법 2개' }).click()
   await retireYear.getByRole('button', { name: /^간편장부 기장/ }).click()
   await retireYear.getByText('세무사 기장 수수료').waitFor()
