@@ -23,12 +23,18 @@ export class AppServers {
     return PROJECT_TOOL_IDS.filter((tool) => off[tool] && this.toolAvailable(tool, kind))
   }
 
+  /** Those for conversations of its kind, whatever the person has turned off. */
+  availableTo({ kind, providerId }: Pick<Conversation, 'kind' | 'providerId'>): AppServer[] {
+    return this.contributions.toolServers.filter(
+      ({ name, available }) =>
+        (APP_SERVER_ROUTE[name] === 'both' || providerId === 'claude') && available(kind),
+    )
+  }
+
   appServersFor(conversation: Conversation): AppServer[] {
     const off = this.switchedOff(conversation)
-    return this.contributions.toolServers.filter(
+    return this.availableTo(conversation).filter(
       (server) =>
-        (APP_SERVER_ROUTE[server.name] === 'both' || conversation.providerId === 'claude') &&
-        server.available(conversation.kind) &&
         !(server.tool && off.includes(server.tool)) &&
         (server.offeredTo?.(conversation) ?? true) &&
         (!server.optional || givesServer(server, conversation)),

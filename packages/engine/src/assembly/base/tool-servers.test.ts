@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
@@ -44,4 +44,28 @@ test('a Claude agent gets the tools that the person left on for its project, and
     settings: undefined,
     off: '',
   })
+})
+
+test('the assistant gets the tools of an app that is installed while its agent lives', async () => {
+  const started: { servers: string[]; agent: ScriptedAgent }[] = []
+  const { call } = openEngine(tempFolder(), {
+    startChild: ({ mcpServers = {} }) => {
+      const agent = new ScriptedAgent()
+      started.push({ servers: Object.keys(mcpServers), agent })
+      return agent
+    },
+  })
+  const ask = async (text: string) => {
+    await call('zun.send', { text })
+    await vi.waitFor(() => expect(started.at(-1)?.agent.sent.at(-1)?.text).toContain(text))
+    started.at(-1)?.agent.answer('네')
+    await vi.waitFor(async () => expect(await call('zun.history', {})).toMatchObject({ phase: 'idle' }))
+    return started.length
+  }
+  expect(await ask('안녕')).toBe(1)
+  await call('apps.install', { id: 'tax' })
+  expect(await ask('세금은?')).toBe(2)
+  expect(started.map(({ servers }) => servers.includes('pelmoria-tax'))).toEqual([false, true])
+  await call('apps.remove', { id: 'tax' })
+  expect(await ask('고마워')).toBe(2)
 })

@@ -21,6 +21,8 @@ export interface ToolServers
   extends Pick<AppServers, 'toolAvailable'>,
     Pick<ToolGateway, 'gateway' | 'gatewayFor' | 'appToolsNow' | 'childEnded'> {
   childExtras(conversation: Conversation): Partial<AgentChildOptions>
+  /** The names of the servers that a new agent of the conversation could have. */
+  serversNow(conversation: Conversation): string[]
   /** For the agents that get no `childExtras`. */
   skills: NonNullable<AgentChildOptions['skills']>
 }
@@ -56,6 +58,7 @@ export const createToolServers = (
   return {
     toolAvailable: (tool, kind) => servers.toolAvailable(tool, kind),
     childExtras: claudeChildExtras({ world, stores, settings, servers, apps }),
+    serversNow: (conversation) => servers.availableTo(conversation).map(({ name }) => name),
     skills: () => agentSkills(stores.harness, apps),
     gateway,
     gatewayFor,

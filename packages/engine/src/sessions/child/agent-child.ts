@@ -8,6 +8,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   const { key, cwd, deps, check } = session
   const { accountId, providerId, providerModel, providerSessionId } = session.record
   const appTools = session.appToolsNow()
+  const servers = deps.serversNow?.(session.conversation) ?? []
   const child = deps.startChild(
     {
       ...(providerId === 'claude' && deps.childExtras?.(session.conversation)),
@@ -30,6 +31,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   )
   session.childState.attach(child)
   session.childAppTools = appTools
+  session.childServers = servers
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)

@@ -74,6 +74,8 @@ export abstract class SessionState {
   askedToGoOn: number | null = null
   /** The child was started with the app's tools. */
   childAppTools = true
+  /** The tool servers that there were for the child when it was started. */
+  childServers: readonly string[] = []
   /** The folder that the child was started in. */
   childCwd = ''
   slashCommands: string[] = []
@@ -309,6 +311,14 @@ export abstract class SessionState {
   appToolsNow(): boolean {
     const { providerId, cwd, deps } = this
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
+  }
+
+  /** Whether a child started now would have other tools, as after the person has linked an account. */
+  get toolsChanged(): boolean {
+    const servers = this.deps.serversNow?.(this.conversation) ?? []
+    return (
+      this.appToolsNow() !== this.childAppTools || servers.some((name) => !this.childServers.includes(name))
+    )
   }
 
   lacksNow(): Feature[] {

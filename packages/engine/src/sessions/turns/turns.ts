@@ -51,9 +51,9 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     return
   }
   const moved = session.childCwd !== cwd
-  const toolsChanged = session.appToolsNow() !== session.childAppTools && session.backgroundTasks === 0
+  const toolsChanged = session.toolsChanged && session.backgroundTasks === 0
   if (session.child && (moved || toolsChanged)) {
-    session.log('child.restart-tools', { tools: !session.childAppTools })
+    session.log('child.restart-tools', { tools: session.appToolsNow() })
     setPhase(session, 'starting')
     void replaceChild(session, turn, () => handOver(session, turn))
   } else if (judge) {
