@@ -29,7 +29,8 @@ export const startShellNotices = ({ shell, dataDir, engine, remote }: ShellNotic
     pushSelf: async (...push) => (await remote)?.pushSelf(...push) ?? Promise.reject(new Error('signed_out')),
     popup: {
       win: (dismissed) => {
-        popupWin = makePopup(platform, dismissed)
+        const { displayForPerson } = shell.panels
+        popupWin = makePopup({ ...platform, displayAtPointer: displayForPerson }, dismissed)
         return popupWin
       },
       call: async (method, params) => runningEngine()?.call(method, params) ?? { ok: false },

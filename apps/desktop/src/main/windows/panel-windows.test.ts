@@ -105,6 +105,26 @@ test('the slide editor takes a picked deck once, and presents while all other wi
   expect(muted()).toEqual([false, false, false, false])
 })
 
+test('a projector that is plugged in during the show gets the slides alone', async () => {
+  const { platform, shell, main, open } = await start()
+  const audience = await open('slides')
+  const shownAgain = () => main.ask('shell:openPanel', 'slides', 's1', 'deck-1')
+  await shownAgain()
+  expect(audience.fullscreen).toBeFalsy()
+
+  const bounds = { x: 1920, y: 0, width: 1024, height: 768 }
+  platform.screens.push({ id: 99, bounds, workArea: bounds, scale: 1, primary: false })
+  await main.focus()
+  expect(await shownAgain()).toBe('focused')
+  expect([audience.bounds(), audience.fullscreen]).toEqual([bounds, true])
+
+  // What is for the person alone stays off it, wherever the pointer is.
+  platform.pointer = { x: 2000, y: 100 }
+  expect((await shell.panels.displayForPerson()).id).toBe(platform.screens[0]?.id)
+  await audience.close()
+  expect((await shell.panels.displayForPerson()).id).toBe(99)
+})
+
 test('a stop closes the panel windows, also one that is still opening, and saves their places', async () => {
   const { platform, shell, main, boundsFile } = await start()
   const opening = main.ask('shell:openPanel', 'doc', 's1', '')

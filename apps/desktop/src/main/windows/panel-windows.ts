@@ -11,13 +11,16 @@ import {
 } from '@pelmoria/contract'
 import { writePrivateFile } from '@pelmoria/engine/basics'
 import { push } from '../bridge/serve'
-import { type AppWindow, type DesktopPlatform, primaryDisplay } from '../platform'
+import { type AppWindow, type DesktopPlatform, type Display, primaryDisplay } from '../platform'
 import { bringUp } from './bring-up'
 import type { Leaving } from './leaving'
 import { audiencePlace, placeFor, readSavedPlaces, type SavedPlaces } from './panel-placement'
 
 interface PanelWindowsDeps {
-  platform: Pick<DesktopPlatform, 'paths' | 'openWindow' | 'focusedWindow' | 'displays' | 'displayMatching'>
+  platform: Pick<
+    DesktopPlatform,
+    'paths' | 'openWindow' | 'focusedWindow' | 'displays' | 'displayMatching' | 'displayAtPointer'
+  >
   /** The main window, while it lives. */
   main(): AppWindow | null
   leaving: Pick<Leaving, 'isHeardBy' | 'askPage'>
@@ -60,6 +63,7 @@ export class PanelWindows {
     const ref = readPanelRef(tool, sessionKey)
     if (!ref) throw new Error('bad panel')
     const shown = this.lastShow.then(async () => {
+      if (ref.tool === AUDIENCE) await this.leavePresenter(ref)
       if (await this.focus(ref)) return 'focused'
       await this.create(ref, panelTitle(title))
       return 'opened'
@@ -73,6 +77,15 @@ export class PanelWindows {
     const panel = this.find(ref)
     if (panel) await bringUp(panel.win)
     return panel !== undefined
+  }
+
+  /** The display under the pointer, but never the one where an audience is to see slides alone. */
+  readonly displayForPerson = async (): Promise<Display> => {
+    const { platform } = this.deps
+    const display = await platform.displayAtPointer()
+    const audience = this.live().find(({ ref }) => ref.tool === AUDIENCE)
+    if (!audience || (await this.displayOf(audience.win))?.id !== display.id) return display
+    return (await platform.displays()).find(({ id }) => id !== display.id) ?? display
   }
 
   /** Hands a deck to an open slide editor. */
@@ -142,12 +155,33 @@ export class PanelWindows {
   }
 
   private async placeOf(tool: PanelTool) {
-    const { platform, main } = this.deps
+    const { platform } = this.deps
     const displays = await platform.displays()
     if (tool !== AUDIENCE) return placeFor(this.saved()[tool], displays, primaryDisplay(displays))
+    return audiencePlace(displays, (await this.presenterDisplay())?.id)
+  }
+
+  private async presenterDisplay(): Promise<Display | null> {
+    const { platform, main } = this.deps
     const presenter = platform.focusedWindow() ?? main()
-    const display = presenter && (await platform.displayMatching(presenter.bounds()))
-    return audiencePlace(displays, display?.id)
+    return presenter && platform.displayMatching(presenter.bounds())
+  }
+
+  /** An audience window lies on the presenter's display when the projector was plugged in, or in again, after it opened. */
+  private async leavePresenter(ref: PanelRef): Promise<void> {
+    const win = this.find(ref)?.win
+    const display = win && (await this.displayOf(win))
+    if (!display || display.id !== (await this.presenterDisplay())?.id) return
+    const { fullscreen, ...place } = audiencePlace(await this.deps.platform.displays(), display.id)
+    if (!fullscreen) return
+    await win.setBounds(place)
+    await win.setFullscreen(true)
+  }
+
+  /** Where the window is now: its bounds do not follow when the system moves it in full screen. */
+  private async displayOf(win: AppWindow): Promise<Display | null> {
+    const origin = await win.contentOrigin().catch(() => null) // it is closing
+    return origin && this.deps.platform.displayMatching({ ...origin, width: 1, height: 1 })
   }
 
   private changed(): void {
