@@ -1,15 +1,21 @@
+import { display } from '../file/cell-format'
 import { computeSheet } from '../file/compute-sheet'
 import type { SheetFile } from '../file/sheet-file'
-import { usedGrid } from '../file/tab-queries'
+import { formatAt, usedGrid } from '../file/tab-queries'
 import { type CellValue, isError, toStr } from '../formula/values'
 
-/** A tab's computed values, without number formats. */
+/** A tab's computed values, without number formats. Only a date is written as one: no reader could tell it from 46380. */
 export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
   const tab = sheet.tabs.find(({ name }) => name === tabName)
   const valueAt = computeSheet(sheet).get(tabName)
   if (!tab || !valueAt) return ''
   const { cols, rows } = usedGrid(tab)
-  const line = (row: number) => Array.from({ length: cols }, (_, col) => field(valueAt(col, row))).join(',')
+  const fieldAt = (col: number, row: number) => {
+    const value = valueAt(col, row)
+    const isDate = typeof value === 'number' && formatAt(tab, { col, row }).num === 'date'
+    return isDate ? display(value, { num: 'date' }) : field(value)
+  }
+  const line = (row: number) => Array.from({ length: cols }, (_, col) => fieldAt(col, row)).join(',')
   return Array.from({ length: rows }, (_, row) => line(row)).join('\r\n')
 }
 

@@ -7,9 +7,14 @@ import { sheetToXlsx } from './xlsx'
 import { crc32 } from './zip-store'
 
 test('the CSV starts at A1, and no text in it can run as a formula', () => {
-  const cells = { B2: '=-1234.5', C2: true, D2: '=D2', A3: 'a,"b"', B3: '+82 10', C3: '="=1"', D3: '두\n줄' }
-  const sheet = sheetOf({ cells, format: { B2: { num: 'krw' } } }, {})
-  expect(tabToCsv(sheet, '시트1')).toBe(`,,,\r\n,-1234.5,true,#CYCLE!\r\n"a,""b""","'+82 10","'=1","두\n줄"`)
+  const cells = {
+    A2: 46380,
+    ...{ B2: '=-1234.5', C2: true, D2: '=D2', A3: 'a,"b"', B3: '+82 10', C3: '="=1"', D3: '두\n줄' },
+  }
+  const sheet = sheetOf({ cells, format: { A2: { num: 'date' }, B2: { num: 'krw' } } }, {})
+  expect(tabToCsv(sheet, '시트1')).toBe(
+    `,,,\r\n2026-12-24,-1234.5,true,#CYCLE!\r\n"a,""b""","'+82 10","'=1","두\n줄"`,
+  )
   expect([tabToCsv(sheet, '시트2'), tabToCsv(sheet, '없음')]).toEqual(['', ''])
 })
 

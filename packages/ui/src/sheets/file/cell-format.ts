@@ -38,6 +38,16 @@ const TENTHS = withDecimals(0, 1)
 const DAY_ZERO = Date.UTC(1899, 11, 30)
 const DAY_MS = 86_400_000
 
+const DATE = /^(?=.{8})(\d{4})([-./]?) ?(\d{1,2})\2 ?(\d{1,2})\.?$/
+
+/** The day number of a date such as 2026-12-24, 2026. 12. 24. or 20261224. */
+export const dayNumber = (text: string): number | undefined => {
+  const [, year, , month, day] = DATE.exec(text)?.map(Number) ?? []
+  if (year === undefined || month === undefined || day === undefined) return undefined
+  const time = Date.UTC(year, month - 1, day)
+  return new Date(time).getUTCDate() === day && month <= 12 ? (time - DAY_ZERO) / DAY_MS : undefined
+}
+
 /** The text that a cell shows. */
 export const display = (value: CellValue, { num = 'number' }: CellFormat): string => {
   if (isError(value)) return value.error

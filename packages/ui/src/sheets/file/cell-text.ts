@@ -1,4 +1,6 @@
 // What a text in a cell stands for.
+import { to15Digits } from '../formula/values'
+import { dayNumber, type NumFormat } from './cell-format'
 import type { StoredValue } from './sheet-file'
 
 const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
@@ -18,11 +20,29 @@ export const plainNumber = (text: string): number | undefined => {
   return isKept ? number : undefined
 }
 
-/** The value to store for what the person typed. Null removes the cell. */
-export const typed = (input: string): StoredValue => {
+/** The number that a cell of this format would show so. Left as a text, it would be missing from every sum. */
+const shownNumber = (text: string, num: NumFormat | undefined): number | undefined => {
+  switch (num) {
+    case 'krw':
+      return plainNumber(text.replace(/^(-?)₩ ?/, '$1').replace(/원$/, ''))
+    case 'usd':
+      return plainNumber(text.replace(/^(-?)\$ ?/, '$1'))
+    case 'percent': {
+      const number = text.endsWith('%') ? plainNumber(text.slice(0, -1)) : undefined
+      return number === undefined ? undefined : to15Digits(number / 100)
+    }
+    case 'date':
+      return dayNumber(text)
+    default:
+      return undefined
+  }
+}
+
+/** The value to store for what the person typed into a cell of this format. Null removes the cell. */
+export const typed = (input: string, num?: NumFormat): StoredValue => {
   const text = input.trim()
   if (text === '') return null
   if (text.startsWith('=')) return text
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === 'true'
-  return (/^-?\d/.test(text) ? plainNumber(text) : undefined) ?? input
+  return shownNumber(text, num) ?? (/^-?\d/.test(text) ? plainNumber(text) : undefined) ?? input
 }

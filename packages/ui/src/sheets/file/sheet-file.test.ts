@@ -102,6 +102,21 @@ test.each<[string, unknown, unknown]>([
   expect(valuesOf(sheetOf({ cells: { A1: text } }), 'A1')).toEqual([computed])
 })
 
+test.each<[string, NumFormat, unknown]>([
+  ['-₩38,500', 'krw', -38500],
+  ['₩-38,500', 'krw', -38500],
+  ['38,500원', 'krw', 38500],
+  ['$20.00', 'krw', '$20.00'],
+  ['$20.00', 'usd', 20],
+  ['12.5%', 'percent', 0.125],
+  ['2026-12-24', 'date', 46380],
+  ['2026. 3. 4.', 'date', 46085],
+  ['20261224', 'date', 46380],
+  ['2026-02-30', 'date', '2026-02-30'],
+  ['46380', 'date', 46380],
+  ['2026-12-24', 'text', '2026-12-24'],
+])('"%s" typed into a cell of the format %s', (text, num, stored) => expect(typed(text, num)).toBe(stored))
+
 test.each<[number | boolean, NumFormat | undefined, string]>([
   [1000000.1234567, undefined, '1,000,000.123457'],
   [-0, undefined, '0'],

@@ -16,6 +16,7 @@ import {
   type StoredValue,
   type TabRecord,
 } from './sheet-file'
+import { formatAt } from './tab-queries'
 
 /** An exact value, as a paste and an undo have it. Null removes the cell. With `from`, only a cell that still holds that. */
 export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]
@@ -47,7 +48,10 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   }
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
-  if (op.op === 'set') return withCell(sheet, tab, op.ref, typed(op.value))
+  if (op.op === 'set') {
+    const cell = parseRef(op.ref)
+    return withCell(sheet, tab, op.ref, typed(op.value, cell && formatAt(tab, cell).num))
+  }
   if (op.op === 'put') {
     const isDue = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
     return withCells(sheet, tab, op.cells.filter(isDue))

@@ -1,6 +1,6 @@
 import { clamp, isRecord } from '@pelmoria/contract'
 import { type Cell, inRange, refName } from '../formula/refs'
-import type { CellFormat } from './cell-format'
+import { type CellFormat, dayNumber, display } from './cell-format'
 import { MAX_COLS, MAX_ROWS, MAX_TABS, type SheetFile, type TabRecord } from './sheet-file'
 
 export interface GridSize {
@@ -18,9 +18,13 @@ export const formatAt = (tab: TabRecord, cell: Cell): CellFormat => {
 export const optionsAt = (tab: TabRecord, cell: Cell): string[] | undefined =>
   [...tab.options.values()].findLast(({ area }) => inRange(area, cell))?.value
 
-/** A cell's stored value, as an edit of it begins. */
-export const storedText = (tab: TabRecord, cell: Cell): string =>
-  String(tab.cells.get(refName(cell))?.value ?? '')
+/** A cell's stored value, as an edit of it begins. Nobody can correct a date that reads 46380. */
+export const storedText = (tab: TabRecord, cell: Cell): string => {
+  const value = tab.cells.get(refName(cell))?.value ?? ''
+  const date =
+    typeof value === 'number' && formatAt(tab, cell).num === 'date' && display(value, { num: 'date' })
+  return date && dayNumber(date) === value ? date : String(value)
+}
 
 /** The area that an export covers. */
 export const usedGrid = (tab: TabRecord): GridSize => {

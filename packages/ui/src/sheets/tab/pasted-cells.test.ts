@@ -4,9 +4,11 @@ import { computeSheet } from '../file/compute-sheet'
 import { copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
 
+const [blank] = sheetOf({}).tabs
+
 test('a copied table fills the cells, with numbers where it shows money and shares', () => {
   const copied = '품목\t"두\n줄 ""인용"""\t\r\n₩1,200\t-12.5%\t$-3.5\r\n007\t\t"\r\n'
-  expect(pastedCells(copied, cellOf('B3'))).toEqual([
+  expect(pastedCells(copied, blank, cellOf('B3'))).toEqual([
     ['B3', '품목'],
     ['C3', '두\n줄 "인용"'],
     ['D3', null],
@@ -17,21 +19,22 @@ test('a copied table fills the cells, with numbers where it shows money and shar
     ['C5', null],
     ['D5', '"'],
   ])
-  expect(pastedCells('₩4,500\r\n', cellOf('A1'))).toEqual([['A1', 4500]])
-  expect(pastedCells('', cellOf('A1'))).toEqual([])
+  expect(pastedCells('₩4,500\r\n', blank, cellOf('A1'))).toEqual([['A1', 4500]])
+  expect(pastedCells('', blank, cellOf('A1'))).toEqual([])
 })
 
 test('copied cells keep their exact numbers, and cut ones their formulas', () => {
-  const cells = { A1: 0.12345, B1: '=A1*2', C1: '=A1/10000000000' }
-  const sheet = sheetOf({ cells, formats: { A1: { num: 'percent' } } })
+  const cells = { A1: 0.12345, B1: '=A1*2', C1: '=A1/10000000000', D1: 46380 }
+  const sheet = sheetOf({ cells, format: { A1: { num: 'percent' }, D1: { num: 'date' } } })
   const [tab] = sheet.tabs
   const valueAt = computeSheet(sheet).get(tab.name) ?? (() => null)
   const pasted = (form: 'exact' | 'moved') =>
-    pastedCells(copiedText(tab, valueAt, { left: 0, top: 0, right: 2, bottom: 0 }, form), cellOf('A1'))
+    pastedCells(copiedText(tab, valueAt, { left: 0, top: 0, right: 3, bottom: 0 }, form), tab, cellOf('A1'))
   expect(pasted('moved')).toEqual(Object.entries(cells))
   expect(pasted('exact')).toEqual([
     ['A1', 0.12345],
     ['B1', 0.2469],
     ['C1', expect.closeTo(1.2345e-11, 18)],
+    ['D1', 46380],
   ])
 })

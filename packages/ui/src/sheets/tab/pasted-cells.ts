@@ -1,5 +1,7 @@
+import type { NumFormat } from '../file/cell-format'
 import { plainNumber, typed } from '../file/cell-text'
-import type { StoredValue } from '../file/sheet-file'
+import type { StoredValue, TabRecord } from '../file/sheet-file'
+import { formatAt } from '../file/tab-queries'
 import { type Cell, refName } from '../formula/refs'
 import { to15Digits } from '../formula/values'
 
@@ -8,15 +10,19 @@ const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
 const PERCENT = /%$/
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
-const storedOf = (text: string): StoredValue => {
+const storedOf = (text: string, num: NumFormat | undefined): StoredValue => {
   const shown = text.trim()
   const number = plainNumber(shown.replace(MONEY, '$1').replace(PERCENT, ''))
-  if (number === undefined) return typed(text)
+  if (number === undefined || num === 'date') return typed(text, num)
   return PERCENT.test(shown) ? to15Digits(number / 100) : number
 }
 
-/** The cells of a table that was copied in a spreadsheet program, from `start` on. */
-export const pastedCells = (copied: string, start: Cell): [ref: string, value: StoredValue][] => {
+/** The cells of a table that was copied in a spreadsheet program, from `start` on in the tab. */
+export const pastedCells = (
+  copied: string,
+  tab: TabRecord,
+  start: Cell,
+): [ref: string, value: StoredValue][] => {
   const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
   if (text === '') return []
   const cells: [string, StoredValue][] = []
@@ -24,7 +30,9 @@ export const pastedCells = (copied: string, start: Cell): [ref: string, value: S
   for (const [, before, quoted, plain = ''] of `\n${text}`.matchAll(CELL)) {
     if (before === '\n') [col, row] = [start.col, row + 1]
     else col++
-    cells.push([refName({ col, row }), storedOf(quoted?.replaceAll('""', '"') ?? plain)])
+    const cell = { col, row }
+    const text = quoted?.replaceAll('""', '"') ?? plain
+    cells.push([refName(cell), storedOf(text, formatAt(tab, cell).num)])
   }
   return cells
 }

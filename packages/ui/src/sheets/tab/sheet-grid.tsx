@@ -75,7 +75,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
   const paste = (event: ClipboardEvent) => {
     const { left, top } = cursor.area
     const text = event.clipboardData.getData(EXACT_TYPE) || event.clipboardData.getData('text/plain')
-    const cells = edit ? [] : pastedCells(text, { col: left, row: top })
+    const cells = edit ? [] : pastedCells(text, tab, { col: left, row: top })
     if (cells.length === 0) return
     event.preventDefault()
     onPut(cells)
