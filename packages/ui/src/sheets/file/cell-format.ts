@@ -1,4 +1,5 @@
 import { isRecord } from '@pelmoria/contract'
+import { dayText } from '../formula/numbers-in-texts'
 import { type CellValue, isError, toStr } from '../formula/values'
 
 export const NUM_FORMATS = ['number', 'krw', 'usd', 'percent', 'date', 'text'] as const
@@ -35,19 +36,6 @@ const PLAIN = withDecimals(0, 6)
 const CENTS = withDecimals(2, 2)
 const TENTHS = withDecimals(0, 1)
 
-const DAY_ZERO = Date.UTC(1899, 11, 30)
-const DAY_MS = 86_400_000
-
-const DATE = /^(?=.{8})(\d{4})([-./]?) ?(\d{1,2})\2 ?(\d{1,2})\.?$/
-
-/** The day number of a date such as 2026-12-24, 2026. 12. 24. or 20261224. */
-export const dayNumber = (text: string): number | undefined => {
-  const [, year, , month, day] = DATE.exec(text)?.map(Number) ?? []
-  if (year === undefined || month === undefined || day === undefined) return undefined
-  const time = Date.UTC(year, month - 1, day)
-  return new Date(time).getUTCDate() === day && month <= 12 ? (time - DAY_ZERO) / DAY_MS : undefined
-}
-
 /** The text that a cell shows. */
 export const display = (value: CellValue, { num = 'number' }: CellFormat): string => {
   if (isError(value)) return value.error
@@ -61,10 +49,8 @@ export const display = (value: CellValue, { num = 'number' }: CellFormat): strin
       return `$${CENTS.format(value)}`
     case 'percent':
       return `${TENTHS.format(value * 100)}%`
-    case 'date': {
-      const date = new Date(DAY_ZERO + Math.floor(value) * DAY_MS)
-      return Number.isNaN(date.getTime()) ? String(value) : date.toISOString().slice(0, 10)
-    }
+    case 'date':
+      return dayText(value) ?? String(value)
     case 'text':
       return String(toStr(value))
   }

@@ -1,9 +1,10 @@
 import { type Cells, evaluate, treeOf } from '../formula/evaluate'
+import { plainNumber } from '../formula/numbers-in-texts'
 import type { Tree } from '../formula/parse'
 import { inRange } from '../formula/refs'
 import { run, type Step, type Task } from '../formula/task'
 import { type CellValue, first, type Operand } from '../formula/values'
-import { isFormula, plainNumber } from './cell-text'
+import { isFormula } from './cell-text'
 import { MAX_COLS, MAX_ROWS, type SheetFile, type StoredCell, type TabRecord } from './sheet-file'
 import { usedGrid } from './tab-queries'
 

@@ -1,6 +1,7 @@
 import { clamp, isRecord } from '@pelmoria/contract'
+import { dayNumber } from '../formula/numbers-in-texts'
 import { type Cell, inRange, refName } from '../formula/refs'
-import { type CellFormat, dayNumber, display } from './cell-format'
+import { type CellFormat, display } from './cell-format'
 import { MAX_COLS, MAX_ROWS, MAX_TABS, type SheetFile, type TabRecord } from './sheet-file'
 
 export interface GridSize {

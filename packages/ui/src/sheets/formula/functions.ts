@@ -1,16 +1,8 @@
 // The functions whose arguments are all evaluated first. IF, IFERROR and VLOOKUP are in evaluate.ts.
+
+import { to15Digits } from './numbers-in-texts'
 import { criterion } from './operators'
-import {
-  type CellValue,
-  first,
-  isError,
-  joined,
-  type Operand,
-  to15Digits,
-  toBool,
-  toNum,
-  toStr,
-} from './values'
+import { type CellValue, first, isError, joined, type Operand, toBool, toNum, toStr } from './values'
 
 type Func = (args: Operand[]) => CellValue
 

@@ -1,4 +1,5 @@
-import { type CellValue, isError, isSame, joined, readDecimal, toNum, toStr } from './values'
+import { spelledNumber } from './numbers-in-texts'
+import { type CellValue, isError, isSame, joined, toNum, toStr } from './values'
 
 export const PREC = new Map(
   Object.entries({
@@ -50,11 +51,11 @@ export const criterion = (wanted: CellValue): ((value: CellValue) => boolean) =>
   const written = /^(?:<>|<=|>=|[=<>])?/.exec(text)?.[0] ?? ''
   const op = written || '='
   const operand = text.slice(written.length)
-  const limit = typeof wanted === 'number' ? wanted : readDecimal(operand)
+  const limit = typeof wanted === 'number' ? wanted : spelledNumber(operand)
   return (value) => {
     if (isError(value)) return false
     if (limit === undefined) return compare(op, lowerText(value), operand)
-    const number = typeof value === 'string' ? readDecimal(value) : value
+    const number = typeof value === 'string' ? spelledNumber(value) : value
     return typeof number === 'number' ? compareNumbers(op, number, limit) : op === '<>'
   }
 }

@@ -1,3 +1,5 @@
+import { spelledNumber, to15Digits } from './numbers-in-texts'
+
 type ErrorCode = '#ERROR!' | '#NAME?' | '#REF!' | '#VALUE!' | '#DIV/0!' | '#NUM!' | '#N/A' | '#CYCLE!'
 
 interface CellError {
@@ -12,25 +14,17 @@ export type Operand = CellValue | CellValue[]
 
 /** Thirty cells that each double the one before would exceed what a string can hold. */
 const MAX_JOINED_LENGTH = 1_000_000
-const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 
 export const isError = (value: CellValue): value is CellError => typeof value === 'object' && value !== null
 
 export const first = (operand: Operand = null): CellValue =>
   Array.isArray(operand) ? (operand[0] ?? null) : operand
 
-export const readDecimal = (text: string): number | undefined =>
-  DECIMAL.test(text.trim()) && Number.isFinite(Number(text)) ? Number(text) : undefined
-
 export const toNum = (value: CellValue): number | CellError => {
   if (isError(value)) return value
   if (typeof value !== 'string' || value === '') return Number(value)
-  return readDecimal(value.replaceAll(',', '')) ?? { error: '#VALUE!' }
+  return spelledNumber(value.replaceAll(',', '')) ?? { error: '#VALUE!' }
 }
-
-/** Other programs go by 15 digits: 0.1+0.2 is 0.3, and 30,000,000×1.1 has nothing behind the point. */
-export const to15Digits = (number: number): number =>
-  Number.isInteger(number) ? number : Number(number.toPrecision(15))
 
 /** Computed decimals may miss the written ones by their last bits. */
 export const isSame = (a: number, b: number): boolean => {

@@ -1,20 +1,16 @@
 import type { NumFormat } from '../file/cell-format'
-import { plainNumber, typed } from '../file/cell-text'
+import { typed } from '../file/cell-text'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import { formatAt } from '../file/tab-queries'
+import { shownNumber } from '../formula/numbers-in-texts'
 import { type Cell, refName } from '../formula/refs'
-import { to15Digits } from '../formula/values'
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
-const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
-const PERCENT = /%$/
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
 const storedOf = (text: string, num: NumFormat | undefined): StoredValue => {
-  const shown = text.trim()
-  const number = plainNumber(shown.replace(MONEY, '$1').replace(PERCENT, ''))
-  if (number === undefined || num === 'date') return typed(text, num)
-  return PERCENT.test(shown) ? to15Digits(number / 100) : number
+  const number = shownNumber(text)
+  return number === undefined || num === 'date' ? typed(text, num) : number
 }
 
 /** The cells of a table that was copied in a spreadsheet program, from `start` on in the tab. */

@@ -1,0 +1,57 @@
+// The numbers that texts spell, and the digits of numbers.
+
+const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
+const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
+const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
+const PERCENT = /%$/
+const DATE = /^(?=.{8})(\d{4})([-./]?) ?(\d{1,2})\2 ?(\d{1,2})\.?$/
+
+const DAY_ZERO = Date.UTC(1899, 11, 30)
+const DAY_MS = 86_400_000
+
+/** Other programs go by 15 digits: 0.1+0.2 is 0.3, and 30,000,000×1.1 has nothing behind the point. */
+export const to15Digits = (number: number): number =>
+  Number.isInteger(number) ? number : Number(number.toPrecision(15))
+
+const readDecimal = (text: string): number | undefined =>
+  DECIMAL.test(text) && Number.isFinite(Number(text)) ? Number(text) : undefined
+
+/** None for 007, for 1,3,5 and for a whole number that would lose digits. */
+export const plainNumber = (text: string): number | undefined => {
+  const trimmed = text.trim()
+  if (!PLAIN_NUMBER.test(trimmed)) return undefined
+  const digits = trimmed.replaceAll(',', '')
+  const number = Number(digits)
+  const isKept = digits.includes('.')
+    ? Number.isFinite(number)
+    : String(Math.abs(number)) === digits.replace(/^-?0*(?=\d)/, '')
+  return isKept ? number : undefined
+}
+
+/** The number that a program shows as ₩1,200 or 12.5%. */
+export const shownNumber = (text: string): number | undefined => {
+  const shown = text.trim()
+  const number = plainNumber(shown.replace(MONEY, '$1').replace(PERCENT, ''))
+  return number !== undefined && PERCENT.test(shown) ? to15Digits(number / 100) : number
+}
+
+/** The day of a number, as 2026-03-02. None far beyond the calendar. */
+export const dayText = (number: number): string | undefined => {
+  const date = new Date(DAY_ZERO + Math.floor(number) * DAY_MS)
+  return Number.isNaN(date.getTime()) ? undefined : date.toISOString().slice(0, 10)
+}
+
+/** The day number of a date such as 2026-12-24, 2026. 12. 24. or 20261224. */
+export const dayNumber = (text: string): number | undefined => {
+  const [, year, , month, day] = DATE.exec(text)?.map(Number) ?? []
+  if (year === undefined || month === undefined || day === undefined) return undefined
+  const time = Date.UTC(year, month - 1, day)
+  return new Date(time).getUTCDate() === day && month <= 12 ? (time - DAY_ZERO) / DAY_MS : undefined
+}
+
+/** The number for which a formula takes a text, as other programs do. */
+export const spelledNumber = (text: string): number | undefined => {
+  const trimmed = text.trim()
+  if (!/^[-+.₩$\d]/.test(trimmed)) return undefined
+  return readDecimal(trimmed) ?? shownNumber(trimmed) ?? dayNumber(trimmed)
+}
