@@ -55,6 +55,12 @@ const picture = async () => {
   return new File([await canvas.convertToBlob()], 'big.png', { type: 'image/png' })
 }
 
+const photo = async () => {
+  const canvas = new OffscreenCanvas(3000, 4000)
+  canvas.getContext('2d')?.fillRect(0, 0, 900, 900)
+  return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'IMG_1.JPG', { type: 'image/jpeg' })
+}
+
 const video = async () => {
   const canvas = document.createElement('canvas')
   const recorder = new MediaRecorder(canvas.captureStream())
@@ -83,6 +89,7 @@ test('pictures are made smaller, small files go inside the message and large one
   await give('paste', picture)
   await give(
     'drop',
+    photo,
     () => new File(['soup'], '메뉴.txt'),
     () => new File([new Uint8Array(4e6)], '장부.db'),
   )
@@ -91,7 +98,8 @@ test('pictures are made smaller, small files go inside the message and large one
   await box().press('Enter')
   await expect.poll(() => called('zun.send')).toHaveLength(1)
   const { images, ...message } = called('zun.send')[0] as MethodParams<'zun.send'>
-  expect(images?.map(({ data }) => sizeOf(data))).toEqual([[2000, 800]])
+  expect(images?.map(({ mediaType }) => mediaType)).toEqual(['image/png', 'image/jpeg'])
+  expect(sizeOf(images?.[0]?.data ?? '')).toEqual([2000, 800])
   expect(message).toEqual({
     text: '',
     files: [{ name: '메뉴.txt', mediaType: 'application/octet-stream', data: btoa('soup') }],

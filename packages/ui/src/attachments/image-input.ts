@@ -17,7 +17,7 @@ export const toImageInput = async (file: File): Promise<ImageInput> => {
   try {
     const larger = Math.max(bitmap.width, bitmap.height)
     if (larger <= IMAGE_MAX_SIDE && plain.data.length <= IMAGE_MAX_BASE64) return plain
-    return await drawn(bitmap)
+    return await drawn(bitmap, file.type === 'image/jpeg')
   } finally {
     bitmap.close()
   }
@@ -29,10 +29,11 @@ export const asStill = async (image: ImageInput): Promise<ImageInput> => {
   return bitmap ? drawn(bitmap).finally(() => bitmap.close()) : image
 }
 
-const drawn = async (bitmap: ImageBitmap): Promise<ImageInput> => {
+/** A photo as PNG would take up the room of several in its message. */
+const drawn = async (bitmap: ImageBitmap, isPhoto = false): Promise<ImageInput> => {
   const canvas = draw(bitmap, bitmap.width, bitmap.height, IMAGE_MAX_SIDE)
-  const png = await encode(canvas, 'image/png')
-  return png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)
+  const png = isPhoto ? undefined : await encode(canvas, 'image/png')
+  return png && png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)
 }
 
 /** Null for a picture that this page cannot read; the agent may be able to. */
