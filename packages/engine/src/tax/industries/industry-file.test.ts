@@ -81,6 +81,7 @@ test.each([
   ['유튜버', ['940306']],
   ['학원강사', ['940903']],
   ['디자인', ['940909']],
+  ['개발자', ['940926']],
 ])('the search for "%s" finds %j', (query, codes) => {
   expect(new IndustryFile('').search(query).items.map(({ code }) => code)).toEqual(codes)
 })

@@ -75,6 +75,8 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
               name={income.payer}
               mark={source === 'ai' && <Badge tone={confirmed ? 'quiet' : 'waiting'}>{TAX_UI.fromAi}</Badge>}
               amount={income.gross}
+              // The agent may have misread a digit that the rounded amount hides.
+              exact={confirmed ? undefined : TAX_UI.toConfirm(income.gross, income.withheld)}
               onConfirm={
                 confirmed ? undefined : () => change(id, () => client.call('tax.confirmIncome', { id, year }))
               }
@@ -168,16 +170,18 @@ interface LineProps {
   name: string
   mark?: ReactNode
   amount: number
+  exact?: string
   onConfirm?: () => void
   onRemove: () => void
 }
 
-const Line = ({ date, name, mark, amount, onConfirm, onRemove }: LineProps) => (
+const Line = ({ date, name, mark, amount, exact, onConfirm, onRemove }: LineProps) => (
   <li className="flex items-center gap-1 py-1.5">
     <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2">
       <time className="w-full text-xs text-muted-foreground tabular-nums @sm:w-auto">{date}</time>
       <span className="min-w-0 wrap-anywhere">{name}</span>
       {mark}
+      {exact && <span className="w-full text-xs text-muted-foreground tabular-nums">{exact}</span>}
     </div>
     <span className="shrink-0 px-1 font-medium tabular-nums">{man(amount)}</span>
     {onConfirm && (
