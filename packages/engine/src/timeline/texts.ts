@@ -31,6 +31,7 @@ export const MEDIA_COPY = {
   notFile: '파일이 아니에요',
   tooBig: '파일이 너무 커요 (512MB까지)',
   notMedia: '영상·소리·이미지 파일이 아니에요',
+  damaged: '손상된 파일이에요',
   badPicture: '움직이는 이미지이거나 손상된 파일이에요',
   noSound: '이 원본에는 소리가 없어요',
   unheard: (line: string) => `ffmpeg가 소리를 읽지 못했어요${line && ` · ${line}`}`,

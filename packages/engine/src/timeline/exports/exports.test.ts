@@ -4,7 +4,7 @@ import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { ExportView, Timeline } from '@pelmoria/contract'
 import { expect, onTestFinished, vi } from 'vitest'
-import { runFfmpeg, writeSound } from '../../../testing/clips'
+import { runFfmpeg, writeClip, writeSound } from '../../../testing/clips'
 import { BLACK, blocksOf, NUMBERED, writeNumbered, wrongFrames } from '../../../testing/numbered-clips'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
@@ -74,16 +74,21 @@ test('a film leaves the place of a missing clip empty, and comes with its subtit
   ])
 })
 
-test('a picture that ffmpeg cannot read is named, and leaves its place in the film empty', async () => {
+test('a file that ffmpeg cannot read is named, and leaves its place in the film empty', async () => {
   const { cwd, service, write, exported } = openTimelines()
   const moving = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:r=5:d=1', '-c:v', 'libwebp_anim', '-f', 'webp', '-']
   writeFileSync(path.join(cwd, 'moving.webp'), runFfmpeg(...moving))
+  // A phone whose battery died while it filmed.
+  const whole = readFileSync(writeClip(path.join(cwd, 'whole.mp4'), ['red']))
+  writeFileSync(path.join(cwd, 'half.mp4'), whole.subarray(0, whole.length / 2))
+  const clip = (media: string, at: number) => ({ id: `c-${media}`, media, at, in: 0, out: 0.2 })
   write('film', {
-    media: { a: { file: 'moving.webp' } },
-    tracks: [{ id: 'V', kind: 'video', clips: [{ id: 'c', media: 'a', at: 0, in: 0, out: 0.2 }] }],
+    media: { a: { file: 'moving.webp' }, b: { file: 'half.mp4' } },
+    tracks: [{ id: 'V', kind: 'video', clips: [clip('a', 0), clip('b', 0.2)] }],
   })
   expect((await service.check(cwd, 'film')).warnings.map(({ message }) => message)).toEqual([
     'media "a"를 찾지 못해서 이 자리는 비어요 · 움직이는 이미지이거나 손상된 파일이에요',
+    'media "b"를 찾지 못해서 이 자리는 비어요 · 손상된 파일이에요',
   ])
   expect((await exported('film')).state).toBe('done')
 })

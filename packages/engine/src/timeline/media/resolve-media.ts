@@ -90,6 +90,8 @@ const inspect = async (
   const reading = format ? ['-f', format] : []
   // Without an output ffmpeg describes the input and ends with an error.
   const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
+  // As below: a recording that broke off, for instance, has lost its index.
+  if (run && !/^Input #0/m.test(run.stderr)) throw new Error(MEDIA_COPY.damaged)
   const { seconds, width, height, audio, hdr } = readProbe(run?.stderr ?? '')
   if (kind === 'image') {
     // ffmpeg would fail for the whole film, without naming the file.
