@@ -1,7 +1,7 @@
 // The timeline editor on a scripted engine, with real videos in its monitor.
 import path from 'node:path'
 import type { GraphEntry, Timeline, TimelineSources, WorkFile } from '@pelmoria/contract'
-import { writeClip, writeSound } from '@pelmoria/engine/testing/clips'
+import { runFfmpeg, writeClip, writeSound } from '@pelmoria/engine/testing/clips'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Locator } from 'playwright-core'
@@ -115,6 +115,14 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   sources.warm = { kind: 'video', seconds: 4, audio: true, updatedAt: 2 }
   await app.tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
   await expect.poll(colour).toBe('red green blue')
+
+  // Of a format that the browser does not know it plays the sound alone.
+  const unknown = path.join(tempFolder(), 'unknown.mp4')
+  runFfmpeg('-i', media.song, '-f', 'lavfi', '-i', 'color=red:d=2', '-c:v', 'mpeg4', unknown)
+  media.warm = unknown
+  sources.warm = { kind: 'video', seconds: 2, audio: true, updatedAt: 3 }
+  await app.tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
+  await page.getByText('미리보기 없음').waitFor()
 })
 
 test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', async () => {

@@ -1,5 +1,5 @@
 import type { TextClip, TimelineClip, TrackKind, VideoClip } from '@pelmoria/contract'
-import { type CSSProperties, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
 import { isText } from '../edit/clips'
 import { placeAt } from '../edit/keys'
 import type { LoadedMedia } from '../media/media-store'
@@ -46,15 +46,14 @@ export const Layer = ({ kind, clip, z, time, fps, alpha, gain, playing, media, p
   const picture = media?.kind === 'image' ? url : poster && `data:image/jpeg;base64,${poster}`
   if (url && media.kind !== 'image') return <Film {...playback} style={style} />
   if (picture) return <img src={picture} alt="" style={style} />
-  return (
-    <div
-      style={{ aspectRatio: '16 / 9', ...style }}
-      className="grid place-items-center text-sm text-white/70"
-    >
-      {media && TL.noPreview}
-    </div>
-  )
+  return <NoPicture style={style}>{media && TL.noPreview}</NoPicture>
 }
+
+const NoPicture = ({ style, children }: { style: CSSProperties; children: ReactNode }) => (
+  <div style={{ aspectRatio: '16 / 9', ...style }} className="grid place-items-center text-sm text-white/70">
+    {children}
+  </div>
+)
 
 interface Playback {
   url: string | undefined
@@ -75,17 +74,24 @@ const onLoadedData = ({ currentTarget: film }: { currentTarget: HTMLVideoElement
 
 const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
   const element = useRef<HTMLVideoElement>(null)
+  /** Not every browser can show what phones film; some only play its sound, without an error. */
+  const [unseen, setUnseen] = useState(false)
   useInStep(element, playback)
   return (
-    // biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own
-    <video
-      ref={element}
-      src={playback.url}
-      style={style}
-      preload="auto"
-      playsInline
-      onLoadedData={onLoadedData}
-    />
+    <>
+      {/* biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own */}
+      <video
+        ref={element}
+        src={playback.url}
+        style={style}
+        preload="auto"
+        playsInline
+        onLoadedMetadata={({ currentTarget }) => setUnseen(currentTarget.videoWidth === 0)}
+        onError={() => setUnseen(true)}
+        onLoadedData={onLoadedData}
+      />
+      {unseen && <NoPicture style={style}>{TL.noPreview}</NoPicture>}
+    </>
   )
 }
 
