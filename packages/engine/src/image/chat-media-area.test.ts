@@ -82,6 +82,16 @@ test('only pictures and clips that an answer links to are shown', async () => {
   await expect(read('a.png', 0, 'project:gone')).rejects.toThrow('대화를 찾을 수 없어요')
 })
 
+test('a file is found under the name that an answer gives it, escaped or put together', async () => {
+  const links = ['my%20pic.png', '%EA%B7%B8%EB%A6%BC.png', '그림.png', '100%.png', '%2F%2Fserver/a.png']
+  const { cwd, read } = open(links.map((link) => `![](${link})`))
+  for (const name of ['my pic.png', '그림.png'.normalize('NFD'), '100%.png']) {
+    writeFileSync(path.join(cwd, name), 'GIF89a')
+  }
+  for (const link of links.slice(0, 4)) expect(await read(link)).toMatchObject({ mediaType: 'image/gif' })
+  await expect(read('%2F%2Fserver/a.png')).rejects.toThrow(refused)
+})
+
 testWith('mkfifo')('a pipe with nobody at its other end is refused at once', async () => {
   const { cwd, read } = open(['![](pipe.png)'])
   execFileSync('mkfifo', [path.join(cwd, 'pipe.png')])

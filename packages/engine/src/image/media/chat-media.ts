@@ -42,11 +42,31 @@ const refuseUnless = (allowed: boolean): void => {
 /** "\\server\share" and its like: opening it would sign in to another computer. */
 const isNetworkShare = (file: string): boolean => /^[\\/]{2}/.test(file)
 
-/** Never waits for the other end of a pipe. */
-const openQuickly = (file: string): Promise<FileHandle> =>
-  open(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch(() => {
-    throw new Error(CHAT_MEDIA_COPY.missing)
-  })
+/** A link may escape blanks and Korean letters, as web addresses do. */
+const withoutEscapes = (target: string): string => {
+  try {
+    return decodeURIComponent(target)
+  } catch {
+    return target // a percent sign of the name itself
+  }
+}
+
+/** Where the file may lie. macOS writes Korean names in parts, which an answer puts together. */
+const placesOf = (folder: string, target: string): Set<string> => {
+  const plain = withoutEscapes(target)
+  const inside = path.relative(folder, path.resolve(folder, plain))
+  const names = [target, plain, inside.normalize('NFC'), inside.normalize('NFD')]
+  return new Set(names.map((name) => path.resolve(folder, name)))
+}
+
+/** Opens the first one that is there. Never waits for the other end of a pipe. */
+const openQuickly = async (places: Iterable<string>): Promise<FileHandle> => {
+  for (const place of places) {
+    const file = await open(place, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch(() => undefined)
+    if (file) return file
+  }
+  throw new Error(CHAT_MEDIA_COPY.missing)
+}
 
 const mediaTypeOf = async (file: FileHandle): Promise<string | null> => {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(SNIFF_BYTES), 0, SNIFF_BYTES, 0)
@@ -65,9 +85,9 @@ export const readChatMedia = async (
   refuseUnless(written !== '' && written.length <= PATH_MAX && !/[\0\r\n]/.test(written))
   refuseUnless(answersContaining(written).some((answer) => writtenAsTarget(answer, written)))
   refuseUnless(Number.isSafeInteger(offset) && offset >= 0)
-  const place = path.resolve(folder, written)
-  refuseUnless(!isNetworkShare(written) && !isNetworkShare(place))
-  const file = await openQuickly(place)
+  const places = placesOf(folder, written)
+  refuseUnless(![written, withoutEscapes(written), ...places].some(isNetworkShare))
+  const file = await openQuickly(places)
   try {
     const status = await file.stat()
     refuseUnless(status.isFile())
