@@ -35,6 +35,7 @@ const GIT_STILL_ASKS = new Map<string, Test>([
   ['reset', option('', '--hard')],
   ['clean', forces],
   ['branch', either(option('D'), (args) => deletes(args) && forces(args))],
+  ['worktree', (args) => args.includes('remove') && forces(args)],
 ])
 
 const GIT_VALUE = /^(?:-[Cc]|--(?:git-dir|work-tree|namespace|config-env|super-prefix|attr-source))$/
