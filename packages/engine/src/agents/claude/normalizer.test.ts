@@ -48,6 +48,7 @@ test('tells an ordinary turn', () => {
       parent_tool_use_id: null,
     },
     { type: 'system', subtype: 'session_state_changed', state: 'requires_action' },
+    gives(['toolu_1']),
     result({ result: 'Done.', user_message_uuid: 'm2', user_message_uuids: ['m1'] }),
     { type: 'system', subtype: 'session_state_changed', state: 'idle' },
   )
@@ -77,6 +78,15 @@ test('tells an ordinary turn', () => {
     { kind: 'result', ok: true, text: 'Done.', error: null, resetsAt: null, answers: ['m2', 'm1'] },
     { kind: 'idle' },
   ])
+})
+
+test('a file that the person would not have changed is not told as changed', () => {
+  const refused = { type: 'tool_result', tool_use_id: 'a', content: 'not today', is_error: true }
+  const events = eventsOf(says(calls('a', 'Edit', { file_path: 'a.txt' })), {
+    type: 'user',
+    message: { role: 'user', content: [refused] },
+  })
+  expect(events.map(({ kind }) => kind)).toEqual(['activity'])
 })
 
 test('a usage limit colours the result of its own turn only', () => {

@@ -6,7 +6,6 @@ import { failureText, isBlocked, isNoUsageLimit } from './failure-text'
 import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
 
-const FILE_WRITE_TOOLS: readonly unknown[] = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
 const GONE = /^No conversation found with session ID: \S+$/
 /** The program has the agent go on behind the last letter of an answer that was too long for one piece. */
 const GOES_ON = /^Output token limit hit\. Resume directly/
@@ -76,13 +75,11 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     return calls.events(message)
   }
 
-  const toolCall = (name: string, input: unknown): AgentEvent[] => {
-    const path = writtenPath(name, fields(input))
-    return [
-      { kind: 'activity', text: toolSummary(name, input), tool: { name, input } },
-      ...(path ? [{ kind: 'file-touched', path } as const] : []),
-    ]
-  }
+  const toolCall = (name: string, input: unknown): AgentEvent => ({
+    kind: 'activity',
+    text: toolSummary(name, input),
+    tool: { name, input },
+  })
 
   const result = (message: Fields): AgentEvent[] => {
     const answer = text(message.result) ?? ''
@@ -145,9 +142,6 @@ const contextTokens = (usage: Fields): number =>
   [usage.input_tokens, usage.cache_read_input_tokens, usage.cache_creation_input_tokens]
     .filter((count): count is number => Number.isFinite(count) && (count as number) > 0)
     .reduce((sum, count) => sum + count, 0)
-
-const writtenPath = (tool: string, input: Fields): string | undefined =>
-  FILE_WRITE_TOOLS.includes(tool) ? (text(input.file_path) ?? text(input.notebook_path)) : undefined
 
 const answeredMessages = (message: Fields): string[] => {
   const ids = texts(message.user_message_uuids)

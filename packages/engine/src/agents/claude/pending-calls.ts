@@ -3,6 +3,7 @@ import type { AgentEvent } from '../agent'
 import { TODO_CHANGES, todoOp } from '../todos'
 
 const MAX_CALLS = 50
+const FILE_WRITE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
 
 interface Call {
   name: string
@@ -44,6 +45,7 @@ class PendingCalls {
 export class CallResults {
   private readonly todos = new PendingCalls()
   private readonly mcp = new PendingCalls()
+  private readonly writes = new PendingCalls()
 
   /** Notes the calls of an assistant message. */
   note(message: Fields): void {
@@ -53,7 +55,9 @@ export class CallResults {
       const name = text(block.name)
       if (block.type !== 'tool_use' || !id || !name) continue
       if (TODO_CHANGES.includes(name)) this.todos.add(id, { name, input: block.input, sub })
-      else if (name.startsWith('mcp__') && !sub) this.mcp.add(id, { name, input: block.input, sub })
+      else if (sub) continue
+      else if (name.startsWith('mcp__')) this.mcp.add(id, { name, input: block.input, sub })
+      else if (FILE_WRITE_TOOLS.includes(name)) this.writes.add(id, { name, input: block.input, sub })
     }
   }
 
@@ -62,7 +66,11 @@ export class CallResults {
     const blocks = contentBlocks(message)
     const todos = todoEvents(this.todos.answered(blocks), message.tool_use_result)
     const mcp = message.parent_tool_use_id ? [] : this.mcp.answered(blocks)
-    return [...todos, ...mcpEvents(mcp, message.tool_use_result)]
+    return [
+      ...todos,
+      ...mcpEvents(mcp, message.tool_use_result),
+      ...this.writes.answered(blocks).flatMap(writeEvents),
+    ]
   }
 }
 
@@ -77,6 +85,13 @@ const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
     const op = todoOp(call.name, call.input, result, isError)
     return op ? [{ kind: 'todos', op }] : []
   })
+
+/** A write that the person declined, or that failed, has changed nothing. */
+const writeEvents = ({ call, isError }: Answered): AgentEvent[] => {
+  const { file_path, notebook_path } = fields(call.input)
+  const path = text(file_path) ?? text(notebook_path)
+  return path && !isError ? [{ kind: 'file-touched', path }] : []
+}
 
 const mcpEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.map(({ id, call, content, isError }) => ({

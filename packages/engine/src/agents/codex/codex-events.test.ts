@@ -15,25 +15,25 @@ const activity = (name: string, input: object) => ({
   tool: { name, input },
 })
 
-test('shows commands, tools and each touched file, of sub-agents too', () => {
+test('shows commands, tools and each file that is changed, of sub-agents too', () => {
   const { onNotification } = mapper()
+  const changes = [{ path: '/a', kind: { type: 'update', move_path: '/b' } }, { kind: 'add' }]
+  const changed = (status: string) =>
+    onNotification('item/completed', { threadId: 't2', item: { type: 'fileChange', status, changes } })
   expect([
     ...onNotification(...started({ type: 'commandExecution', command: 'ls', commandActions: [] })),
     ...onNotification(...started({ type: 'mcpToolCall', server: 'ui', tool: 'show', arguments: 'x' }, 't2')),
-    ...onNotification(
-      ...started({
-        type: 'fileChange',
-        id: 'c1',
-        changes: [{ path: '/a', kind: { type: 'update', move_path: '/b' } }, { kind: 'add' }],
-      }),
-    ),
+    ...onNotification(...started({ type: 'fileChange', id: 'c1', changes })),
+    ...changed('declined'),
     ...onNotification(...started({ type: 'reasoning' })),
   ]).toEqual([
     activity('Bash', { command: 'ls' }),
     activity('mcp__ui__show', {}),
     activity('Edit', { file_path: '/a' }),
-    { kind: 'file-touched', path: '/a' },
     activity('Write', { file_path: '/b' }),
+  ])
+  expect(changed('completed')).toEqual([
+    { kind: 'file-touched', path: '/a' },
     { kind: 'file-touched', path: '/b' },
   ])
 })

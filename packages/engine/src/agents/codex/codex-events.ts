@@ -32,10 +32,14 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
     const { files, complete } = itemFiles(item)
     const id = text(item.id)
     if (id) changes.set(id, complete ? files : [])
-    return files.flatMap(({ path, kind }) => [
-      activity(fileCall({ path, kind })),
-      { kind: 'file-touched', path },
-    ])
+    return files.map(({ path, kind }) => activity(fileCall({ path, kind })))
+  }
+
+  /** One that the person declined, or that failed, has changed nothing. */
+  const changeCompleted = (item: Fields): AgentEvent[] => {
+    changes.delete(String(item.id))
+    if (item.status !== 'completed') return []
+    return itemFiles(item).files.map(({ path }) => ({ kind: 'file-touched', path }))
   }
 
   const itemStarted = (item: Fields): AgentEvent[] => {
@@ -82,7 +86,7 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
       const { threadId: from, item: itemField, turn, tokenUsage } = fields(params)
       const item = fields(itemField)
       if (method === 'item/started') return itemStarted(item)
-      if (method === 'item/completed' && item.type === 'fileChange') changes.delete(String(item.id))
+      if (method === 'item/completed' && item.type === 'fileChange') return changeCompleted(item)
       if ((text(from) ?? threadId) !== threadId) return []
 
       switch (method) {

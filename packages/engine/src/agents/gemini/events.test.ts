@@ -33,10 +33,12 @@ test('a turn is told piece by piece, and its answer is what came after the last 
       said('lo'),
       call('t1', 'failed', edit),
       call('t1', 'pending', edit),
-      call('t1', 'completed', edit),
+      call('t1', 'completed', {}),
       said(' \n'),
       call('t2', undefined, { kind: 'think', title: 'Hm' }),
       call('t3', 'in_progress', { kind: 'think' }),
+      call('t4', 'pending', { kind: 'delete', title: 'Rm', locations: [{ path: '/p/c' }] }),
+      call('t4', 'failed', {}),
       { sessionUpdate: 'agent_thought_chunk', content: { type: 'text', text: 'secret' } },
       said('Done'),
     ),
@@ -50,6 +52,7 @@ test('a turn is told piece by piece, and its answer is what came after the last 
     { kind: 'file-touched', path: '/p/a' },
     { kind: 'file-touched', path: '/p/b' },
     { kind: 'activity', text: 'Hm' },
+    expect.objectContaining({ kind: 'activity', tool: expect.anything() }), // whose file is still there
   ])
   const _meta = { quota: { token_count: { input_tokens: 120 } } }
   expect(endTurn({ stopReason: 'end_turn', _meta })).toEqual([

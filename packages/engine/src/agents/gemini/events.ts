@@ -20,7 +20,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
   let said = ''
   /** The latest whole piece of text: at the end of the turn it is the answer. */
   let last = ''
-  const shown = new Set<string>()
+  /** The steps of the turn that were told, with the files that each is to change. */
+  const shown = new Map<string, string[]>()
   let retrying = false
   /** The program has told how full its context is. */
   let measured = false
@@ -38,11 +39,18 @@ export const acpEvents = (toolSummary: ToolSummary) => {
     const title = text(call.title)
     if (!mapped) return title ? [{ kind: 'activity', text: title }] : []
     const { tool: name, input } = mapped
-    const paths = PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : []
-    return [
-      { kind: 'activity', text: toolSummary(name, input), tool: { name, input } },
-      ...paths.map((path) => ({ kind: 'file-touched', path }) as const),
-    ]
+    return [{ kind: 'activity', text: toolSummary(name, input), tool: { name, input } }]
+  }
+
+  const step = (id: string, call: Fields): AgentEvent[] => {
+    const events: AgentEvent[] = []
+    if (!shown.has(id) && call.status !== 'failed') {
+      shown.set(id, PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : [])
+      events.push(...flush(), ...activity(call))
+    }
+    // One that the person declined, or that failed, has changed nothing.
+    const changed = call.status === 'completed' ? (shown.get(id) ?? []) : []
+    return [...events, ...changed.map((path) => ({ kind: 'file-touched', path }) as const)]
   }
 
   return {
@@ -65,9 +73,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
         case 'tool_call':
         case 'tool_call_update': {
           const id = text(update.toolCallId)
-          if (!id || shown.has(id) || update.status === 'failed') return []
-          shown.add(id)
-          return [...flush(), ...activity(update)]
+          return id ? step(id, update) : []
         }
         case 'usage_update':
           measured = true
