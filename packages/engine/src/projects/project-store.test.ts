@@ -1,8 +1,17 @@
-import { mkdirSync, realpathSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
 import { tempDb, tempFolder } from '../../testing/temp-db'
+import { openDb } from '../core'
 import { ProjectStore } from './project-store'
 
 const setUp = () => {
@@ -54,6 +63,37 @@ test('a folder takes no project over whose own place is taken', () => {
   folder('site')
   expect(projects.add(backup).id).not.toBe(site.id)
   expect(() => projects.add(site.dir)).toThrow('이미 프로젝트로')
+})
+
+test('on a new PC a folder is the project that had its name in the copied data', () => {
+  const root = realpathSync(tempFolder())
+  const folder = (...names: string[]) => {
+    const dir = path.join(root, ...names)
+    mkdirSync(dir, { recursive: true })
+    return dir
+  }
+  const db = openDb(path.join(root, 'old.db'))
+  const old = new ProjectStore(db, new FakeClock())
+  const add = (...names: string[]) => old.add(folder('kim', ...names))
+  const [shop, site, otherSite] = [add('가게'), add('a', 'site'), add('b', 'site')]
+  db.prepare('UPDATE projects SET dir = ? WHERE id = ?').run('C:\\Users\\kim\\가게', shop.id)
+  rmSync(path.join(root, 'kim'), { recursive: true })
+  expect(old.add(folder('elsewhere', 'b', 'site')).id).not.toBe(otherSite.id) // This PC knows that it is another one.
+
+  db.close()
+  copyFileSync(path.join(root, 'old.db'), path.join(root, 'new.db'))
+  const projects = new ProjectStore(openDb(path.join(root, 'new.db')), new FakeClock())
+  expect(projects.add(folder('lee', 'site')).id).not.toBe(site.id) // It could be either.
+  for (const [project, ...names] of [
+    [shop, '가게'],
+    [otherSite, 'b', 'site'],
+    [site, 'a', 'site'],
+  ] as const) {
+    expect(projects.add(folder('lee', ...names))).toEqual({
+      ...project,
+      dir: path.join(root, 'lee', ...names),
+    })
+  }
 })
 
 test('only an existing folder can be opened', () => {

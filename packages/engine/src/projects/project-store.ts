@@ -29,16 +29,34 @@ const markKey = (id: string) => `project_folder.${id}`
 
 const nameOf = (dir: string): string => path.basename(dir).normalize('NFC') // macOS writes Korean ones in parts
 
+/** A path's folders, the last one first. It may come from a PC with another system. */
+const foldersOf = (dir: string): string[] => dir.normalize('NFC').split(/[\\/]/).reverse()
+
+/** The one project whose folder had the same name, by the outer folders as well when there are several. */
+const namesake = (projects: Project[], dir: string): Project | undefined => {
+  const folders = foldersOf(dir)
+  let alike = projects
+  for (let depth = 0; depth < folders.length; depth++) {
+    const closer = alike.filter((project) => foldersOf(project.dir)[depth] === folders[depth])
+    if (closer.length === 0) return depth > 0 && alike.length === 1 ? alike[0] : undefined
+    alike = closer
+  }
+  return alike[0]
+}
+
 /** The folders of this PC that the person opened as projects. */
 export class ProjectStore {
   private readonly statements
   private readonly settings: Settings
+  /** Ends every mark that was noted here. The database gets another one where it is copied to, as on a new PC. */
+  private readonly here: string
 
   constructor(
     db: Db,
     private readonly clock: Clock,
   ) {
     this.settings = new Settings(db)
+    this.here = `@${markOf(db.name) ?? ''}`
     this.statements = {
       list: db.prepare<[], ProjectRow>('SELECT * FROM projects ORDER BY created_at, rowid'),
       get: db.prepare<[string], ProjectRow>('SELECT * FROM projects WHERE id = ?'),
@@ -76,20 +94,26 @@ export class ProjectStore {
 
   /**
    * Registers the folder under its real path, so that no link to it can be opened as a second project. One that was
-   * moved or renamed since it was opened stays the project that it was.
+   * moved or renamed since it was opened stays the project that it was; so does one that came to a new PC with the data.
    */
   add(dir: string, name?: string): Project {
     if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)
     const real = realpathSync(path.resolve(dir))
     const known = this.list()
     if (known.some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
-    const mark = markOf(real)
-    const moved = known.find(
-      ({ id, dir }) => mark && this.settings.get(markKey(id)) === mark && !folderExists(dir),
-    )
+    const lost = known.filter((project) => !folderExists(project.dir))
+    const noted = ({ id }: Project) => this.settings.get(markKey(id))
+    const mark = this.markHere(real)
+    const moved =
+      lost.find((project) => mark !== this.here && noted(project) === mark) ??
+      namesake(
+        lost.filter((project) => !noted(project)?.endsWith(this.here)),
+        real,
+      )
     if (moved) {
       const named = moved.name === nameOf(moved.dir) ? nameOf(real) : moved.name
       this.statements.move.run(real, name?.trim() || named, moved.id)
+      this.noteFolder({ id: moved.id, dir: real })
       return this.find(moved.id)
     }
     const project: Project = {
@@ -107,8 +131,12 @@ export class ProjectStore {
 
   /** Notes which folder the project has, to know it again elsewhere. It has to be in reach. */
   noteFolder({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
-    const mark = markOf(dir)
-    if (mark && this.settings.get(markKey(id)) !== mark) this.settings.set(markKey(id), mark)
+    const mark = this.markHere(dir)
+    if (this.settings.get(markKey(id)) !== mark) this.settings.set(markKey(id), mark)
+  }
+
+  private markHere(dir: string): string {
+    return `${markOf(dir) ?? ''}${this.here}`
   }
 
   setStarred(id: string, on: boolean): void {
