@@ -111,8 +111,12 @@ test('while the agent works, words steer it, and Escape takes back what it has n
   await expect.poll(() => box().inputValue()).toBe('첫 번째\n\n두 번째\n\n쓰던 말')
   expect(called('turn.interrupt')).toEqual([{ takeBack: true }])
 
+  app.answers['turn.interrupt'] = () => {
+    throw new Error('연결이 끊겼어요')
+  }
   await button('멈추기').click()
-  await expect.poll(() => called('turn.interrupt')).toHaveLength(2)
+  await page.getByText('연결이 끊겼어요').waitFor()
+  expect(called('turn.interrupt')).toHaveLength(2)
   await tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
   await button('멈추기').waitFor({ state: 'detached' })
 })

@@ -62,13 +62,18 @@ export const useChatActions = (
       if (isSlow) setSending((count) => count - 1)
     }
   }
-  // Whether the agent stops shows by itself.
-  const stop = () => void interrupt(client, target, {}).catch(() => {})
-  const takeBack = () =>
-    interrupt(client, target, { takeBack: true }).then(
-      ({ taken = [] }) => taken,
-      () => [],
-    )
+  /** Whether the agent stops shows by itself, but not that a lost line kept the request from it. */
+  const interruptWith = async (how: { takeBack?: true }): Promise<string[]> => {
+    setProblem(null)
+    try {
+      return (await interrupt(client, target, how)).taken ?? []
+    } catch (error) {
+      setProblem(messageOf(error))
+      return []
+    }
+  }
+  const stop = () => void interruptWith({})
+  const takeBack = () => interruptWith({ takeBack: true })
   const startOver = async () => {
     setProblem(null)
     try {
