@@ -46,13 +46,22 @@ test('text boxes stand where the words stood, in a file that keeps the rules of 
     { ...BLOCK, align: 'right' },
     { ...BLOCK, w: 1150 },
   )
-  const slide = { bytes: Buffer.from('picture'), width: 1280, height: 720, notes: '메\u0007모', blocks }
+  const slide = {
+    bytes: Buffer.from('picture'),
+    width: 1280,
+    height: 720,
+    notes: '메\u0007모\n둘째 줄',
+    blocks,
+  }
   const zip = await JSZip.loadAsync(await buildPptx([slide, slide], 'q3'))
   const read = async (name: string) => (await zip.file(name)?.async('string')) ?? ''
   const emu = (px: number) => px * 9525
 
   expect(await read('ppt/presentation.xml')).toContain(`<p:sldSz cx="${emu(1280)}" cy="${emu(720)}"`)
-  expect(await read('ppt/notesSlides/notesSlide2.xml')).toContain('<a:t>메모</a:t>')
+  const notes = (await read('ppt/notesSlides/notesSlide2.xml')).split('</a:p>')
+  expect(notes.slice(0, 2).map((line) => line.split('<a:t>')[1])).toEqual(
+    ['메모', '둘째 줄'].map((line) => expect.stringMatching(`^${line}</a:t>`)),
+  )
   const xml = await read('ppt/slides/slide1.xml')
   for (const x of [80, 60])
     expect(xml).toContain(`<a:off x="${emu(x)}" y="${emu(96)}"/><a:ext cx="${emu(540)}"`)

@@ -82,8 +82,13 @@ export async function buildPptx(slides: readonly DrawnSlide[], title: string): P
 
 const PARAGRAPH = /(?<=<a:p>).*?(?=<\/a:p>)/gs
 const PARAGRAPH_PROPERTIES = /<a:pPr[^>]*\/>|<a:pPr.*?<\/a:pPr>/gs
+const WORDS = /(?<=<a:t>)[^<]+/g
+const NEXT_PARAGRAPH = '</a:t></a:r></a:p><a:p><a:r><a:rPr lang="ko-KR"/><a:t>'
 
-/** The library's files break three rules of the format, for which PowerPoint offers to "repair" them. */
+/**
+ * The library's files break three rules of the format, for which PowerPoint offers to "repair" them. It also writes the
+ * notes as one paragraph, in which a line feed is but a blank.
+ */
 async function mended(written: Buffer): Promise<Uint8Array> {
   const zip = await JSZip.loadAsync(written)
   const read = async (name: string) => (await zip.file(name)?.async('string')) ?? ''
@@ -98,6 +103,10 @@ async function mended(written: Buffer): Promise<Uint8Array> {
         paragraph.replace(PARAGRAPH_PROPERTIES, (properties, at) => (at === 0 ? properties : '')),
       ),
     )
+  }
+
+  for (const { name } of zip.file(/^ppt\/notesSlides\/[^/]+\.xml$/)) {
+    await rewrite(name, (xml) => xml.replace(WORDS, (words) => words.split(/\r?\n/).join(NEXT_PARAGRAPH)))
   }
 
   // The notes master has a theme of its own.
