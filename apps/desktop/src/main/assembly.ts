@@ -150,7 +150,16 @@ export const assemble = async (
   registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
   registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
-  registerSlidesIpc({ platform, engine, win, windows })
+  registerSlidesIpc({
+    platform,
+    engine,
+    win,
+    windows,
+    onShow: (on) => {
+      updates.presenting = on
+      notices.popup.hold(on && !panels.hasAudience)
+    },
+  })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
 
   // The tray and the main window.

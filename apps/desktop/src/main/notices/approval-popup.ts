@@ -47,6 +47,7 @@ export class ApprovalPopup {
   private readonly shown = new Map<string, PopupCard & { target: NoticeTarget }>()
   private readonly notices = new Map<string, WaitNotice>()
   private readonly sending = new Set<string>()
+  private held = false
   private lastAnswer = Number.NEGATIVE_INFINITY
   private window: PopupWindow | undefined
 
@@ -115,6 +116,13 @@ export class ApprovalPopup {
     this.drop(unwanted.map(([id]) => id))
   }
 
+  /** While the screen belongs to an audience, the cards wait unseen. */
+  hold(on: boolean): void {
+    if (on === this.held) return
+    this.held = on
+    this.render()
+  }
+
   fit(height: unknown): void {
     if (typeof height === 'number' && Number.isFinite(height)) this.liveWindow()?.fit(Math.round(height))
   }
@@ -144,7 +152,7 @@ export class ApprovalPopup {
   }
 
   private render(): void {
-    const cards = this.cards()
+    const cards = this.held ? [] : this.cards()
     const window = cards.length > 0 ? this.ensureWindow() : this.liveWindow()
     if (cards.length === 0) window?.hide()
     // An empty list is sent too, or the next showing would begin with a card that is gone.

@@ -183,7 +183,10 @@ test('cards go when the person opens their conversation, closes the pop-up or sw
   await popup.close()
   expect(ids()).toEqual([])
 
+  notices.popup.hold(true) // a slide show begins
   wait('a4')
+  expect([ids(), popup.pushes.at(-1)?.args]).toEqual([['a4'], [[]]])
+  notices.popup.hold(false)
   await popupWindow()
   await window.ask('notices:set', 'popup', false)
   await expect.poll(() => popup).toMatchObject({ visible: false, destroyed: false })

@@ -16,6 +16,7 @@ const connect = async (hidden: string[] = []) => {
   for (const name of hidden) writeFileSync(path.join(dir, name), HIDDEN)
   const saveFile = vi.fn<RecordingPlatform['saveFile']>(async () => '/chosen')
   const exportDeck = vi.fn(async (_: unknown, _job: DeckExport) => {})
+  const onShow = vi.fn<(on: boolean) => void>()
   const platform = Object.assign(new RecordingPlatform(folder), { saveFile })
   const open = () => platform.openWindow({ page: '', title: '', width: 1, height: 1, background: '' })
   const [main, panel] = [await open(), await open()]
@@ -24,10 +25,11 @@ const connect = async (hidden: string[] = []) => {
     engine: openEngine(folder),
     win: () => main,
     windows: () => [main, panel],
+    onShow,
     exportDeck,
   })
   const ask = (format = 'pdf', deck = 'q3') => main.ask('slides:export', 'zun:pc', deck, format)
-  return { folder, platform, main, panel, saveFile, exportDeck, ask }
+  return { folder, platform, main, panel, saveFile, exportDeck, onShow, ask }
 }
 
 test('the shown slides go, in order and with their pictures, to the chosen path', async () => {
@@ -90,4 +92,19 @@ test('a valid position reaches the other windows, cleaned, and never its sender'
   for (const more of [{ index: 200 }, { step: 51 }, { deck: 'q 3' }, { other: 1 }])
     main.tell('slides:go', { ...go, ...more })
   expect([main.pushes, panel.pushes]).toEqual([[], [{ channel: 'slides:go', args: [go] }]])
+})
+
+test('a show is on from its first position to its end, or until its page has crashed', async () => {
+  const { main, panel, onShow } = await connect()
+  const go = { sessionKey: 'zun:pc', deck: 'q3', index: 0, step: 0 }
+  const said = () => onShow.mock.calls.splice(0).flat()
+  main.tell('slides:go', go)
+  panel.tell('slides:go', { ...go, index: -1 })
+  expect(said()).toEqual([true])
+  main.tell('slides:go', { ...go, end: true })
+  main.happens('reloaded')
+  expect(said()).toEqual([false])
+  main.tell('slides:go', go)
+  main.happens('reloaded')
+  expect(said()).toEqual([true, false])
 })

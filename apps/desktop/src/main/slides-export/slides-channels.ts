@@ -33,6 +33,8 @@ interface SlidesDeps {
   win(): AppWindow | null
   /** The main window and the panel windows. */
   windows(): AppWindow[]
+  /** Called with each move of a show, and at its end with false. */
+  onShow(on: boolean): void
   exportDeck?(platform: DesktopPlatform, job: DeckExport): Promise<void>
 }
 
@@ -49,8 +51,18 @@ export function registerSlidesIpc({
   engine,
   win,
   windows,
+  onShow,
   exportDeck = loadAndExport,
 }: SlidesDeps): void {
+  let stopWatching: (() => void)[] | undefined
+  const noteShow = (window: AppWindow, on: boolean) => {
+    if (!on) for (const stop of stopWatching ?? []) stop()
+    // A page that has crashed sends no end.
+    const end = () => noteShow(window, false)
+    stopWatching = on ? (stopWatching ?? [window.on('reloaded', end), window.on('closed', end)]) : undefined
+    onShow(on)
+  }
+
   let exporting = false
   const refuseWhileBusy = () => {
     if (exporting) throw new Error(SLIDES_COPY.busy)
@@ -106,7 +118,9 @@ export function registerSlidesIpc({
       go({ window: sender }, value) {
         const message = slideGoOf(value)
         const others = windows().filter((window) => window !== sender)
-        if (message) push(others, SLIDES_CHANNELS, 'onGo', message)
+        if (!message) return
+        push(others, SLIDES_CHANNELS, 'onGo', message)
+        if (message.index >= 0) noteShow(sender, !message.end)
       },
     },
   )

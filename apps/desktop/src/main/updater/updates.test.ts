@@ -49,18 +49,17 @@ test('an update that was required during the start marks every status and begins
 })
 
 test('an update waits for the end of a slide show', async () => {
-  const { window, shell, updates } = await setUp({ packaged: true })
+  const { window, updates } = await setUp({ packaged: true })
   vi.spyOn(PackageInstaller.prototype, 'checkForUpdates').mockImplementation(async function (this: object) {
     ;(this as EventEmitter).emit('update-downloaded', { version: '0.2.0' })
   })
   const install = vi.spyOn(PackageInstaller.prototype, 'quitAndInstall').mockReturnValue()
   await updates.start(() => false)
-  const show = { tool: 'slides', sessionKey: 'project:1' } as const
-  await shell.panels.show(show, '')
+  updates.presenting = true
   expect(await window.ask('updates:check')).toMatchObject({ state: 'ready' })
   expect(install).not.toHaveBeenCalled()
 
-  await shell.panels.close(show)
+  updates.presenting = false
   updates.onEvent({ type: 'turn.ended', sessionKey: 'project:1', status: 'done' })
   await vi.waitFor(() => expect(install).toHaveBeenCalled())
 })

@@ -19,6 +19,8 @@ interface UpdatesDeps {
 export class Updates {
   private running: RunningUpdater | undefined
   private required = false
+  /** A slide show is on. */
+  presenting = false
   private readonly busy = createBusyTracker(() => this.running?.poke())
 
   constructor(private readonly deps: UpdatesDeps) {}
@@ -74,8 +76,7 @@ export class Updates {
     const running = startUpdater({
       updater,
       version,
-      // An open "slides" panel is a show before its audience.
-      isBusy: () => this.busy.isBusy() || shell.panels.list().some(({ tool }) => tool === 'slides'),
+      isBusy: () => this.busy.isBusy() || this.presenting,
       workingAlone,
       quitting: shell.quitting,
       onStatus: this.send,

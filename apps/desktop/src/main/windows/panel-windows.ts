@@ -50,6 +50,11 @@ export class PanelWindows {
 
   readonly windows = (): AppWindow[] => this.live().map(({ win }) => win)
 
+  /** A window shows slides to an audience. */
+  get hasAudience(): boolean {
+    return this.live().some(({ ref }) => ref.tool === AUDIENCE)
+  }
+
   refOf(window: AppWindow): PanelRef | null {
     return this.panelIn(window)?.ref ?? null
   }
