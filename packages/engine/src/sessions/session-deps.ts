@@ -45,8 +45,8 @@ export interface SessionDeps {
   childExtras?(conversation: Conversation): Partial<AgentChildOptions>
   childEnded?(key: string): void
   appToolsNow?(provider: ProviderId, cwd: string): boolean
-  /** The names of the tool servers that a new agent of the conversation could have. */
-  serversNow?(conversation: Conversation): string[]
+  /** The names of all that a new agent of the conversation could have, whatever the person has turned off. */
+  offersNow?(conversation: Conversation): string[]
   /** The to-do list that the agent program keeps for one of its sessions; null when there is none to read. */
   readTodos?(providerSessionId: string): Promise<TodoItem[] | null>
   /** What the agent program wrote down of a sub-agent of one of its sessions in a folder. */

@@ -102,7 +102,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     },
     childExtras: tools.childExtras,
     appToolsNow: tools.appToolsNow,
-    serversNow: tools.serversNow,
+    offersNow: tools.offersNow,
     childEnded: tools.childEnded,
     codeModeBlocked: claude.codeModeBlocked,
     readSubagent: world.subagentMessages ?? readSubagent,

@@ -46,12 +46,12 @@ test('a Claude agent gets the tools that the person left on for its project, and
   })
 })
 
-test('the assistant gets the tools of an app that is installed while its agent lives', async () => {
-  const started: { servers: string[]; agent: ScriptedAgent }[] = []
+test('the assistant gets the tools and skills of an app that is installed while its agent lives', async () => {
+  const started: { servers: string[]; denied?: string[]; agent: ScriptedAgent }[] = []
   const { call } = openEngine(tempFolder(), {
-    startChild: ({ mcpServers = {} }) => {
+    startChild: ({ mcpServers = {}, disallowedTools: denied }) => {
       const agent = new ScriptedAgent()
-      started.push({ servers: Object.keys(mcpServers), agent })
+      started.push({ servers: Object.keys(mcpServers), denied, agent })
       return agent
     },
   })
@@ -63,9 +63,12 @@ test('the assistant gets the tools of an app that is installed while its agent l
     return started.length
   }
   expect(await ask('안녕')).toBe(1)
-  await call('apps.install', { id: 'tax' })
-  expect(await ask('세금은?')).toBe(2)
-  expect(started.map(({ servers }) => servers.includes('pelmoria-tax'))).toEqual([false, true])
-  await call('apps.remove', { id: 'tax' })
-  expect(await ask('고마워')).toBe(2)
+  await call('apps.install', { id: 'image' })
+  expect(await ask('사진 한 장')).toBe(2)
+  expect(started.map(({ servers }) => servers.includes('pelmoria-image'))).toEqual([false, true])
+  await call('apps.install', { id: 'video' })
+  expect(await ask('영상도')).toBe(3)
+  expect(started.map(({ denied = [] }) => denied.length)).toEqual([3, 2, 1])
+  await call('apps.remove', { id: 'video' })
+  expect(await ask('고마워')).toBe(3)
 })

@@ -12,7 +12,7 @@ import { claudeChildExtras } from './child-extras'
 import { ToolGateway } from './tool-gateway'
 
 interface ToolServerNeeds extends BaseNeeds {
-  apps: Pick<AppStore, 'deniedSkills'>
+  apps: Pick<AppStore, 'deniedSkills' | 'list'>
   contributions: Pick<Contributions, 'toolServers'>
   getSessions(): SessionManager
 }
@@ -21,8 +21,8 @@ export interface ToolServers
   extends Pick<AppServers, 'toolAvailable'>,
     Pick<ToolGateway, 'gateway' | 'gatewayFor' | 'appToolsNow' | 'childEnded'> {
   childExtras(conversation: Conversation): Partial<AgentChildOptions>
-  /** The names of the servers that a new agent of the conversation could have. */
-  serversNow(conversation: Conversation): string[]
+  /** The tool servers and apps that a new agent of the conversation could have. */
+  offersNow(conversation: Conversation): string[]
   /** For the agents that get no `childExtras`. */
   skills: NonNullable<AgentChildOptions['skills']>
 }
@@ -58,7 +58,10 @@ export const createToolServers = (
   return {
     toolAvailable: (tool, kind) => servers.toolAvailable(tool, kind),
     childExtras: claudeChildExtras({ world, stores, settings, servers, apps }),
-    serversNow: (conversation) => servers.availableTo(conversation).map(({ name }) => name),
+    offersNow: (conversation) => [
+      ...servers.availableTo(conversation).map(({ name }) => name),
+      ...apps.list().flatMap(({ id, installed }) => (installed ? id : [])),
+    ],
     skills: () => agentSkills(stores.harness, apps),
     gateway,
     gatewayFor,

@@ -8,7 +8,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   const { key, cwd, deps, check } = session
   const { accountId, providerId, providerModel, providerSessionId } = session.record
   const appTools = session.appToolsNow()
-  const servers = deps.serversNow?.(session.conversation) ?? []
+  const offers = deps.offersNow?.(session.conversation) ?? []
   const child = deps.startChild(
     {
       ...(providerId === 'claude' && deps.childExtras?.(session.conversation)),
@@ -31,7 +31,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   )
   session.childState.attach(child)
   session.childAppTools = appTools
-  session.childServers = servers
+  session.childOffers = offers
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)

@@ -74,8 +74,8 @@ export abstract class SessionState {
   askedToGoOn: number | null = null
   /** The child was started with the app's tools. */
   childAppTools = true
-  /** The tool servers that there were for the child when it was started. */
-  childServers: readonly string[] = []
+  /** What there was for the child when it was started. */
+  childOffers: readonly string[] = []
   /** The folder that the child was started in. */
   childCwd = ''
   slashCommands: string[] = []
@@ -315,9 +315,9 @@ export abstract class SessionState {
 
   /** Whether a child started now would have other tools, as after the person has linked an account. */
   get toolsChanged(): boolean {
-    const servers = this.deps.serversNow?.(this.conversation) ?? []
+    const offers = this.deps.offersNow?.(this.conversation) ?? []
     return (
-      this.appToolsNow() !== this.childAppTools || servers.some((name) => !this.childServers.includes(name))
+      this.appToolsNow() !== this.childAppTools || offers.some((name) => !this.childOffers.includes(name))
     )
   }
 
