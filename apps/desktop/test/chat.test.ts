@@ -131,12 +131,12 @@ test('a call that waits for consent can be changed, but only into something read
   await card.getByText('형식이 맞지 않아요').waitFor()
   expect(called('approval.decide')).toEqual([])
 
-  await input.fill('{"file_path": "a.md", "content": "나"}')
+  await input.fill('{\n  "file_path": "a.md",\n  "content": "나\n너"\n}')
   expect(await card.getByText('형식이 맞지 않아요').count()).toBe(0)
   await card.getByRole('button', { name: '고친 대로 올리기' }).click()
   await expect
     .poll(() => called('approval.decide'))
-    .toEqual([{ id: 'card', decision: 'edit', updatedInput: { file_path: 'a.md', content: '나' } }])
+    .toEqual([{ id: 'card', decision: 'edit', updatedInput: { file_path: 'a.md', content: '나\n너' } }])
 
   await tell({ type: 'approval.decided', approval: approval('Write', {}) })
   await card.waitFor({ state: 'detached' })

@@ -11,6 +11,10 @@ type Props = {
   children: ReactNode
 }
 
+/** A text in JSON has no line breaks, but whoever changes a mail presses Enter in it. */
+const withLineBreaks = (json: string): string =>
+  json.replace(/"(?:[^"\\]|\\.)*"/g, (text) => text.replaceAll('\n', '\\n').replaceAll('\t', '\\t'))
+
 /** Lets the person change the whole input of a tool call. */
 export const InputEditor = ({ input, onConfirm, children }: Props) => {
   const [text, setText] = useState(() => pretty(input))
@@ -22,7 +26,7 @@ export const InputEditor = ({ input, onConfirm, children }: Props) => {
   const confirm = () => {
     let edited: unknown
     try {
-      edited = JSON.parse(text)
+      edited = JSON.parse(withLineBreaks(text))
     } catch {
       setInvalid(true)
       return
