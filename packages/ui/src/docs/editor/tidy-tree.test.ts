@@ -3,8 +3,17 @@ import { expect, test } from 'vitest'
 import { markdown } from '../save/blocks'
 import { tidyTree } from './tidy-tree'
 
+const text = (value: string) => ({ type: 'text' as const, value })
+
+test('a line break stays one, or parts the words around it', () => {
+  const children = [text('봄 행사'), { type: 'break' as const }, text('안내')]
+  const written = (depth: 1 | 3) =>
+    markdown.stringify(tidyTree<Root>({ type: 'root', children: [{ type: 'heading', depth, children }] }))
+  expect(written(3)).toBe('### 봄 행사 안내\n')
+  expect(written(1)).toBe('봄 행사\\\n안내\n==\n')
+})
+
 test('a bold blank between two words leaves no asterisks', () => {
-  const text = (value: string) => ({ type: 'text' as const, value })
   const paragraph = (...children: Root['children']) =>
     ({ type: 'paragraph', children }) as Root['children'][0]
   const tree: Root = {

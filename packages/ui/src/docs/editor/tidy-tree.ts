@@ -8,12 +8,19 @@ const isEmpty = (node: Nodes) =>
     ? HOLDING_TEXT.includes(node.type) && node.children.length === 0
     : node.type === 'text' && node.value === ''
 
-/** Makes the editor's tree one that Markdown can hold: nothing empty, and no blanks at the end of a line of text. */
-export const tidyTree = <Node extends Nodes>(node: Node): Node => {
+/**
+ * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks at the end of a line of text, and no
+ * line breaks in a small heading or a table's cell, where the writer would join the words around them.
+ */
+export const tidyTree = <Node extends Nodes>(node: Node, inOneLine = false): Node => {
   if ('value' in node) return node
+  const isOneLine = inOneLine || (node.type === 'heading' && node.depth > 2) || node.type === 'tableCell'
   // The editor gives an empty node no list of children, which the writer needs.
   const children = (('children' in node && node.children) || [])
-    .map(tidyTree)
+    .map(
+      (child): Nodes =>
+        isOneLine && child.type === 'break' ? { type: 'text', value: ' ' } : tidyTree(child, isOneLine),
+    )
     .filter((child) => !isEmpty(child))
   const last = children.at(-1)
   if (

@@ -1,3 +1,4 @@
+import { escapeText } from '@pelmoria/contract'
 import { display } from '../file/cell-format'
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
@@ -6,6 +7,23 @@ import { formatAt } from '../file/tab-queries'
 import { type Area, type Cell, refName } from '../formula/refs'
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
+
+/** The cells as they show, for documents and mail, which take the other form for lines of text. */
+export const copiedTable = (
+  tab: TabRecord,
+  valueAt: TabValues,
+  { left, top, right, bottom }: Area,
+): string => {
+  const cellHtml = (col: number, row: number) => {
+    const text = display(valueAt(col, row), formatAt(tab, { col, row }))
+    return `<td>${escapeText(text).replaceAll('\n', '<br>')}</td>`
+  }
+  const rowHtml = (row: number) =>
+    `<tr>${range(left, right)
+      .map((col) => cellHtml(col, row))
+      .join('')}</tr>`
+  return `<table>${range(top, bottom).map(rowHtml).join('')}</table>`
+}
 
 /** As the cells show them; with no number rounded; or with their formulas too, for cells that are moved. */
 type CopyForm = 'shown' | 'exact' | 'moved'
@@ -28,9 +46,11 @@ export const copiedText = (
       ? value.toFixed(20)
       : display(value, { num: 'text' })
   }
+  // Other programs would show the marks around 24" and double its own.
+  const needsMarks = form === 'shown' ? /[\t\n\r]/ : /[\t\n\r"]/
   const field = (col: number, row: number) => {
     const text = textOf({ col, row })
-    return /[\t\n\r"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+    return needsMarks.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
   const line = (row: number) => range(left, right).map((col) => field(col, row))
   return range(top, bottom)

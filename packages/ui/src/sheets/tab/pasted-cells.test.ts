@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cellOf, sheetOf } from '../../../testing/sheet-files'
 import { computeSheet } from '../file/compute-sheet'
-import { copiedText } from './copied-text'
+import { copiedTable, copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
 
 const [blank] = sheetOf({}).tabs
@@ -37,4 +37,18 @@ test('copied cells keep their exact numbers, and cut ones their formulas', () =>
     ['C1', expect.closeTo(1.2345e-11, 18)],
     ['D1', 46380],
   ])
+})
+
+test('copied cells come to other programs as they show, as a table and as lines', () => {
+  const sheet = sheetOf({
+    cells: { A1: '24" <b>\n상자', B1: 1200, A2: '24"' },
+    format: { B1: { num: 'krw' } },
+  })
+  const [tab] = sheet.tabs
+  const valueAt = computeSheet(sheet).get(tab.name) ?? (() => null)
+  const area = { left: 0, top: 0, right: 1, bottom: 1 }
+  expect(copiedTable(tab, valueAt, area)).toBe(
+    '<table><tr><td>24" &lt;b&gt;<br>상자</td><td>₩1,200</td></tr><tr><td>24"</td><td></td></tr></table>',
+  )
+  expect(copiedText(tab, valueAt, area)).toBe('"24"" <b>\n상자"\t₩1,200\n24"\t')
 })

@@ -10,7 +10,7 @@ import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
-import { copiedText } from './copied-text'
+import { copiedTable, copiedText } from './copied-text'
 import { GridCell } from './grid-cell'
 import { pastedCells } from './pasted-cells'
 import type { Cursor } from './use-cursor'
@@ -62,6 +62,9 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     if (edit || !valueAt) return
     event.preventDefault()
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, cursor.area))
+    // A single cell goes into a sentence.
+    if (cursor.range !== cursor.ref)
+      event.clipboardData.setData('text/html', copiedTable(tab, valueAt, cursor.area))
     event.clipboardData.setData(EXACT_TYPE, copiedText(tab, valueAt, cursor.area, form))
   }
 
