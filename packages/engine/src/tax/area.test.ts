@@ -105,8 +105,13 @@ test("in May the reminder tells the balance of last year's ledger", async () => 
   const { call, clock, said } = await open(new Date(2026, 4, 4, 8).getTime(), reminders)
   await call('apps.install', { id: 'tax' })
   await call('tax.setProfile', { profile: PROFILE })
+  await call('tax.savePayment', { payment: { ...payment('2025-11-30'), kind: 'interim' } })
   const { summary } = await call('tax.saveIncome', { income: income('2025-06-01', 40_000_000), year: 2025 })
   await clock.advance(HOUR)
-  const balance = ((summary.expected?.options[0]?.tax ?? 0) - 33_000).toLocaleString('ko-KR')
-  await expect.poll(said).toEqual([expect.stringContaining(`약 ${balance}원을 더 내야`)])
+  const { tax = 0, due } = summary.expected?.options[0] ?? {}
+  const balance = tax - 33_000 - 200_000
+  expect(due).toBe(balance)
+  await expect
+    .poll(said)
+    .toEqual([expect.stringContaining(`약 ${balance.toLocaleString('ko-KR')}원을 더 내야`)])
 })

@@ -78,6 +78,7 @@ export const LINE_LABEL = {
   tax: '소득세 + 지방소득세',
   withheldWage: '회사가 뗀 세금 (추정)',
   withheld: '3.3% 원천징수',
+  interim: '중간예납',
 } as const
 
 export const TAX_INSTRUCTIONS = [

@@ -1,6 +1,8 @@
-import type { TaxIncomeLine, TaxPayment, TaxProfile, TaxSummary } from '@pelmoria/contract'
+import type { TaxIncomeLine, TaxPayment, TaxPlanYear, TaxProfile, TaxSummary } from '@pelmoria/contract'
 import { freelanceMonthsIn } from '../estimate/months'
 import { booksThresholdOf, profilePrevRevenue, type Taxpayer, yearFor } from '../estimate/plan'
+import { line, WITHHOLDING } from '../estimate/settlement'
+import { LINE_LABEL } from '../texts'
 
 interface LedgerYear {
   year: number
@@ -20,6 +22,30 @@ const monthsToCome = (profile: TaxProfile, year: number, confirmed: TaxIncomeLin
   const first = year === now.getFullYear() ? now.getMonth() + 1 : 1
   const entered = new Set(confirmed.map(({ date }) => Number(date.slice(5, 7))))
   return freelanceMonthsIn(profile, year).filter((month) => month >= first && !entered.has(month)).length
+}
+
+/**
+ * The estimate takes 3.3 % of the whole revenue as withheld. Clients abroad withhold nothing, and a prepayment in
+ * November leaves less for May.
+ */
+const withPaidTax = (
+  estimate: TaxPlanYear | null,
+  { revenue, withheld }: Pick<TaxSummary, 'revenue' | 'withheld'>,
+  prepaid: number,
+): TaxPlanYear | null => {
+  if (!estimate) return null
+  const more = withheld - Math.round(revenue * WITHHOLDING)
+  const options = estimate.options.map((option) => ({
+    ...option,
+    lines: option.lines.flatMap((one) => {
+      if (one.key !== 'withheld') return [one]
+      const corrected = { ...one, amount: one.amount + more }
+      return prepaid > 0 ? [corrected, line('interim', LINE_LABEL.interim, prepaid)] : [corrected]
+    }),
+    withheld: option.withheld + more,
+    due: option.due - more - prepaid,
+  }))
+  return { ...estimate, options }
 }
 
 export const summary = (
@@ -46,7 +72,14 @@ export const summary = (
   return {
     ...totals,
     expectedRevenue,
-    expected: yearFor(taxpayer, year, { revenue: expectedRevenue, prevRevenue }),
+    expected: withPaidTax(
+      yearFor(taxpayer, year, { revenue: expectedRevenue, prevRevenue }),
+      totals,
+      sum(
+        payments.filter(({ kind }) => kind === 'interim'),
+        'amount',
+      ),
+    ),
     booksThreshold: booksThresholdOf(industry, year),
   }
 }
