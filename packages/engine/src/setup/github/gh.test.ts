@@ -125,6 +125,8 @@ testWithTools('a refusal of GitHub says what the person can do', async () => {
   await expect(gh.clone('lee/gone', '/x')).rejects.toThrow('lee 계정에 권한이 있는지')
   refusing('Could not resolve host: github.com')
   await expect(gh.clone('lee/site', '/x')).rejects.toThrow('Could not resolve host')
+  refusing('git-lfs: command not found')
+  await expect(gh.clone('lee/site', tempFolder())).rejects.toThrow('git-lfs: command not found')
   refusing('the organization has enabled OAuth App access restrictions')
   await expect(gh.repos('shop')).rejects.toThrow('shop 조직이 GitHub CLI 접근을 막고 있어요')
 })

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   type GithubRemote,
@@ -107,7 +108,8 @@ export class Gh {
     if (!isRepo(repo)) throw new Error(GH_COPY.noAccess(null))
     const { code, stderr } = await this.run('repo', 'clone', repo, dest)
     if (code === 0) return
-    if (/not found|could not resolve (?!host)|404/i.test(stderr)) {
+    // Git removes what it could not fetch. What is there lacks files for another reason, such as a missing git-lfs.
+    if (!existsSync(dest) && /not found|could not resolve (?!host)|404/i.test(stderr)) {
       throw new Error(GH_COPY.noAccess((await this.status()).login))
     }
     throw new Error(stderr.trim() || 'gh repo clone failed')
