@@ -1,5 +1,5 @@
 import { setMaxListeners } from 'node:events'
-import { type ExportView, TIMELINE_FPS, type TimelineMethods } from '@pelmoria/contract'
+import { type ExportView, TIMELINE_FPS, type TimelineIssue, type TimelineMethods } from '@pelmoria/contract'
 import { Stopped } from '../core'
 import { FFMPEG_COPY, type FfmpegRunner, readPiece } from '../image'
 import { ExportJobs } from './exports/export-jobs'
@@ -49,13 +49,18 @@ export class TimelineService {
     })
   }
 
-  /** Begins an export. Fails when there is nothing to export, or no program for it. */
-  export(sessionKey: string, cwd: string, name: unknown): Promise<ExportView> {
+  /** Begins an export, and tells what will be missing in it. Fails when there is nothing to export, or no program for it. */
+  export(
+    sessionKey: string,
+    cwd: string,
+    name: unknown,
+  ): Promise<ExportView & { warnings: TimelineIssue[] }> {
     return this.work(async (signal) => {
       const ffmpeg = this.installedFfmpeg()
       const timeline = ready(await this.prepare(cwd, name))
       signal.throwIfAborted()
-      return this.exports.start({ sessionKey, cwd, ready: timeline, ffmpeg })
+      const view = this.exports.start({ sessionKey, cwd, ready: timeline, ffmpeg })
+      return { ...view, warnings: timeline.check.warnings }
     })
   }
 

@@ -51,11 +51,27 @@ export const checked = ({ name, errors, warnings, frames, seconds, sources, span
 export const drawnFrames = (name: string, times: readonly number[]): string =>
   `${times.length} frame(s) of "${name}" as the export draws them, at ${times.map((time) => `${time} s`).join(', ')}:`
 
-export const exported = (name: string, file: string, seconds: number, srt?: string): string =>
-  `Exported "${name}": ${file} (${Number(seconds.toFixed(3))} s)${srt ? `, subtitles ${srt}` : ''}. Tell the person the path.`
+/** What was moved or renamed since the last check leaves black places, which nobody has seen yet. */
+const warned = (text: string, warnings: readonly TimelineIssue[]): string =>
+  lines(text, ...issues('warnings:', warnings))
 
-export const exporting = ({ id, name, progress }: ExportView): string =>
-  `Export ${id} of "${name}" is running (${Math.round(progress * 100)}%). It goes on by itself and the file appears in .pelmoria/timelines/exports; calling video_timeline_export again restarts it from the start, so do that only after changing the timeline.`
+export const exported = (
+  name: string,
+  file: string,
+  seconds: number,
+  srt: string | undefined,
+  warnings: readonly TimelineIssue[],
+): string =>
+  warned(
+    `Exported "${name}": ${file} (${Number(seconds.toFixed(3))} s)${srt ? `, subtitles ${srt}` : ''}. Tell the person the path.`,
+    warnings,
+  )
+
+export const exporting = ({ id, name, progress }: ExportView, warnings: readonly TimelineIssue[]): string =>
+  warned(
+    `Export ${id} of "${name}" is running (${Math.round(progress * 100)}%). It goes on by itself and the file appears in .pelmoria/timelines/exports; calling video_timeline_export again restarts it from the start, so do that only after changing the timeline.`,
+    warnings,
+  )
 
 export const notExported = ({ id, name, state, error = '' }: ExportView): string =>
   `Export ${id} of "${name}" ${state}: ${error}`

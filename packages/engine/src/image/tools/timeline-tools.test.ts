@@ -31,13 +31,14 @@ testWith('ffmpeg')('an agent checks a timeline, looks at it, subtitles it and ex
       { id: 'T1', kind: 'text', clips: [{ id: 't', text: '끝', at: 0.5, duration: 0.5 }] },
     ],
   })
+  const lost =
+    'warnings:\n- V1/v (tracks[0].clips[0]): media "gone"를 찾지 못해서 이 자리는 비어요 · 파일이 없어요'
   expect(await call('video_timeline_check', { name })).toEqual({
     isError: undefined,
     texts: [
       [
         'timeline "film": 0 error(s), 1 warning(s) · 30 frames = 1.000 s',
-        'warnings:',
-        '- V1/v (tracks[0].clips[0]): media "gone"를 찾지 못해서 이 자리는 비어요 · 파일이 없어요',
+        lost,
         'media:',
         '- gone: not found',
         'clips (frames [start, end)):',
@@ -55,7 +56,7 @@ testWith('ffmpeg')('an agent checks a timeline, looks at it, subtitles it and ex
   )
   const film = path.join(cwd, '.pelmoria/timelines/exports/film-1')
   expect((await call('video_timeline_export', { name, wait_seconds: 100 })).texts).toEqual([
-    `Exported "film": ${film}.mp4 (1 s), subtitles ${film}.srt. Tell the person the path.`,
+    `Exported "film": ${film}.mp4 (1 s), subtitles ${film}.srt. Tell the person the path.\n${lost}`,
   ])
   expect((await call('video_timeline_export', { name })).texts[0]).toMatch(
     /^Export \S+ of "film" is running \(0%\)/,

@@ -49,13 +49,13 @@ export const timelineTools =
 
     const exportFilm = handler(async (input: { name: string; wait_seconds?: number }) => {
       const service = await timelines()
-      const started = await service.export(sessionKey, cwd, input.name)
+      const { warnings, ...started } = await service.export(sessionKey, cwd, input.name)
       const seconds = Math.min(Math.max(input.wait_seconds ?? 0, 0), WAIT_MAX_S)
       const view = (await service.exports.waitFor(started.id, seconds * 1000)) ?? started
-      if (view.state === 'running') return toolText(exporting(view))
+      if (view.state === 'running') return toolText(exporting(view, warnings))
       if (!view.file) return toolText(notExported(view), true)
       const srt = view.srt && path.join(cwd, view.srt)
-      return toolText(exported(view.name, path.join(cwd, view.file), view.seconds ?? 0, srt))
+      return toolText(exported(view.name, path.join(cwd, view.file), view.seconds ?? 0, srt, warnings))
     })
 
     const subtitles = handler(async (input: { name: string; file: string }) =>
