@@ -129,6 +129,14 @@ test('a switch to automatic changes tells those who wait of a login that is free
   expect(freed).toEqual([free])
 })
 
+test('a login is found in the data folder of this PC when it came from another one', async () => {
+  const { db, accounts, add } = setUp()
+  const id = await add('ann')
+  const folder = accounts.dirOf(id)
+  db.prepare('UPDATE accounts SET dir = ?').run('C:\\Users\\kim\\accounts\\1')
+  expect([accounts.dirOf(id), accounts.rows()[0]?.dir]).toEqual([folder, folder])
+})
+
 test('on macOS no older login in the keychain hides a new one, or outlives a removed one', async () => {
   const [db, clock, root] = [tempDb(), new FakeClock(), join(tempFolder(), 'accounts')]
   const asked: string[] = []

@@ -59,11 +59,12 @@ export class AccountStore {
 
   /** In the order of their labels, like every list of them. */
   rows(): AccountRow[] {
-    return this.statements.rows.all()
+    return this.statements.rows.all().map(this.here)
   }
 
   row(id: string): AccountRow | null {
-    return this.statements.row.get(id) ?? null
+    const row = this.statements.row.get(id)
+    return row ? this.here(row) : null
   }
 
   list(active: ReadonlySet<string> = new Set()): AccountView[] {
@@ -183,8 +184,15 @@ export class AccountStore {
 
   private newPlace(): { id: string; dir: string } {
     const id = randomUUID()
-    return { id, dir: join(this.deps.root, id) }
+    return { id, dir: this.folderOf(id) }
   }
+
+  private folderOf(id: string): string {
+    return join(this.deps.root, id)
+  }
+
+  /** The stored path names another folder once the data has moved, as to a new PC. */
+  private readonly here = (row: AccountRow): AccountRow => ({ ...row, dir: this.folderOf(row.id) })
 
   private insert(id: string, dir: string, email: string): void {
     const label = freeLabel(this.rows().map((row) => row.label))

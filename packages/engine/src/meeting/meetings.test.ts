@@ -112,7 +112,7 @@ test('a question goes to the next login when one is at its limit', async () => {
     ).run()
   db.close()
   const askCopilot: NonNullable<EngineWorld['askCopilot']> = async ({ accountDir }) =>
-    accountDir === 'free'
+    path.basename(accountDir) === 'free'
       ? { ok: true, text: '답' }
       : { ok: false, error: 'rate_limit', limited: { resetsAt: null } }
   const { call } = await startMeetings(dataDir, { askCopilot })

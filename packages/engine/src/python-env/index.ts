@@ -1,2 +1,2 @@
 export { defaultStepRun, type InstallStep, type StepRun } from './step-run'
-export { defaultUv, envPython, readyLine, uvSteps } from './uv'
+export { defaultUv, envPython, installedPython, readyLine, uvSteps } from './uv'

@@ -1,6 +1,8 @@
 // A private Python environment, made by uv in a folder of ours.
+import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { toolCommand } from '../agents'
+import { readIfPresent } from '../core'
 import { runProcess } from '../process'
 import type { InstallStep } from './step-run'
 
@@ -15,6 +17,14 @@ const joinFor = (platform: NodeJS.Platform) => (platform === 'win32' ? path.win3
 
 export const envPython = (root: string, platform = process.platform): string =>
   joinFor(platform)(root, 'env', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+
+/** The environment's Python; null when there is none, or when it names another user's folder, as on a new PC. */
+export const installedPython = (root: string): string | null => {
+  const python = envPython(root)
+  const settings = readIfPresent(path.join(root, 'env', 'pyvenv.cfg'))?.toString() ?? ''
+  const base = /^home *= *(.*\S)/m.exec(settings)?.[1]
+  return existsSync(python) && (!base || existsSync(base)) ? python : null
+}
 
 /** The steps that uv runs for the environment in `root`. Its interpreters and its cache stay in there too. */
 export const uvSteps = (uv: string, root: string, platform = process.platform) => {

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import {
@@ -12,7 +11,7 @@ import {
   text,
 } from '@pelmoria/contract'
 import { cut, errorText, failureText, lineTroubleIn, readJson, writeFileDurableSync } from '../../core'
-import { defaultStepRun, envPython, type InstallStep, type StepRun } from '../../python-env'
+import { defaultStepRun, type InstallStep, installedPython, type StepRun } from '../../python-env'
 import { removeFolder } from './download-weights'
 import { type freeBytes, tooFull } from './free-bytes'
 import { type InstallPlan, type LocalRoots, planInstall, TORCH_VERSION } from './plan-install'
@@ -177,8 +176,8 @@ export class LocalInstaller {
   #readInstalled(): Installed | null {
     const { torch, gpu, at, ...record } = fields(readJson(this.#record))
     const device = deviceOf(record.device)
-    const python = envPython(this.#deps.root)
-    if (!device || !existsSync(python)) return null
+    const python = installedPython(this.#deps.root)
+    if (!device || !python) return null
     return { device, torch: text(torch) ?? '', gpu: text(gpu) ?? '', at: finite(at) ?? 0, python }
   }
 }

@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { writeUv } from '@pelmoria/stand-ins/python'
 import { meetingSttScript } from '@pelmoria/stand-ins/speech'
@@ -46,8 +46,8 @@ withPython(
     expect(env.python()).toBeNull()
     await env.ensure()
     expect(env.python()).toBe(python)
-    rmSync(python)
-    expect(env.python()).toBeNull()
+    writeFileSync(path.join(root, 'env/pyvenv.cfg'), 'home = C:\\Users\\kim\\python\r\n')
+    expect(env.python()).toBeNull() // It came from another PC.
   },
 )
 

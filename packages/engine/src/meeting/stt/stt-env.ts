@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { failureText, lineTroubleIn, readJson } from '../../core'
@@ -6,6 +5,7 @@ import {
   defaultStepRun,
   envPython,
   type InstallStep,
+  installedPython,
   readyLine,
   type StepRun,
   uvSteps,
@@ -74,8 +74,7 @@ export class MeetingSttEnv {
   /** The interpreter of a complete environment with the current packages. */
   python(): string | null {
     const marker = readJson(this.#marker) as { packages?: unknown } | null | undefined
-    const python = envPython(this.#deps.root)
-    return marker?.packages === STT_PACKAGES.join(' ') && existsSync(python) ? python : null
+    return marker?.packages === STT_PACKAGES.join(' ') ? installedPython(this.#deps.root) : null
   }
 
   /** Installs the environment unless it is ready; joins an install that runs. */
