@@ -1,5 +1,5 @@
 // A deck is presented and handed on by the started application.
-import { existsSync, readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Page } from 'playwright-core'
@@ -41,6 +41,8 @@ test('a show on two displays, an export through the save dialog, and a file that
   await poll(() => audience.evaluate('[screenX, outerWidth, outerHeight]')).toEqual([1440, 1280, 720])
   await page.getByText(String(deck.slides[1]?.notes)).first().waitFor()
 
+  // The AI adds a slide meanwhile, which is not for this audience.
+  copyFileSync(path.join(deck.dir, '04.html'), path.join(deck.dir, '01b.html'))
   // Either window moves both.
   await page.keyboard.press('Space')
   await stands(audience, 2, 1)
@@ -58,6 +60,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   await poll(() => third.getAttribute('data-glides')).toBe('600')
   await page.keyboard.press('ArrowRight')
   await stands(audience, 4, 0)
+  expect(await audience.locator(`${CURRENT} iframe`).getAttribute('title')).toBe('04.html')
   expect(await audience.locator(CURRENT).getAttribute('style')).toContain('transform 500ms')
   await page.getByText('마지막 슬라이드예요').waitFor()
 

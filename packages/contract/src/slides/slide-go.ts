@@ -8,19 +8,24 @@ export interface SlideGo {
   deck: string
   /** Among the shown slides. -1 asks the receiver for its own place instead of moving it. */
   index: number
+  /** The slide's file, since an AI may have changed the deck between the openings of two windows. */
+  name?: string
   /** The build step within the slide. */
   step: number
   /** The presentation is over. */
   end?: true
 }
 
+const MAX_FILE_NAME = 200
+
 const isWholeIn = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
 /** The message as the shell passes it on to the other windows, or null. */
 export const slideGoOf = (value: unknown): SlideGo | null => {
-  const { sessionKey, deck, index, step, end } = fields(value)
+  const { sessionKey, deck, index, name, step, end } = fields(value)
   if (!isSessionKey(sessionKey) || typeof deck !== 'string' || !CANVAS_DECK_NAME.test(deck)) return null
   if (!isWholeIn(index, -1, MAX_SLIDES - 1) || !isWholeIn(step, 0, MAX_BUILD_STEPS)) return null
-  return { sessionKey, deck, index, step, ...(end === true && { end }) }
+  const named = typeof name === 'string' && name.length <= MAX_FILE_NAME
+  return { sessionKey, deck, index, step, ...(named && { name }), ...(end === true && { end }) }
 }

@@ -40,8 +40,8 @@ test.each([
 
 test('a position is passed on with its own fields alone, and only within the limits', () => {
   const go = { sessionKey: 's:1', deck: 'q3', index: 199, step: 50 }
-  expect(slideGoOf({ ...go, end: 1, more: 1 })).toStrictEqual(go)
-  expect(slideGoOf({ ...go, index: -1, end: true })).toStrictEqual({ ...go, index: -1, end: true })
+  expect(slideGoOf({ ...go, end: 1, more: 1, name: '가'.repeat(201) })).toStrictEqual(go)
+  expect(slideGoOf({ ...go, name: '1.html', end: true })).toStrictEqual({ ...go, name: '1.html', end: true })
   for (const wrong of [{ index: 200 }, { step: 51 }, { step: 0.5 }, { deck: 'a/b' }, { sessionKey: '' }]) {
     expect(slideGoOf({ ...go, ...wrong })).toBeNull()
   }

@@ -9,7 +9,11 @@ test.each([
     { ...place, end: true, more: 1 },
     { ...place, end: true },
   ],
-  [{ ...place, end: false }, place],
+  [{ ...place, end: false, name: 1 }, place],
+  [
+    { ...place, name: '01.html' },
+    { ...place, name: '01.html' },
+  ],
   [{ ...place, index: -2 }, null],
   [{ ...place, index: 1.5 }, null],
   [{ ...place, step: -1 }, null],

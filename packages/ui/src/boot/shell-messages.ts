@@ -5,10 +5,11 @@ const isWhole = (value: unknown, least: number): value is number =>
 
 export const readSlideGo = (value: unknown): SlideGo | null => {
   if (!isRecord(value)) return null
-  const { sessionKey, deck, index, step, end } = value
+  const { sessionKey, deck, index, name, step, end } = value
   if (typeof sessionKey !== 'string' || typeof deck !== 'string') return null
   if (!isWhole(index, -1) || !isWhole(step, 0)) return null
-  return { sessionKey, deck, index, step, ...(end === true && { end }) }
+  const named = typeof name === 'string'
+  return { sessionKey, deck, index, step, ...(named && { name }), ...(end === true && { end }) }
 }
 
 export const readNoticeTarget = (value: unknown): NoticeTarget | null => {

@@ -1,6 +1,7 @@
 import { type DesktopShell, type EngineClient, shownSlides } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { useHold, useRemoteDeck } from '../store'
+import { followShow } from '../tab/show'
 import { keyDirection, namesAround } from './show-rules'
 import { Stage } from './stage'
 import { SLIDE_COPY as COPY } from './texts'
@@ -12,23 +13,24 @@ type Props = { client: EngineClient; sessionKey: string; deck: string; shell?: D
 /** The whole page of the audience window: the slides alone, following the presenter. */
 export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
-  const now = store?.error === 'gone' ? [] : shownSlides(frames, deck)
-  const [shown, setShown] = useState({ frames, slides: now })
+  const [shown, setShown] = useState({ frames, slides: shownSlides(frames, deck) })
   const { slides } = shown
+  // As for the presenter, no slide comes or goes during the show. The last version of one stays until a newer is read.
+  if (shown.frames !== frames)
+    setShown({
+      frames,
+      slides: slides.length > 0 ? followShow(slides, frames, false) : shownSlides(frames, deck),
+    })
   const { position, setPosition, index, go, onInfo } = useShow(slides, 0)
-  // The audience sees the last version of a slide until a newer one has been read.
-  const next = now[Math.min(position.index, now.length - 1)]
-  if (shown.frames !== frames && (!next || next.html || !slides[index]?.html))
-    setShown({ frames, slides: now })
   const [heard, setHeard] = useState(false)
   const close = () => void shell?.panels.returnToRail().catch(() => {}) // the answer is lost with the window
 
-  useSlideSync(shell && { shell, sessionKey, deck }, position, setPosition, slides.length, {
+  useSlideSync(shell && { shell, sessionKey, deck }, position, setPosition, slides, {
     quiet: true,
     onHeard: () => setHeard(true),
     onEnd: close,
   })
-  useHold(store?.hold, namesAround(now, position.index))
+  useHold(store?.hold, namesAround(slides, position.index))
   useShowKeys(({ key }) => {
     const direction = keyDirection(key)
     if (key === 'Escape') close()

@@ -55,7 +55,7 @@ export const SlidePresent = ({
   const [barShown, setBarShown] = useFadingFlag(mobile, BAR_HIDE_MS)
   const [turnHint] = useFadingFlag(mobile && portrait, BAR_HIDE_MS)
 
-  useSlideSync(sync, position, setPosition, slides.length)
+  useSlideSync(sync, position, setPosition, slides)
   useHold(hold, namesAround(slides, index))
   useWakeLock(mobile)
   useEffect(() => {

@@ -25,22 +25,24 @@ export const useSlideSync = (
   sync: SlideSync | undefined,
   position: Position,
   setPosition: (position: Position) => void,
-  count: number,
+  slides: readonly { name: string }[],
   { quiet = false, onHeard, onEnd }: Options = {},
 ): void => {
   const { shell, sessionKey = '', deck = '' } = sync ?? {}
   // Positions that came from another window are not sent back.
   const [taken] = useState(() => new WeakSet(quiet ? [position] : []))
 
+  const tell = useEffectEvent(() => {
+    shell?.slides.go({ sessionKey, deck, ...position, name: slides[position.index]?.name })
+  })
   const hear = useEffectEvent((value: unknown) => {
     const message = readSlideGo(value)
     if (message?.sessionKey !== sessionKey || message.deck !== deck) return
     if (message.end) return onEnd?.()
-    if (message.index === ASK) return shell?.slides.go({ sessionKey, deck, ...position })
-    const heard = {
-      index: count > 0 ? Math.min(message.index, count - 1) : message.index,
-      step: message.step,
-    }
+    if (message.index === ASK) return tell()
+    const named = slides.findIndex(({ name }) => name === message.name)
+    const last = slides.length > 0 ? slides.length - 1 : message.index
+    const heard = { index: named < 0 ? Math.min(message.index, last) : named, step: message.step }
     taken.add(heard)
     setPosition(heard)
     onHeard?.()
@@ -49,10 +51,7 @@ export const useSlideSync = (
   useEffect(() => {
     if (!shell) return
     const unsubscribe = shell.slides.onGo(hear)
-    if (quiet) {
-      shell.slides.go({ sessionKey, deck, index: ASK, step: 0 })
-      return unsubscribe
-    }
+    if (quiet) return unsubscribe
     const end = () => shell.slides.go({ sessionKey, deck, index: 0, step: 0, end: true })
     addEventListener('pagehide', end) // the window is closed during the show
     return () => {
@@ -62,7 +61,15 @@ export const useSlideSync = (
     }
   }, [shell, sessionKey, deck, quiet])
 
+  // Again when the slides are there: only then does a name say which one it is.
+  const listed = slides.length > 0
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    if (!taken.has(position)) shell?.slides.go({ sessionKey, deck, ...position })
+    if (quiet) shell?.slides.go({ sessionKey, deck, index: ASK, step: 0 })
+  }, [shell, sessionKey, deck, quiet, listed])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation or deck is told too
+  useEffect(() => {
+    if (!taken.has(position)) tell()
   }, [shell, sessionKey, deck, position, taken])
 }
