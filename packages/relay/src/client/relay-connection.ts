@@ -47,7 +47,7 @@ export interface RelayConnectionOptions extends DialOptions {
 export class RelayConnection {
   readonly #calls = new PendingCalls(() => this.#dial?.isReceiving ?? false)
   readonly #waiters = new Set<() => void>()
-  #state: RelayConnectionState
+  #state: RelayConnectionState = 'connecting'
   #credential: RelayCredential | null
   #dial: Dial | null = null
   #redial: NodeJS.Timeout | undefined
@@ -66,7 +66,6 @@ export class RelayConnection {
 
   constructor(private readonly options: RelayConnectionOptions) {
     this.#credential = options.credential
-    this.#state = options.credential ? 'connecting' : 'needs-approval'
     this.#open()
   }
 
@@ -205,10 +204,10 @@ export class RelayConnection {
       this.#ended = true
       this.#settle(end)
     } else if (end === RELAY_CLOSE_CODE.BAD_OUTER_CREDENTIAL) {
-      // Without a credential nothing dials, so this happens once until the next invite.
+      // Without a credential nothing dials, so this happens once until the next invite. That needs no person.
       this.#credential = null
       this.options.onCredential(null)
-      this.#settle('needs-approval')
+      this.#setState('reconnecting')
       this.options.onNeedsReinvite()
     } else if (end === 'moved' && !this.#movedOnce) {
       this.#movedOnce = true

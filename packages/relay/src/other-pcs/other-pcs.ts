@@ -1,3 +1,4 @@
+import { setTimeout as timer } from 'node:timers/promises'
 import {
   CARD_SCAN_WAIT_MS,
   CONTRACT_VERSION,
@@ -26,6 +27,7 @@ const NOT_CONNECTED = 'PC에 연결하지 않았어요'
 const CLOUD_UNREACHABLE = '인터넷에 연결하지 못했어요'
 
 const HOUR_MS = 60 * 60_000
+const REINVITE_PAUSE_MS = 30_000
 
 /** Of the calls that do not answer within seconds: they wait for a service's slow line, or for the person's consent. */
 const REPLY_MS = new Map([
@@ -188,29 +190,40 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       }
     }
 
-    const askForInvite = async () => {
+    /** Tells whether the other PC has answered. */
+    const askForInvite = async (): Promise<boolean> => {
       const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
-      if (attempt.kind !== 'requested') return
+      if (attempt.kind !== 'requested') return false
       const outcome = await attempt.wait(kept.signal)
-      if (!current()) return
+      if (!current()) return true
       if (outcome.kind === 'paired' && outcome.offer.relayDeviceId === relayDeviceId) {
         const token = outcome.offer.relay.inviteToken
         saveCredential({ kind: 'invite', token })
         conn.useInvite(token)
-      } else if (outcome.kind === 'denied') {
-        store.forget(owner, pcId)
-        closeLink(pcId)
-        // The last word on this PC, whose screen then offers to ask again.
-        emit({ type: 'state', pcId, state: 'needs-approval' })
-        emit({ type: 'changed' })
+        return true
+      }
+      if (outcome.kind !== 'denied') return false
+      store.forget(owner, pcId)
+      closeLink(pcId)
+      // The last word on this PC, whose screen then offers to ask again.
+      emit({ type: 'state', pcId, state: 'needs-approval' })
+      emit({ type: 'changed' })
+      return true
+    }
+
+    /** The other PC may be off for longer than a request lasts, and nobody there to allow a new pairing. */
+    const askUntilAnswered = async () => {
+      while (!(await askForInvite())) {
+        const pauseMs = options.retryDelayMs?.('host-offline', 0) ?? REINVITE_PAUSE_MS
+        await timer(pauseMs, undefined, { signal: kept.signal, ref: false })
       }
     }
 
     const reinvite = () => {
       if (isInviting) return
       isInviting = true
-      void askForInvite()
-        .catch((error: unknown) => log(`reinvite failed: ${errorMessage(error)}`))
+      void askUntilAnswered()
+        .catch((error: unknown) => kept.signal.aborted || log(`reinvite failed: ${errorMessage(error)}`))
         .finally(() => {
           isInviting = false
         })

@@ -164,23 +164,27 @@ test('a revoked PC is refused and forgets the pairing; one that unpairs tells th
   expect(cloud.traffic.received('pairing_revoke').at(-1)?.body).toEqual({ pc: desktop.id, device_id: second })
 })
 
-test('a PC that was off when the credential ran out is reached again once it is on, without being asked', async () => {
-  const { cloud, desktop, pcs, pair, reached, credential } = await twoPcs()
-  await pair()
-  await reached()
-  await until(() => credential()?.kind === 'resume')
-  pcs.closeAll()
-  cloud.relay.forgetCredentials()
-  await desktop.host.setEnabled(false)
-  await pcs.connect(desktop.id)
-  await until(() => credential() === null)
-  pcs.closeAll()
+test.for(['stays', 'is started again'])(
+  'a PC that was off when the credential ran out is reached once it is on, with nobody asked, when the other %s',
+  async (other) => {
+    const { cloud, desktop, laptop, pcs, pair, reached, credential } = await twoPcs()
+    await pair()
+    await reached()
+    await until(() => credential()?.kind === 'resume')
+    cloud.relay.forgetCredentials()
+    await desktop.host.setEnabled(false)
+    await until(() => credential() === null)
+    if (other === 'is started again') {
+      pcs.closeAll()
+      await pcs.connect(desktop.id)
+    }
 
-  await desktop.host.setEnabled(true)
-  expect(await pcs.connect(desktop.id)).toBe('needs-approval')
-  await reached()
-  expect(desktop.asked).toHaveLength(1)
-})
+    await desktop.host.setEnabled(true)
+    await until(() => fields(laptop.events.findLast(({ type }) => type === 'state')).state === 'connected')
+    expect(laptop.events).not.toContainEqual({ type: 'state', pcId: desktop.id, state: 'needs-approval' })
+    expect(desktop.asked).toHaveLength(1)
+  },
+)
 
 test.for([
   ['pairing_request', 'before', 'failed'],
