@@ -4,6 +4,7 @@ const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
 const PERCENT = /%$/
+const WON = /원$/
 const DATE = /^(?=.{8})(\d{4})([-./]?) ?(\d{1,2})\2 ?(\d{1,2})\.?$/
 
 const DAY_ZERO = Date.UTC(1899, 11, 30)
@@ -28,10 +29,10 @@ export const plainNumber = (text: string): number | undefined => {
   return isKept ? number : undefined
 }
 
-/** The number that a program shows as ₩1,200 or 12.5%. */
+/** The number that a program or a website shows as ₩1,200, 1,200원 or 12.5%. */
 export const shownNumber = (text: string): number | undefined => {
   const shown = text.trim()
-  const number = plainNumber(shown.replace(MONEY, '$1').replace(PERCENT, ''))
+  const number = plainNumber(shown.replace(MONEY, '$1').replace(WON, '').replace(PERCENT, ''))
   return number !== undefined && PERCENT.test(shown) ? to15Digits(number / 100) : number
 }
 

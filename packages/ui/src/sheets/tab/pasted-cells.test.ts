@@ -19,7 +19,8 @@ test('a copied table fills the cells, with numbers where it shows money and shar
     ['C5', null],
     ['D5', '"'],
   ])
-  expect(pastedCells('₩4,500\r\n', blank, cellOf('A1'))).toEqual([['A1', 4500]])
+  for (const price of ['₩4,500\r\n', '4,500원'])
+    expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500]])
   expect(pastedCells('', blank, cellOf('A1'))).toEqual([])
 })
 
