@@ -121,8 +121,10 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   runFfmpeg('-i', media.song, '-f', 'lavfi', '-i', 'color=red:d=2', '-c:v', 'mpeg4', unknown)
   media.warm = unknown
   sources.warm = { kind: 'video', seconds: 2, audio: true, updatedAt: 3 }
+  sources.cold = { kind: null, seconds: null, why: '파일이 너무 커요' }
   await app.tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
   await page.getByText('미리보기 없음').waitFor()
+  await page.getByText('영상에 그 자리가 비어요 · 파일이 너무 커요: cold.mp4').waitFor()
 })
 
 test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', async () => {

@@ -42,7 +42,7 @@ export const FileView = ({ shell, files, picked, editable: canEdit, onPick, ...h
 
   const { shown, errors, pcTooOld, sources } = desk
   const unused = useMemo(() => (shown ? unusedResults(shown, results) : []), [shown, results])
-  const lost = useMemo(() => (shown ? lostMedia(shown, sources) : []), [shown, sources])
+  const lost = useMemo(() => shown && lostMedia(shown, sources), [shown, sources])
   const editable = canEdit && errors.length === 0
   const canRender = errors.length === 0 && !pcTooOld
   const fileIssues = errors.filter(({ clip }) => clip === undefined)
@@ -87,7 +87,7 @@ export const FileView = ({ shell, files, picked, editable: canEdit, onPick, ...h
             </div>
           </div>
           {output.shown && <ExportLine view={output.shown} shell={shell} />}
-          {lost.length > 0 && <Notice tone="failed">{TL.lost(lost)}</Notice>}
+          {lost && lost.size > 0 && <Notice tone="failed">{TL.lost(lost)}</Notice>}
           {pcTooOld && <Notice tone="waiting">{TL.oldPcV2}</Notice>}
           {editable && (
             <ExportSettings timeline={desk.base ?? shown} subtitles={subtitles} onApply={desk.apply} />

@@ -2,6 +2,9 @@ import type { TimelineQuality } from '@pelmoria/contract'
 
 const secText = (seconds: number): string => `${Math.round(seconds * 10) / 10}초`
 
+const lostFor = ([why, files]: [string, readonly string[]]): string =>
+  `${why && `${why}: `}${files.join(', ')}`
+
 /** The texts of the timeline screens. */
 export const TL = {
   edit: '편집',
@@ -47,7 +50,8 @@ export const TL = {
   showInFolder: '폴더에서 보기',
   exported: (file: string) => `내보냈어요 · ${file}`,
   exportedSrt: (file: string) => ` · 자막 · ${file}`,
-  lost: (files: readonly string[]) => `찾지 못한 파일이 있어서 영상에 그 자리가 비어요 · ${files.join(', ')}`,
+  lost: (files: ReadonlyMap<string, readonly string[]>) =>
+    ['쓸 수 없는 파일이 있어서 영상에 그 자리가 비어요', ...Array.from(files, lostFor)].join(' · '),
   exportFailed: (error: string) => `내보내지 못했어요 · ${error}`,
   exportCancelled: '새 내보내기가 시작되어 앞의 것은 멈췄어요',
   oldPcV2:

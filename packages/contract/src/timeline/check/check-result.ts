@@ -31,6 +31,8 @@ export interface TimelineCheck {
 export interface TimelineSource {
   kind: 'video' | 'audio' | 'image' | null
   seconds: number | null
+  /** The reason when `kind` is null. */
+  why?: string
   audio?: boolean
   /** Relative to the conversation's folder. */
   file?: string

@@ -116,7 +116,7 @@ const inspect = async (
 export const sourcesOf = (media: MediaMap): TimelineSources =>
   Object.fromEntries(
     [...media].map(([key, found]) => {
-      if (found.kind === null) return [key, { kind: null, seconds: null }]
+      if (found.kind === null) return [key, { kind: null, seconds: null, why: found.why }]
       const { kind, seconds, audio, file, updatedAt } = found
       return [key, { kind, seconds, audio, file, updatedAt }]
     }),

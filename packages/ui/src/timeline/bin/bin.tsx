@@ -66,12 +66,21 @@ export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => 
 const usedMedia = (tracks: Timeline['tracks']) =>
   new Set(tracks.flatMap((track) => (track.kind === 'text' ? [] : track.clips.map((clip) => clip.media))))
 
-/** Where the clips' media should be that the PC does not find. An export leaves their places empty. */
-export const lostMedia = ({ media, tracks }: Timeline, sources: TimelineSources): string[] =>
-  [...usedMedia(tracks)].flatMap((name) => {
+/** Where the clips' media should be that the PC cannot use, by the reason. An export leaves their places empty. */
+export const lostMedia = (
+  { media, tracks }: Timeline,
+  sources: TimelineSources,
+): ReadonlyMap<string, readonly string[]> => {
+  const lost = new Map<string, string[]>()
+  for (const name of usedMedia(tracks)) {
     const entry = Object.hasOwn(media, name) ? media[name] : undefined
-    return entry && Object.hasOwn(sources, name) && !sources[name]?.kind ? [placeOf(entry)] : []
-  })
+    const source = Object.hasOwn(sources, name) ? sources[name] : undefined
+    if (!entry || !source || source.kind) continue
+    const { why = '' } = source
+    lost.set(why, [...(lost.get(why) ?? []), placeOf(entry)])
+  }
+  return lost
+}
 
 const placeOf = (entry: TimelineMedia): string =>
   'graph' in entry ? `${entry.graph} / ${entry.node}` : entry.file
