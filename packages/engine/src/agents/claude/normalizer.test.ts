@@ -80,13 +80,13 @@ test('tells an ordinary turn', () => {
   ])
 })
 
-test('a file that the person would not have changed is not told as changed', () => {
-  const refused = { type: 'tool_result', tool_use_id: 'a', content: 'not today', is_error: true }
-  const events = eventsOf(says(calls('a', 'Edit', { file_path: 'a.txt' })), {
-    type: 'user',
-    message: { role: 'user', content: [refused] },
-  })
-  expect(events.map(({ kind }) => kind)).toEqual(['activity'])
+test('tells the files that a sub-agent changes, and none whose change was declined', () => {
+  const edit = says(calls('a', 'Edit', { file_path: 'a.txt' }))
+  const sub = { parent_tool_use_id: 'toolu_9' }
+  const changed = { kind: 'file-touched', path: 'a.txt' }
+  expect(eventsOf({ ...edit, ...sub }, { ...gives(['a']), ...sub })).toEqual([changed])
+  const content = [{ type: 'tool_result', tool_use_id: 'a', content: 'not today', is_error: true }]
+  expect(eventsOf(edit, { type: 'user', message: { content } })).not.toContainEqual(changed)
 })
 
 test('a usage limit colours the result of its own turn only', () => {

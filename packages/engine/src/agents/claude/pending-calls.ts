@@ -55,9 +55,8 @@ export class CallResults {
       const name = text(block.name)
       if (block.type !== 'tool_use' || !id || !name) continue
       if (TODO_CHANGES.includes(name)) this.todos.add(id, { name, input: block.input, sub })
-      else if (sub) continue
-      else if (name.startsWith('mcp__')) this.mcp.add(id, { name, input: block.input, sub })
       else if (FILE_WRITE_TOOLS.includes(name)) this.writes.add(id, { name, input: block.input, sub })
+      else if (name.startsWith('mcp__') && !sub) this.mcp.add(id, { name, input: block.input, sub })
     }
   }
 
