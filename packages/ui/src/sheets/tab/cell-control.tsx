@@ -1,9 +1,13 @@
+import type { NumFormat } from '../file/cell-format'
+import { typed } from '../file/cell-text'
 import { SHEET_COPY } from '../texts'
 import type { Cursor } from './use-cursor'
 
 interface Props {
   cursor: Cursor
   choices: string[] | undefined
+  /** The cell's. */
+  num: NumFormat | undefined
   onChoose: (choice: string) => void
 }
 
@@ -11,17 +15,20 @@ interface Props {
  * The active cell's drop-down or input. The input is there, unseen, before any edit: an input method composes only in
  * a field that has the focus from the first key on.
  */
-export const CellControl = ({ cursor, choices, onChoose }: Props) => {
+export const CellControl = ({ cursor, choices, num, onChoose }: Props) => {
   const { ref, stored, edit } = cursor
-  if (choices)
+  if (choices) {
+    // A choice such as 10% is stored as 0.1.
+    const isStored = (choice: string) => choice === stored || String(typed(choice, num)) === stored
+    const chosen = choices.find(isStored) ?? stored
     return (
       <select
         aria-label={SHEET_COPY.choose(ref)}
         tabIndex={-1}
-        value={stored}
+        value={chosen}
         onChange={(event) => onChoose(event.target.value)}
       >
-        {[...new Set(['', ...choices, stored])].map((choice) => (
+        {[...new Set(['', ...choices, chosen])].map((choice) => (
           // A stored value that is no choice is shown, but not offered.
           <option key={choice} value={choice} hidden={choice !== '' && !choices.includes(choice)}>
             {choice}
@@ -29,6 +36,7 @@ export const CellControl = ({ cursor, choices, onChoose }: Props) => {
         ))}
       </select>
     )
+  }
   return (
     <input
       aria-label={SHEET_COPY.cellContent(ref)}

@@ -102,7 +102,9 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
         fill={format.fill}
         selected={inRange(cursor.area, cell)}
         fresh={fresh.has(cellKey(tab.name, ref))}
-        control={isActive && <CellControl cursor={cursor} choices={choices} onChoose={onSet} />}
+        control={
+          isActive && <CellControl cursor={cursor} choices={choices} num={format.num} onChoose={onSet} />
+        }
       />
     )
   }
