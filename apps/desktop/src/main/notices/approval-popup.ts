@@ -71,9 +71,9 @@ export class ApprovalPopup {
     }
     // Making the window takes time and, for a moment, the focus. The least disturbing moment for that is when the
     // person has just sent a message in the main window.
-    if (event.type === 'turn.started' && this.options.enabled() && this.options.looking({ kind: 'app' })) {
+    const { enabled, looking } = this.options
+    if (event.type === 'turn.started' && !this.held && enabled() && looking({ kind: 'app' }))
       this.ensureWindow()
-    }
   }
 
   cards(): PopupCard[] {

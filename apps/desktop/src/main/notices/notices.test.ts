@@ -196,8 +196,11 @@ test('the window is made ahead of need, but only while the person works in the m
   const { platform, window, notices } = await open()
   const placed = vi.spyOn(platform, 'displayAtPointer')
   notices.onEvent({ type: 'turn.started', sessionKey: 'project:1' })
-  expect(placed).not.toHaveBeenCalled()
   await window.focus()
+  notices.popup.hold(true) // the main window shows slides
+  notices.onEvent({ type: 'turn.started', sessionKey: 'project:1' })
+  expect(placed).not.toHaveBeenCalled()
+  notices.popup.hold(false)
   notices.onEvent({ type: 'turn.started', sessionKey: 'project:1' })
   await expect.poll(() => platform.windows[1]).toMatchObject({ visible: false })
 })

@@ -57,7 +57,7 @@ export const SlidePresent = ({
 
   useSlideSync(sync, position, setPosition, slides)
   useHold(hold, namesAround(slides, index))
-  useWakeLock(mobile)
+  useWakeLock(true)
   useEffect(() => {
     root.current?.focus()
     toggleFullScreen(root.current)
