@@ -15,6 +15,7 @@ import {
   post,
   queryOf,
   segment,
+  TEXT_MAX,
 } from './google-api'
 import { isText, mimeOf } from './mime-types'
 import { DRIVE_COPY } from './texts'
@@ -88,8 +89,10 @@ export const readFile = async (
   const answer = await call(api, url + content)
   if (isBlockPage(answer) && !mimeType.includes('html')) throw new GoogleApiError(LINE_BLOCKED)
   const bytes = Buffer.from(await answer.arrayBuffer())
-  if (exported || isText(mimeType)) return { file, text: cut(await fileText(bytes)) }
-  return { file, path: await saveDownload(downloadDir, id, safeName(file.name), bytes) }
+  const text = exported || isText(mimeType) ? await fileText(bytes) : undefined
+  if (text !== undefined && text.length <= TEXT_MAX) return { file, text }
+  const saved = await saveDownload(downloadDir, id, safeName(file.name), bytes)
+  return { file, ...(text !== undefined && { text: cut(text) }), path: saved }
 }
 
 export const uploadFile = async (

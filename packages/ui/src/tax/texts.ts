@@ -32,7 +32,7 @@ export const TAX_UI = {
   none: '아직 없어요',
   fromAi: 'AI가 읽음',
   toConfirm: (gross: number, withheld: number) =>
-    `총액 ${grouped(gross)}원 · 원천징수 ${grouped(withheld)}원`,
+    `총액\u00a0${grouped(gross)}원 · 원천징수\u00a0${grouped(withheld)}원`,
   confirm: '확인',
   remove: '지우기',
   removed: (name: string) => `${name} 줄을 지웠어요`,

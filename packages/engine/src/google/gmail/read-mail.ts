@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { DOWNLOAD_MAX, distinctNames, markDownloaded, saveDownload } from '../downloads'
 import { fileText } from '../file-text'
-import { cut, GoogleApiError, type GoogleApiHandle, orGone, pageSize } from '../google-api'
+import { cut, GoogleApiError, type GoogleApiHandle, orGone, pageSize, TEXT_MAX } from '../google-api'
 import { isText } from '../mime-types'
 import { READ_ATTACH_COPY } from '../texts'
 import { checkSizes } from './mail-files'
@@ -111,10 +111,13 @@ export const readAttachments = async (
     const { name, mimeType, size } = filePartOf(part)
     if (size > DOWNLOAD_MAX) return { name, mimeType, size, text: READ_ATTACH_COPY.tooBig(name, size) }
     const bytes = await partBytes(api, messageId, part)
-    if (isText(mimeType)) return { name, mimeType, size: bytes.length, text: cut(await fileText(bytes)) }
+    const text = isText(mimeType) ? await fileText(bytes) : undefined
+    const opened = { name, mimeType, size: bytes.length, ...(text !== undefined && { text: cut(text) }) }
+    // Of a text that is cut, such as a year of card payments, the rest is in the file.
+    if (text !== undefined && text.length <= TEXT_MAX) return opened
     const file = await saveDownload(path.join(downloadDir, 'mail'), messageId, savedName, bytes)
     await markDownloaded(file)
-    return { name, mimeType, size: bytes.length, path: file }
+    return { ...opened, path: file }
   }
   const results: AttachmentResult[] = []
   for (const [at, part] of parts.entries()) {

@@ -159,6 +159,10 @@ test('attachments come as text, or as files under names of their own', async () 
   ])
   expect(readFileSync(saved('A (2).pdf'), 'utf8')).toBe('A.pdf')
   expect(await read('read_attachment', { id, name: '견적.pdf' })).toMatchObject([{ path: saved('견적.pdf') }])
+  const long = { name: '카드.csv', mimeType: 'text/csv', data: '1'.repeat(60_001) }
+  const [year] = await read('read_attachment', { id: box.addMail({ files: [long] }).id })
+  expect(year.text).toMatch(/1\n…\(1자 더 있음, 잘림\)$/)
+  expect(readFileSync(year.path, 'utf8')).toBe(long.data)
   expect(await use('read_attachment', { id, name: 'c' })).toContain('있는 첨부: 표.csv, a.pdf')
   expect(await use('read_attachment', { id: box.addMail({}).id })).toBe(`! ${READ_ATTACH_COPY.none}`)
 })
@@ -190,4 +194,6 @@ test('a file is uploaded to Drive, found by words, read, shared and trashed', as
     const { id } = google.drive().addFile({ name: '파일', ...file })
     expect((await read('read_file', { id })).text).toMatch(text)
   }
+  const long = google.drive().addFile({ name: '장부', mimeType: 'text/csv', data: '1'.repeat(60_001) })
+  expect(readFileSync((await read('read_file', { id: long.id })).path, 'utf8')).toHaveLength(60_001)
 })
