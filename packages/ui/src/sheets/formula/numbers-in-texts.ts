@@ -6,6 +6,7 @@ const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
 const PERCENT = /%$/
 const WON = /원$/
 const DATE = /^(?=.{8})(\d{4})([-./]?) ?(\d{1,2})\2 ?(\d{1,2})\.?$/
+const KOREAN_DATE = /^(\d{4})년 ?(\d{1,2})월 ?(\d{1,2})일$/
 
 const DAY_ZERO = Date.UTC(1899, 11, 30)
 const DAY_MS = 86_400_000
@@ -42,9 +43,9 @@ export const dayText = (number: number): string | undefined => {
   return Number.isNaN(date.getTime()) ? undefined : date.toISOString().slice(0, 10)
 }
 
-/** The day number of a date such as 2026-12-24, 2026. 12. 24. or 20261224. */
+/** The day number of a date such as 2026-12-24, 2026. 12. 24., 2026년 12월 24일 or 20261224. */
 export const dayNumber = (text: string): number | undefined => {
-  const [, year, , month, day] = DATE.exec(text)?.map(Number) ?? []
+  const [, year, , month, day] = DATE.exec(text.replace(KOREAN_DATE, '$1-$2-$3'))?.map(Number) ?? []
   if (year === undefined || month === undefined || day === undefined) return undefined
   const time = Date.UTC(year, month - 1, day)
   return new Date(time).getUTCDate() === day && month <= 12 ? (time - DAY_ZERO) / DAY_MS : undefined
