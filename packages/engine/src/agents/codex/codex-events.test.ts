@@ -130,7 +130,7 @@ test('a change of files is asked by the files that are known', () => {
 
 test.each([
   [{ type: 'add' }, [{ content: 'told' }]],
-  [{ type: 'delete' }, [{ old_string: 'told', new_string: '' }]],
+  [{ type: 'delete' }, [{ deleted: true, old_string: 'told', new_string: '' }]],
   [{ type: 'update', move_path: '/b' }, [{ diff: 'told' }, { diff: 'told' }]],
 ])('the question about a change %j holds its text', (kind, inputs) => {
   const { onNotification, fileChangePaths } = mapper()

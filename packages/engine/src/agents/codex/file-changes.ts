@@ -1,7 +1,7 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
 
-/** A file that a change touches; only the kind "add" makes a difference. */
+/** A file that a change touches; only the kinds "add" and "delete" make a difference. */
 export interface FileEntry {
   path: string
   kind: string
@@ -42,5 +42,5 @@ export const requestFiles = (fileChanges: unknown): FileEntry[] =>
 
 export const fileCall = ({ path, kind, texts }: FileEntry): ToolCall => ({
   tool: kind === 'add' ? 'Write' : 'Edit',
-  input: { file_path: path, ...texts },
+  input: { file_path: path, ...(kind === 'delete' && { deleted: true }), ...texts },
 })

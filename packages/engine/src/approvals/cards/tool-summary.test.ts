@@ -7,6 +7,7 @@ import { toolSummary } from './tool-summary'
 test.each<[tool: string, input: unknown, line: string]>([
   ['Write', { file_path: 'C:\\a\\b.txt' }, '파일 쓰기 · b.txt'],
   ['NotebookEdit', { notebook_path: '/a/b.ipynb' }, '파일 고치기 · b.ipynb'],
+  ['Edit', { file_path: '/a/b.txt', deleted: true }, '파일 지우기 · b.txt'],
   ['Edit', {}, 'Edit'],
   ['Bash', { command: 'ls\nrm x' }, '명령 실행 · ls'],
   ['AskUserQuestion', { questions: [{ question: '어디로?' }] }, '어디로?'],

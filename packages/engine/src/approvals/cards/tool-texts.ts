@@ -11,7 +11,9 @@ const leaf = (path: string) => path.split(/[\\/]/).at(-1)
 
 const edited: Line = (input) => {
   const path = writtenPath(input)
-  return path ? `파일 고치기 · ${leaf(path)}` : null
+  // GPT deletes files by the tool that changes them.
+  const what = fields(input).deleted === true ? '파일 지우기' : '파일 고치기'
+  return path ? `${what} · ${leaf(path)}` : null
 }
 
 const searched: Line = (input) => `찾기 · ${text(input, 'pattern')}`
