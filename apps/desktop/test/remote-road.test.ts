@@ -66,6 +66,7 @@ test('the person signs in and pairs a phone, which chats and approves a card', a
   await button('허락').click()
   const link = await phone.connect(await paired())
   await page.getByText('지금 연결됨').waitFor()
+  await button('대화로 돌아가기').click()
 
   const heard = (type: string) => link.events.find((event) => event.type === type)
   await link.call('approval.setMode', { mode: 'ask' })
@@ -84,11 +85,12 @@ test('the person signs in and pairs a phone, which chats and approves a card', a
   })
   expect(readFileSync(memo, 'utf8')).toBe('멀리서')
 
-  // The window shows the settings, so the card was also pushed to the phone, and then withdrawn.
+  // The window shows this conversation, but the person is elsewhere: the card was pushed too, and then withdrawn.
   await expect
     .poll(() => cloud.traffic.received('push_self').map(({ body }) => body))
     .toEqual([false, true].map((closing) => ({ kind: 'wait', ref: id, closing })))
 
+  await page.getByText('0개 중 · 자동 전환 켜짐').click()
   await button('로그아웃').click()
   await link.closed
 })

@@ -15,7 +15,7 @@ import { startDesktopControl } from './desktop-control'
 import { googleSettings } from './google-settings'
 import { harnessDeps } from './harness-deps'
 import { meetingDeps } from './meeting-deps'
-import { startShellNotices } from './notices'
+import { startShellNotices, Whereabouts } from './notices'
 import { returnFreedMemory, spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
 import { originVariable } from './remote/cloud/config'
@@ -68,11 +68,13 @@ export const assemble = async (
     network: world?.network,
   })
   remoteLoaded.catch(() => {}) // awaited before the engine is made
+  const person = new Whereabouts()
   const notices = startShellNotices({
     shell,
     dataDir: dataFolder,
     engine: () => engine,
     remote: remoteLoaded,
+    person,
   })
   const filled = new FilledSecrets()
   const browserHost = registerBrowser({ platform, filled, vault: () => engine.vaultCapture, win, windows })
@@ -127,7 +129,7 @@ export const assemble = async (
       ...world,
     },
   })
-  remote?.setEngine(engine)
+  remote?.setEngine(person.engineFor(engine, true))
   shell.onStop(() => engine.flush()) // first, in case the system does not wait for the rest
   shell.onStop(() => remote?.stop())
   shell.onStop(() => shell.pagesLeft().then(() => engine.stop()))
@@ -142,7 +144,7 @@ export const assemble = async (
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
   registerIpc({
     ipc: platform,
-    engine: forPages,
+    engine: person.engineFor(forPages, false),
     windows,
     trusted: (sender) => fromTopFrameOf(sender, windows()),
   })

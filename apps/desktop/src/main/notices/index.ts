@@ -4,6 +4,9 @@ import { makePopup, type PopupWindow } from '../windows/popup-window'
 import { registerApprovalPopupIpc } from './approval-popup-ipc'
 import { startNotices } from './notices'
 import type { SendPush } from './push-self'
+import { Whereabouts } from './whereabouts'
+
+export { Whereabouts }
 
 interface ShellNoticesOptions {
   shell: Shell
@@ -12,12 +15,13 @@ interface ShellNoticesOptions {
   engine(): Pick<Engine, 'call'>
   /** Nothing while no cloud is configured. */
   remote: Promise<{ pushSelf: SendPush } | undefined>
+  person: Whereabouts
 }
 
 /** The notices of the application, with the pop-up's window and channels. */
-export const startShellNotices = ({ shell, dataDir, engine, remote }: ShellNoticesOptions) => {
+export const startShellNotices = ({ shell, dataDir, engine, remote, person }: ShellNoticesOptions) => {
   const { platform, win, open } = shell
-  const runningEngine = () => (shell.quitting() ? undefined : engine())
+  const runningEngine = () => (shell.quitting() ? undefined : person.engineFor(engine(), false))
   let popupWin: PopupWindow | undefined
 
   const notices = startNotices({
@@ -27,6 +31,7 @@ export const startShellNotices = ({ shell, dataDir, engine, remote }: ShellNotic
     open,
     quiet: shell.background,
     pushSelf: async (...push) => (await remote)?.pushSelf(...push) ?? Promise.reject(new Error('signed_out')),
+    away: () => person.away,
     popup: {
       win: (dismissed) => {
         const { displayForPerson } = shell.panels

@@ -9,7 +9,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from '../../../test/support/recording-platform'
 import { Shell } from '../shell'
 import { startUp } from '../start-up'
-import { startShellNotices } from '.'
+import { startShellNotices, Whereabouts } from '.'
 
 const open = async ({ background = false, stored = '' } = {}) => {
   const dataDir = tempFolder()
@@ -20,7 +20,13 @@ const open = async ({ background = false, stored = '' } = {}) => {
     method === 'project.list' ? { projects: [{ id: 'shop', name: '가게' }] } : { ok: true },
   )
   const engine = () => ({ call }) as Pick<Engine, 'call'>
-  const notices = startShellNotices({ shell, dataDir, engine, remote: Promise.resolve(undefined) })
+  const notices = startShellNotices({
+    shell,
+    dataDir,
+    engine,
+    remote: Promise.resolve(undefined),
+    person: new Whereabouts(),
+  })
   await shell.openFirst(() =>
     platform.openWindow({ page: '', title: '', width: 1, height: 1, background: '' }),
   )

@@ -29,6 +29,8 @@ interface NoticesOptions {
   /** Nothing is shown or pushed. */
   quiet: boolean
   pushSelf: SendPush
+  /** Whether the person was last at another device, and so does not see what the main window shows. */
+  away(): boolean
   popup: PopupDeps
 }
 
@@ -46,7 +48,14 @@ export const startNotices = (options: NoticesOptions) => {
   const waits = createWaitNotify({ enabled: () => isOn('waits'), looking, show: system.show })
   const popup = createApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, go })
   const store = openStoreFile(path.join(dataDir, 'push-self-open.json'))
-  const phone = quiet ? undefined : createPushSelf({ send: options.pushSelf, looking, now: Date.now, store })
+  const phone = quiet
+    ? undefined
+    : createPushSelf({
+        send: options.pushSelf,
+        looking: (target) => !options.away() && looking(target),
+        now: Date.now,
+        store,
+      })
   let rooms: ReturnType<typeof createRoomNotify> | undefined
 
   const status = () => ({ ...settings.get(), blocked: system.blocked })
