@@ -51,9 +51,16 @@ export const dayNumber = (text: string): number | undefined => {
   return new Date(time).getUTCDate() === day && month <= 12 ? (time - DAY_ZERO) / DAY_MS : undefined
 }
 
-/** The number for which a formula takes a text, as other programs do. */
+const CACHE_LIMIT = 5000
+const spelled = new Map<string, number | undefined>()
+
+/** The number for which a formula takes a text, as other programs do. Each COUNTIF may ask for a whole column's. */
 export const spelledNumber = (text: string): number | undefined => {
-  const trimmed = text.trim()
-  if (!/^[-+.₩$\d]/.test(trimmed)) return undefined
-  return readDecimal(trimmed) ?? shownNumber(trimmed) ?? dayNumber(trimmed)
+  if (!/^\s*[-+.₩$\d]/.test(text)) return undefined
+  if (!spelled.has(text)) {
+    const trimmed = text.trim()
+    if (spelled.size > CACHE_LIMIT) spelled.clear()
+    spelled.set(text, readDecimal(trimmed) ?? shownNumber(trimmed) ?? dayNumber(trimmed))
+  }
+  return spelled.get(text)
 }
