@@ -4,7 +4,9 @@ import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
+import { connectTo } from '../../../testing/tool-client'
 import type { AgentChildOptions } from '../../agents'
+import type { ToolServer } from '../../tool-servers'
 
 test('a Claude agent gets the tools that the person left on for its project, and is told which are off', async () => {
   const dataDir = tempFolder()
@@ -71,4 +73,25 @@ test('the assistant gets the tools and skills of an app that is installed while 
   expect(started.map(({ denied = [] }) => denied.length)).toEqual([3, 2, 1])
   await call('apps.remove', { id: 'video' })
   expect(await ask('고마워')).toBe(3)
+})
+
+test('the instructions of every server are short enough for the Claude program, which cuts them', async () => {
+  let servers: Record<string, unknown> = {}
+  const { call } = openEngine(tempFolder(), {
+    startChild: ({ mcpServers = {} }) => {
+      servers = mcpServers
+      return new ScriptedAgent()
+    },
+  })
+  for (const id of ['image', 'video', 'tax'] as const) await call('apps.install', { id })
+  const { id } = (await call('project.add', { dir: tempFolder() })).project
+  const { key } = (await call('session.create', { projectId: id })).session
+  await call('session.send', { key, text: '안녕' })
+  const lengths = Object.entries(servers).map(async ([name, make]) => {
+    const agent = await connectTo(await (make as () => Promise<ToolServer>)())
+    return [name, agent.getInstructions()?.length ?? 0] as const
+  })
+  const long = (await Promise.all(lengths)).filter(([, length]) => length > 4096)
+  expect(long).toEqual([])
+  expect(Object.keys(servers)).toContain('pelmoria-image')
 })

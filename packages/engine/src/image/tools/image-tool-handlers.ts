@@ -17,7 +17,7 @@ import { modelView } from '../service/model-views'
 import { compileStory } from '../story/compile-story'
 import { storyOf } from '../story/story-of'
 import { handler } from './handler'
-import { EDIT_DOCS, STORY_DOCS } from './kind-docs'
+import { EDIT_DOCS, STORY_DOCS, VIDEO_DOCS } from './kind-docs'
 import { reportRun } from './run-report'
 import { RESULT_TEXTS } from './texts'
 
@@ -87,7 +87,7 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
       await keys.ready()
       const models = runs.models.map((model) => modelView(model, keys))
       const shown = video ? models : models.filter(({ output }) => output !== 'video')
-      const kinds = [...EDIT_DOCS, ...(video ? STORY_DOCS : [])]
+      const kinds = [...EDIT_DOCS, ...(video ? [...STORY_DOCS, ...VIDEO_DOCS] : [])]
       return toolTexts(JSON.stringify(shown, null, 1), RESULT_TEXTS.kinds(kinds))
     }),
 

@@ -1,7 +1,6 @@
 import { type ToolKit, type Tools, toolServer } from '../../tool-servers'
 import { type ImageToolDeps, imageToolHandlers } from './image-tool-handlers'
 import { instructionsFor } from './instructions'
-import { EDIT_DOCS } from './kind-docs'
 import { storyShape } from './story-shape'
 import { FIELD_TEXTS, TOOL_TEXTS } from './texts'
 
@@ -13,7 +12,7 @@ interface ImageServerDeps extends ImageToolDeps {
 /** Graphs, films and their runs, for the agents of one conversation. */
 export const imageMcpFor = (name: string, { timelines, ...deps }: ImageServerDeps) => {
   const timelineTools = deps.video ? timelines : undefined
-  const instructions = instructionsFor(EDIT_DOCS, { video: deps.video, timelines: !!timelineTools })
+  const instructions = instructionsFor({ video: deps.video, timelines: !!timelineTools })
   return toolServer(name, instructions, (kit) => [
     ...imageTools(kit, imageToolHandlers(deps)),
     ...(timelineTools?.(kit) ?? []),

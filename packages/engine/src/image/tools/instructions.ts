@@ -1,37 +1,32 @@
-// What the agents that get the tool server are told about graphs.
+// What the agents that get the tool server are told about graphs. The Claude program cuts the instructions of a server
+// after 4096 characters, so the other node kinds stand in the answer of image_models.
 
 const lines = (...all: readonly string[]): string => all.join('\n')
 
-const imagePart = (editKinds: readonly string[]): string =>
-  lines(
-    'ImagePelmoria: make and edit pictures with a generation graph. It runs on this PC with the person’s own model keys and shows in the ImagePelmoria panel beside the chat, where they can change and run it too.',
-    '- A graph is { title?, nodes, edges }. A node is { id, kind, params, model?, where? }; an edge is { from, to, port, type } with the type image, text or mask. A mask goes only into a mask port.',
-    '- input { path }: a PNG, JPEG or WebP file in this conversation’s folder → image.',
-    '- prompt { text } → text.',
-    '- generate { prompt?, and the model’s params } with a model from image_models; ports prompt (text, several) and image (reference pictures, several, optional: they make it an edit) → image.',
-    '- resize { width and/or height, mode: fit | fill | stretch }; port image → image.',
-    '- crop { aspect: "16:9" } or { x, y, width, height } in pixels; port image → image.',
-    '- output { name, doc? }; port image. Saves a copy under a plain name, and with doc also puts it into that document of the documents panel.',
-    ...editKinds.map((kind) => `- ${kind}`),
-    '- Places and sizes in the edit kinds are shares of the canvas, 0 to 1.',
-    '- where: a generate node runs where its model does. "local" is this PC’s GPU worker: free, nothing leaves the PC, and the first use downloads the weights. "cloud" is every other model. generate, resize, crop, outpaint and remove_bg nodes may say "pc:<id>", another PC of the person’s own account (image_pcs), which runs them with its own keys and approvals; image_run’s on sends all of them there at once.',
-    '- Unchanged nodes are reused, so a new run pays only for what changed. Keep node params as they are unless the result should change.',
-    '- A run that passes this PC’s spending limits always asks the person first. Local runs cost $0.',
-    '- A deliverable is a chain: generate, then composite on a brand background, text, a resize or crop for each size, output. Write words with text nodes: models misspell them.',
-    '- Paid edit kinds (inpaint, outpaint, remove_bg) need a cloud model with edits; local models cannot edit.',
-  )
+const IMAGE_PART = lines(
+  'ImagePelmoria: make and edit pictures with a generation graph. It runs on this PC with the person’s own model keys and shows in the ImagePelmoria panel beside the chat, where they can change and run it too.',
+  '- A graph is { title?, nodes, edges }. A node is { id, kind, params, model?, where? }; an edge is { from, to, port, type } with the type image, text or mask. A mask goes only into a mask port.',
+  '- input { path }: a PNG, JPEG or WebP file in this conversation’s folder → image.',
+  '- prompt { text } → text.',
+  '- generate { prompt?, and the model’s params } with a model from image_models; ports prompt (text, several) and image (reference pictures, several, optional: they make it an edit) → image.',
+  '- resize { width and/or height, mode: fit | fill | stretch }; port image → image.',
+  '- crop { aspect: "16:9" } or { x, y, width, height } in pixels; port image → image.',
+  '- output { name, doc? }; port image. Saves a copy under a plain name, and with doc also puts it into that document of the documents panel.',
+  '- image_models also lists the other node kinds with their params and ports, such as mask, cutout, inpaint, composite and text. Read it before you write a graph.',
+  '- Places and sizes in the edit kinds are shares of the canvas, 0 to 1.',
+  '- where: a generate node runs where its model does. "local" is this PC’s GPU worker: free, nothing leaves the PC, and the first use downloads the weights. "cloud" is every other model. generate, resize, crop, outpaint and remove_bg nodes may say "pc:<id>", another PC of the person’s own account (image_pcs), which runs them with its own keys and approvals; image_run’s on sends all of them there at once.',
+  '- Unchanged nodes are reused, so a new run pays only for what changed. Keep node params as they are unless the result should change.',
+  '- A run that passes this PC’s spending limits always asks the person first. Local runs cost $0.',
+  '- A deliverable is a chain: generate, then composite on a brand background, text, a resize or crop for each size, output. Write words with text nodes: models misspell them.',
+  '- Paid edit kinds (inpaint, outpaint, remove_bg) need a cloud model with edits; local models cannot edit.',
+)
 
 const VIDEO_PART = lines(
-  'VideoPelmoria: the same graphs also make clips, sound and films.',
-  '- video_input { path } (MP4, MOV, WebM) → video; audio_input { path } (MP3, WAV, M4A, OGG) → audio; video_output { name }; port video, saves the finished clip.',
-  '- Video models (output "video" in image_models) are priced per clip from their price per second, and each lists the nodes that it can do: text_to_video (port prompt), image_to_video (ports prompt and image: the first picture is the first frame, a second one the last), video_extend and foley (port video, prompt optional), video_edit (ports prompt, video, and image for references). They take { prompt?, and the model’s params }. A clip that is sent to a model may have 40 MB: trim it first.',
-  '- Sound models (output "audio"): text_to_speech, music, sound_effect { prompt?, and the model’s params }; port prompt → audio.',
-  '- Free, with this PC’s ffmpeg (missing: the person installs it in 앱 › VideoPelmoria): trim { start?, end or seconds }; concat (port video, several, in edge order); last_frame → image, the start of a next shot that continues this one; add_audio { offset?, volume? } (ports video and audio); extract_audio; mix_audio { volumes?, offsets?, seconds? } (port audio, several; one number for each edge).',
+  'VideoPelmoria: the same graphs also make clips, sound and films, with further kinds in image_models.',
   '- A video takes minutes. image_run returns at once and this conversation gets a note when the run ends; image_results with wait_seconds waits for it.',
   '- A finished or submitted clip is never paid twice: results are kept, and jobs go on over a restart.',
   '- Credits do not cover video and sound: those models always need the person’s own key.',
   '- Write a film from a script with video_story, not node by node. Begin with stage "storyboard", show the keyframes, and make the film when the person likes them. One story has at most 30 shots and 300 s. The person edits shots in the panel: read the story with video_story_get before you change it.',
-  '- blender_image and blender_video render previs with this PC’s Blender, free: { template: still | orbit | dolly, script?, scene?: a .blend file, models?: up to 8 .glb .gltf .fbx .obj .stl .ply files, frames, fps, width, height, engine: eevee | workbench | cycles, samples, pass: color | depth | normal, timeout_s }, and stills (frame numbers) for blender_image. A script is bpy Python that shapes the scene through the object W.',
   '- A Blender script runs as a program on this PC. The person is asked first and sees it whole. It must not use the network or files outside this folder.',
 )
 
@@ -42,8 +37,5 @@ const TIMELINE_PART = lines(
 const NO_VIDEO =
   'VideoPelmoria is not installed on this PC: no video nodes or video models. Asked for a video, say it can be installed on the 앱 screen of the pelmoria app.'
 
-export const instructionsFor = (
-  editKinds: readonly string[],
-  { video, timelines }: { video: boolean; timelines: boolean },
-): string =>
-  lines(imagePart(editKinds), ...(video ? [VIDEO_PART, ...(timelines ? [TIMELINE_PART] : [])] : [NO_VIDEO]))
+export const instructionsFor = ({ video, timelines }: { video: boolean; timelines: boolean }): string =>
+  lines(IMAGE_PART, ...(video ? [VIDEO_PART, ...(timelines ? [TIMELINE_PART] : [])] : [NO_VIDEO]))
