@@ -21,11 +21,14 @@ export const startQuery = async (conversation: {
   options: Options
 }): Promise<Query> => (await loadKit()).query(conversation)
 
-/** What the program wrote down of a sub-agent of a conversation in a folder. */
-export const readSubagent = async (conversationId: string, id: string, folder: string): Promise<unknown> => {
+/**
+ * What the program wrote down of a sub-agent of a conversation. It keeps that by the folder that the agent was in last,
+ * which may have been a git worktree that is gone.
+ */
+export const readSubagent = async (conversationId: string, id: string): Promise<unknown> => {
   // Only the whole kit has it, and that takes much longer to load.
   const { getSubagentMessages } = await import('@anthropic-ai/claude-agent-sdk')
-  return getSubagentMessages(conversationId, id, { dir: folder })
+  return getSubagentMessages(conversationId, id)
 }
 
 /** Ends a conversation that may still be starting, or may never have started. */

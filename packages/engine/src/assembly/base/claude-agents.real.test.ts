@@ -1,5 +1,13 @@
 import { execSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type Answer, type Script, startModelServer } from '@pelmoria/stand-ins/model'
@@ -110,6 +118,10 @@ test('what a sub-agent of the real program was asked and did can be read', async
     expect(sessions).toMatchObject([{ phase: 'idle', subagents: [{ title: 'Look around', status: 'done' }] }])
     return sessions[0]?.subagents ?? []
   }, 15_000)
+  const records = path.join(env.CLAUDE_CONFIG_DIR ?? '', 'projects')
+  for (const folder of readdirSync(records)) {
+    renameSync(path.join(records, folder), path.join(records, `${folder}-worktree`)) // where the agent may have moved
+  }
   const { messages } = await call('session.subagent', { key, id: subagent?.id ?? '' })
   expect(messages.map(({ role, text }) => `${role}: ${text}`)).toEqual([
     'user: count the files',
