@@ -1,4 +1,6 @@
 // The browser behind the windows: what happens when it fails us, and that it does not show through.
+import { symlink } from 'node:fs/promises'
+import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
@@ -95,6 +97,8 @@ test('an app that an earlier version installed gets the features of this one, an
   expect(await before.run(features)).toEqual([false, false, false])
   await before.run(`localStorage.note = '그대로'`)
   await earlier.platform.quit()
+  // As after a copy to a new PC that was made while the application ran.
+  await symlink('old-pc-4242', path.join(earlier.folder, 'data', 'browser', 'SingletonLock'))
 
   const after = await (await start('isolated', { reuse: earlier.folder })).open({})
   expect(await after.run(features)).toEqual([true, true, true])

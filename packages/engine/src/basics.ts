@@ -1,5 +1,6 @@
 // The small helpers that the desktop shell shares with the engine. Importing them does not load the engine.
 export { bounded, TimedOut } from './core/bounded'
+export { mayBeAway } from './core/drives'
 export { errorText } from './core/error-text'
 export { isBlockPage, LINE_BLOCKED, lineTrouble } from './core/line-trouble'
 export { Listeners } from './core/listeners'

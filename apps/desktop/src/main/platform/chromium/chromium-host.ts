@@ -22,7 +22,7 @@ import {
   PAGE_HOSTS,
   readAppId,
 } from './installed-app'
-import { endLeftoverBrowser, noteBrowser } from './leftover-browser'
+import { endLeftoverBrowser, noteBrowser, removeForeignLock } from './leftover-browser'
 import { MissedStarts } from './missed-starts'
 import { OneTimeTexts } from './one-time-texts'
 import { type MadeFile, type PageServer, startPageServer } from './page-server'
@@ -162,6 +162,7 @@ export class ChromiumHost {
   private async bringUp(options: BrowserOptions): Promise<Running> {
     const limit = Date.now() + 30_000 // on a busy PC each try takes seconds
     const leftoverLimit = Date.now() + 3000
+    await removeForeignLock(options.profile)
     for (;;) {
       const browser = new BrowserProcess(options)
       const { devtools } = browser

@@ -1,8 +1,23 @@
 // The browser of a killed application can hang in its own shutdown, and then keeps the profile for ever.
 import { readFile, readlink, rm, writeFile } from 'node:fs/promises'
+import { hostname } from 'node:os'
 import path from 'node:path'
+import { mayBeAway } from '@pelmoria/engine/basics'
 
 const pidFile = (profile: string): string => path.join(profile, 'pelmoria-browser-pid')
+
+/** The browser's own link to "HOST-PID"; it has none on Windows. */
+const lockOf = (profile: string): string => path.join(profile, 'SingletonLock')
+
+/**
+ * Removes the lock of another PC's browser, at which ours would not start. It was copied with the data, or this PC had
+ * another name when the browser was killed. On a network drive that browser may be running.
+ */
+export const removeForeignLock = async (profile: string): Promise<void> => {
+  const holder = await readlink(lockOf(profile)).catch(() => undefined)
+  if (!holder || holder.replace(/-\d+$/, '') === hostname() || mayBeAway(profile)) return
+  await rm(lockOf(profile), { force: true })
+}
 
 /** Notes the browser that this start has brought up. */
 export const noteBrowser = (profile: string, pid: number): Promise<void> =>
@@ -12,8 +27,7 @@ export const noteBrowser = (profile: string, pid: number): Promise<void> =>
 export const endLeftoverBrowser = async (profile: string): Promise<boolean> => {
   try {
     const pid = Number(await readFile(pidFile(profile), 'utf8'))
-    const holder = await readlink(path.join(profile, 'SingletonLock')) // "HOST-PID"
-    if (!(pid > 0 && holder.endsWith(`-${pid}`))) return false
+    if (!(pid > 0 && (await readlink(lockOf(profile))) === `${hostname()}-${pid}`)) return false
     await rm(pidFile(profile))
     return process.kill(pid, 'SIGKILL')
   } catch {
