@@ -57,8 +57,10 @@ test('a worksheet holds each kind of cell, in order', () => {
     C2: '=1+',
     D2: '=C2+1',
     A3: null,
+    B3: '1101',
   }
-  const sheet = sheetOf({ cells, format: { B1: { bold: true, num: 'krw' } }, widths: { B: 96 } })
+  const format = { B1: { bold: true, num: 'krw' }, B3: { num: 'text' } }
+  const sheet = sheetOf({ cells, format, widths: { B: 96 } })
   const archive = new TextDecoder().decode(sheetToXlsx(sheet))
   expect(archive).toContain(
     '<cols><col min="2" max="2" width="13.71" customWidth="1"/></cols><sheetData><row r="1">' +
@@ -66,10 +68,11 @@ test('a worksheet holds each kind of cell, in order', () => {
       '<c r="B1" s="1"><v>1234</v></c><c r="C1" t="b"><v>1</v></c></row><row r="2">' +
       '<c r="A2" t="e"><f>A2</f><v>#REF!</v></c><c r="B2" t="str"><f>Z9</f><v></v></c>' +
       '<c r="C2" t="inlineStr"><is><t xml:space="preserve">=1+</t></is></c>' +
-      '<c r="D2" t="e"><f>C2+1</f><v>#VALUE!</v></c></row></sheetData>',
+      '<c r="D2" t="e"><f>C2+1</f><v>#VALUE!</v></c></row><row r="3">' +
+      '<c r="B3" s="2" t="inlineStr"><is><t xml:space="preserve">1101</t></is></c></row></sheetData>',
   )
   expect(archive).toMatch(
-    /<cellXfs count="2">.+numFmtId="164" fontId="1".+applyNumberFormat="1" applyFont="1"/,
+    /<cellXfs count="3">.+numFmtId="164" fontId="1".+applyNumberFormat="1" applyFont="1"/,
   )
 })
 

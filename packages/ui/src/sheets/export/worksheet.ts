@@ -31,8 +31,11 @@ export const worksheet = (
   const rows = new Map<number, string>()
   const cells = [...tab.cells.values(), ...tab.cut.values()].filter(({ col }) => col < MAX_WORKBOOK_COLS)
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
-    const style = styles.numberOf(formatAt(tab, cell))
-    const xml = cellXml(cell, valueAt ? valueAt(cell.col, cell.row) : storedValue(cell), style, names)
+    const format = formatAt(tab, cell)
+    const computed = valueAt ? valueAt(cell.col, cell.row) : storedValue(cell)
+    // Lookups of other programs find no number by a text, and item numbers are often texts.
+    const isCode = format.num === 'text' && typeof cell.value === 'string' && !isFormula(cell.value)
+    const xml = cellXml(cell, isCode ? cell.value : computed, styles.numberOf(format), names)
     if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)
   }
   const cols = [...tab.widths]

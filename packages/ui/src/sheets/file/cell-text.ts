@@ -30,5 +30,6 @@ export const typed = (input: string, num?: NumFormat): StoredValue => {
   if (text === '') return null
   if (text.startsWith('=')) return text
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === 'true'
+  if (num === 'text') return input
   return shownNumber(text, num) ?? (/^-?\d/.test(text) ? plainNumber(text) : undefined) ?? input
 }

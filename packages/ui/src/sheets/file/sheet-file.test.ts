@@ -116,6 +116,7 @@ test.each<[string, NumFormat, unknown]>([
   ['2026-02-30', 'date', '2026-02-30'],
   ['46380', 'date', 46380],
   ['2026-12-24', 'text', '2026-12-24'],
+  ['1101', 'text', '1101'],
 ])('"%s" typed into a cell of the format %s', (text, num, stored) => expect(typed(text, num)).toBe(stored))
 
 test.each<[number | boolean, NumFormat | undefined, string]>([

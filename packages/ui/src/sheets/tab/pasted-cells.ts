@@ -10,7 +10,7 @@ const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
 const storedOf = (text: string, num: NumFormat | undefined): StoredValue => {
   const number = shownNumber(text)
-  return number === undefined || num === 'date' ? typed(text, num) : number
+  return number === undefined || num === 'date' || num === 'text' ? typed(text, num) : number
 }
 
 /** The cells of a table that was copied in a spreadsheet program, from `start` on in the tab. */
