@@ -1,6 +1,7 @@
 import { decideParams, type EngineClient } from '@pelmoria/contract'
+import { useState } from 'react'
 import { ApprovalCard } from '../../chat/approvals/approval-card'
-import { arrival, Button, classes, Roll, useArrivals, useDoubleClickGuard } from '../../kit'
+import { arrival, Button, classes, Notice, Roll, useArrivals, useDoubleClickGuard } from '../../kit'
 import { helperName, mapRoomName, STATE_STYLE, seatTitle } from '../labels'
 import { ownKey, type SeatPick } from '../map-rooms'
 import { OFFICE, STATE_LABEL } from '../texts'
@@ -15,15 +16,18 @@ type Props = Engine & {
   onMessage: (person: string) => void
 }
 
-/** After a refused call the seat and its cards stay as they are. */
-const ignore = () => {}
-
 export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
   const { room, table, seat } = pick
   const { person } = room.room
   const key = ownKey(pick)
   const teammate = key === null && !room.lounge
   const detail = useSeatDetail(client, key)
+  const [problem, setProblem] = useState<string | null>(null)
+  /** After a refused call the seat and its cards stay as they are, and look as if it were still on its way. */
+  const watch = (call: Promise<unknown>) => {
+    setProblem(null)
+    return call.catch(({ message }: Error) => setProblem(message))
+  }
   return (
     <div className="flex flex-col gap-4 p-4">
       <div className="flex flex-col gap-1">
@@ -38,7 +42,18 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
           <Roll>{STATE_LABEL[seat.state]}</Roll>
         </p>
       </div>
-      <SeatApprovals client={client} atPc={atPc} {...detail} />
+      <SeatApprovals
+        atPc={atPc}
+        {...detail}
+        onDecide={(...decided) =>
+          watch(
+            client.call('approval.decide', decideParams(...decided)).then(({ message }) => {
+              if (message) throw new Error(message)
+            }),
+          )
+        }
+      />
+      {problem && <Notice tone="failed">{problem}</Notice>}
       <div className="flex flex-col gap-1 rounded-xl bg-muted p-3 text-sm">
         <h3 className="text-xs font-medium text-muted-foreground">{OFFICE.now}</h3>
         <p className="line-clamp-4 wrap-anywhere">{nowLine(pick, detail)}</p>
@@ -59,9 +74,7 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
           </Button>
         )}
         {key !== null && seat.state !== 'idle' && (
-          <Button onClick={() => client.call('session.interrupt', { key }).catch(ignore)}>
-            {OFFICE.stop}
-          </Button>
+          <Button onClick={() => watch(client.call('session.interrupt', { key }))}>{OFFICE.stop}</Button>
         )}
         {teammate && <Button onClick={() => onMessage(person)}>{OFFICE.messageTo(person)}</Button>}
       </div>
@@ -70,12 +83,12 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
   )
 }
 
-const SeatApprovals = ({
-  client,
-  atPc,
-  approvals,
-  loaded,
-}: Engine & Pick<SeatDetail, 'approvals' | 'loaded'>) => {
+type SeatApprovalsProps = Pick<Engine, 'atPc'> &
+  Pick<SeatDetail, 'approvals' | 'loaded'> & {
+    onDecide: (...decided: Parameters<typeof decideParams>) => unknown
+  }
+
+const SeatApprovals = ({ atPc, approvals, loaded, onDecide }: SeatApprovalsProps) => {
   const stepOf = useArrivals(
     approvals.map(({ id }) => id),
     { loaded },
@@ -86,9 +99,7 @@ const SeatApprovals = ({
       <ApprovalCard
         approval={approval}
         atPc={atPc}
-        onDecide={(decision, input) =>
-          client.call('approval.decide', decideParams(approval.id, decision, input)).catch(ignore)
-        }
+        onDecide={(decision, input) => onDecide(approval.id, decision, input)}
       />
     </div>
   ))
