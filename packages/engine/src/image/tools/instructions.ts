@@ -34,8 +34,11 @@ const TIMELINE_PART = lines(
   '- Cut a film on a timeline: a JSON file in .pelmoria/timelines that you write with your file tools (the videopelmoria skill has the format). Test it with video_timeline_check after every edit, look at it with video_timeline_frames, export it with video_timeline_export. Add subtitles with video_timeline_srt, never by hand.',
 )
 
-const NO_VIDEO =
-  'VideoPelmoria is not installed on this PC: no video nodes or video models. Asked for a video, say it can be installed on the 앱 screen of the pelmoria app.'
+const NO_VIDEO = lines(
+  'VideoPelmoria is not installed on this PC: no video nodes or video models. Asked for a video, say it can be installed on the 앱 screen of the pelmoria app.',
+  // Agents keep the instructions with which their conversation began.
+  '- Look at image_models first: when it lists models with the output "video", the person has installed it since.',
+)
 
 export const instructionsFor = ({ video, timelines }: { video: boolean; timelines: boolean }): string =>
   lines(IMAGE_PART, ...(video ? [VIDEO_PART, ...(timelines ? [TIMELINE_PART] : [])] : [NO_VIDEO]))
