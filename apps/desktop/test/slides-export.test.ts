@@ -121,6 +121,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
     '<p style="writing-mode:vertical-rl">세로 글</p><p>10<sup>6</sup></p>',
     '<p><b style="padding:0 9px;background:tan">새로</b> 나온 글</p>',
     '<p style="width:50px;text-indent:9px">첫 줄만 들여쓴 글이에요</p>',
+    '<div style="columns:2;width:90px"><p>앞 단에서 뒤 단으로 이어지는 글</p></div>',
     '<p style="width:90px">두 줄 <b style="font-size:40px">가운데</b> 하나</p>',
     `<p>${'<b>가</b>'.repeat(61)}</p><p>${'긴'.repeat(2001)}</p>`,
   ].join('')

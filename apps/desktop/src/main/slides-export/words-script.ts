@@ -145,6 +145,8 @@ export const WORDS_JS = String.raw`(() => {
     const { boxes, runs, nodes, lined, mixed, spaced } = collect(element, nothing)
     if (mixed || (spaced && nodes.length > 1) || boxes.length === 0 || nodes.length === 0) return
     if (!isUpright(element)) return
+    // The words go on at the top of another column.
+    if (boxes.some(({ bottom }, at) => bottom <= boxes[at - 1]?.top)) return
     runs.at(-1).text = runs.at(-1).text.trimEnd()
     const edge = (pick, side) => pick(...boxes.map((box) => box[side]))
     const [x, y] = [edge(Math.min, 'left'), edge(Math.min, 'top')]
