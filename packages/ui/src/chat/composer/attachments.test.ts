@@ -92,6 +92,10 @@ test('a clip becomes pictures that share the room, and goes whole where it can',
 
   await attachments.add(several(11, clip))
   expect(now()).toMatchObject({ images: { length: 10 }, uploads: [], error: '이미지는 한 번에 10장까지예요' })
+
+  const { attachments: many, now: carried } = compose()
+  await many.add([...several(10, clip), clip('bad')])
+  expect(carried()).toMatchObject({ uploads: { length: 10 }, error: '파일은 한 번에 10개까지예요' })
 })
 
 test('a clip that gives no pictures is no failure when it went whole', async () => {

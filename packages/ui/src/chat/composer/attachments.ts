@@ -174,6 +174,7 @@ export class Attachments {
     const others = batch.filter((file) => !isSendableImage(file) && !isVideo(file))
     const imageRoom = IMAGES_PER_MESSAGE - this.#state.images.length - pictures.length
     const framesEach = Math.min(FRAMES_PER_CLIP, Math.max(1, Math.floor(imageRoom / clips.length)))
+    const clipsStay = clips.filter((clip) => this.#canUpload(clip)).length > this.#fileRoom
 
     const [images, frames, files] = await Promise.all([
       Promise.allSettled(pictures.map(this.read.toImageInput)),
@@ -190,10 +191,12 @@ export class Attachments {
     )
     this.#set(fitting)
     const problem =
-      error ??
-      ((someFailed(files) && UI.fileRead) ||
-        (someFailed(frames) && UI.videoRead) ||
-        (someFailed(images) && UI.imageRead))
+      // Of clips that stay behind, nobody should hear that they are to be filmed again.
+      (clipsStay && UI.fileTooMany(FILES_PER_MESSAGE)) ||
+      error ||
+      (someFailed(files) && UI.fileRead) ||
+      (someFailed(frames) && UI.videoRead) ||
+      (someFailed(images) && UI.imageRead)
     if (problem) this.#set({ error: problem })
   }
 
