@@ -63,7 +63,8 @@ test('a worksheet holds each kind of cell, in order', () => {
   const sheet = sheetOf({ cells, format, widths: { B: 96 } })
   const archive = new TextDecoder().decode(sheetToXlsx(sheet))
   expect(archive).toContain(
-    '<cols><col min="2" max="2" width="13.71" customWidth="1"/></cols><sheetData><row r="1">' +
+    '<sheetFormatPr defaultColWidth="13.71" defaultRowHeight="15"/>' +
+      '<cols><col min="2" max="2" width="13.71" customWidth="1"/></cols><sheetData><row r="1">' +
       '<c r="A1" t="inlineStr"><is><t xml:space="preserve">&lt;가&gt;</t></is></c>' +
       '<c r="B1" s="1"><v>1234</v></c><c r="C1" t="b"><v>1</v></c></row><row r="2">' +
       '<c r="A2" t="e"><f>A2</f><v>#REF!</v></c><c r="B2" t="str"><f>Z9</f><v></v></c>' +

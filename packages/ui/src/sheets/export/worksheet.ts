@@ -1,6 +1,6 @@
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
-import type { StoredCell, TabRecord } from '../file/sheet-file'
+import { COLUMN_WIDTH, type StoredCell, type TabRecord } from '../file/sheet-file'
 import { formatAt } from '../file/tab-queries'
 import { plainNumber } from '../formula/numbers-in-texts'
 import { colIndex, refName } from '../formula/refs'
@@ -10,6 +10,8 @@ import { workbookFormula } from './workbook-formula'
 import { element, esc } from './xml'
 
 const PIXELS_PER_CHARACTER = 7
+const widthOf = (pixels: number) => (pixels / PIXELS_PER_CHARACTER).toFixed(2)
+
 /** Workbooks do not know these. What needs a formula that cannot be parsed finds a text there. */
 const WORKBOOK_ERRORS = new Map([
   ['#CYCLE!', '#REF!'],
@@ -41,11 +43,13 @@ export const worksheet = (
   const cols = [...tab.widths]
     .map(([letters, pixels]) => ({
       n: colIndex(letters) + 1,
-      width: (pixels / PIXELS_PER_CHARACTER).toFixed(2),
+      width: widthOf(pixels),
     }))
     .sort((a, b) => a.n - b.n)
     .map(({ n, width }) => element('col', { min: n, max: n, width, customWidth: 1 }))
   return [
+    // In the narrower columns of the reading program, sums and dates would be "###".
+    element('sheetFormatPr', { defaultColWidth: widthOf(COLUMN_WIDTH), defaultRowHeight: 15 }),
     cols.length > 0 ? element('cols', {}, cols) : '',
     element(
       'sheetData',

@@ -7,6 +7,8 @@ export const MAX_TABS = 20
 export const MAX_COLS = 52
 export const MAX_ROWS = 2000
 export const MAX_TAB_NAME = 40
+/** In pixels, of a column for which the file has no other. */
+export const COLUMN_WIDTH = 96
 const MAX_TITLE = 120
 const MAX_CELL_TEXT = 10_000
 const MAX_CHOICES = 100

@@ -1,13 +1,12 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { TabRecord } from '../file/sheet-file'
+import { COLUMN_WIDTH, type TabRecord } from '../file/sheet-file'
 import type { GridSize } from '../file/tab-queries'
 import { type Cell, colName } from '../formula/refs'
 
 /** Of every row, the header too. */
 export const ROW_HEIGHT = 28
 export const NUMBERS_WIDTH = 44
-const COLUMN_WIDTH = 96
 /** Drawn beyond each edge, since the browser scrolls before it tells the page. */
 const MARGIN = 140
 
