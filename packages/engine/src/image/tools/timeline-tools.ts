@@ -13,7 +13,8 @@ import {
   TIMELINE_TOOL_TEXTS,
 } from './timeline-texts'
 
-const WAIT_MAX_S = 600
+/** Gemini gives a call up after ten minutes. It would take the export for failed, and begin it anew each time. */
+const ANSWER_WITHIN_S = 590
 
 interface TimelineToolDeps {
   timelines(): Promise<TimelineService>
@@ -48,10 +49,12 @@ export const timelineTools =
     })
 
     const exportFilm = handler(async (input: { name: string; wait_seconds?: number }) => {
+      const began = Date.now()
       const service = await timelines()
       const { warnings, ...started } = await service.export(sessionKey, cwd, input.name)
-      const seconds = Math.min(Math.max(input.wait_seconds ?? 0, 0), WAIT_MAX_S)
-      const view = (await service.exports.waitFor(started.id, seconds * 1000)) ?? started
+      const left = ANSWER_WITHIN_S * 1000 - (Date.now() - began)
+      const waitMs = Math.max(0, Math.min((input.wait_seconds ?? 0) * 1000, left))
+      const view = (await service.exports.waitFor(started.id, waitMs)) ?? started
       if (view.state === 'running') return toolText(exporting(view, warnings))
       if (!view.file) return toolText(notExported(view), true)
       const srt = view.srt && path.join(cwd, view.srt)
