@@ -85,6 +85,10 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await expect.poll(() => cellsOf('a.json').D4).toBeUndefined()
   await page.keyboard.press('Control+v')
   await expect.poll(() => cellsOf('a.json')).toMatchObject({ D4: 'new', E4: 1, E5: B2 })
+  await sheetCell(page, 'A5').click()
+  await page.keyboard.type('=B1*2\n')
+  for (const key of ['ArrowUp', 'Control+c', 'ArrowDown', 'Control+v']) await page.keyboard.press(key)
+  await expect.poll(() => cellsOf('a.json')).toMatchObject({ A5: '=B1*2', A6: '=B2*2' })
   const bold = app.button('굵게')
   for (const pressed of ['true', 'false']) {
     await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))

@@ -42,6 +42,7 @@ test.each([
     'iferror(round(2^(3^2),0)/(A1), 1)+IFERROR(ROUNDUP(A1,1),"")',
   ],
   ['SUM(1,)', undefined],
+  ['A0+q1!B01', '#REF!+#REF!'],
 ])('=%s in a workbook', (formula, written) => {
   expect(workbookFormula(formula, new Map(Object.entries({ '2024/25': '2024 25', q1: 'q1' })))).toBe(written)
 })

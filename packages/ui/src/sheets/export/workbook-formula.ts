@@ -30,6 +30,7 @@ export const workbookFormula = (formula: string, names: Map<string, string>): st
 const respelled = (token: Token, next: Token | undefined, names: Map<string, string>): string => {
   if (token.kind === ',') return ','
   if (token.kind === 'name' && token.name === 'CONCAT' && next?.kind === '(') return '_xlfn.CONCAT'
+  if (token.kind === 'ref' && !token.area) return '#REF!'
   const name = token.kind === 'ref' && token.tab && names.get(token.tab.toLowerCase())
   if (!name) return token.source
   return `'${name.replaceAll("'", "''")}'${token.source.slice(token.source.lastIndexOf('!'))}`

@@ -1,6 +1,7 @@
 // Ordinary formulas are judged by LibreOffice (sheet-workbook.test.ts of the desktop). Here are our own rules.
 import { expect, test } from 'vitest'
 import { sheetOf, valuesOf } from '../../../testing/sheet-files'
+import { formulaAt } from './formula-at'
 import { refName } from './refs'
 
 const cells = {
@@ -97,6 +98,16 @@ test.each<[string, unknown]>([
   ['VLOOKUP("ABC",C2:B1,2,FALSE)', '012'],
   ['VLOOKUP(D1,A1:B999999,2,FALSE)', null],
 ])('=%s', (formula, expected) => expect(resultOf(formula)).toBe(expected))
+
+test.each([
+  ['ROUND(C4*(1-d4),0)&"C4"', 1, 5, 'ROUND(D9*(1-E9),0)&"C4"'],
+  ['SUM($C4:C$9)+$A$1', 1, 2, 'SUM($C6:D$9)+$A$1'],
+  ["'Q1!A1'!Z9/LOG10(2)", 1, -8, "'Q1!A1'!AA1/LOG10(2)"],
+  ['B2+A1', -1, 0, 'A2+A0'],
+  ['1+', 1, 1, '1+'],
+])('=%s, copied %s to the right and %s down, is =%s', (formula, right, down, moved) => {
+  expect(formulaAt(formula, right, down)).toBe(moved)
+})
 
 test.each<[string, string, unknown]>([
   ['brackets', `${'('.repeat(4999)}7${')'.repeat(4999)}`, 7],

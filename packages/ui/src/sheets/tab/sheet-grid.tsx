@@ -1,7 +1,7 @@
 // biome-ignore-all lint/a11y/useSemanticElements: only the cells in view are drawn, each at its place, which a table cannot do
 // biome-ignore-all lint/a11y/useFocusableInteractive: the focus stays in the grid or in the active cell's input
 import './sheet-grid.css'
-import { type ClipboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react'
+import { type MouseEvent, type PointerEvent, useRef } from 'react'
 import { display } from '../file/cell-format'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
@@ -10,16 +10,12 @@ import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
-import { copiedTable, copiedText } from './copied-text'
 import { GridCell } from './grid-cell'
-import { pastedCells } from './pasted-cells'
+import { useClipboard } from './use-clipboard'
 import type { Cursor } from './use-cursor'
 import { useGridFocus } from './use-grid-focus'
 import { useGridKeys } from './use-grid-keys'
 import { type Column, NUMBERS_WIDTH, ROW_HEIGHT, useGridView } from './use-grid-view'
-
-/** A copy for other sheets, beside the one for other programs. */
-const EXACT_TYPE = 'application/x-pelmoria-cells'
 
 interface Props {
   tab: TabRecord
@@ -40,6 +36,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
   const choices = edit ? undefined : optionsAt(tab, active)
   const { columns, rows, width, height } = useGridView(grid, tab, size, active)
   const focusHandlers = useGridFocus(grid, tab.name, cursor, choices !== undefined)
+  const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPut)
   const keyDown = useGridKeys(cursor, () => onSet(''))
 
   const press = (event: PointerEvent) => {
@@ -56,32 +53,6 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     if (edit || refAt(event) !== cursor.ref) return
     cursor.type('cell')
     cursor.askFocus()
-  }
-
-  const copy = (event: ClipboardEvent, form: 'exact' | 'moved' = 'exact') => {
-    if (edit || !valueAt) return
-    event.preventDefault()
-    event.clipboardData.setData('text/plain', copiedText(tab, valueAt, cursor.area))
-    // A single cell goes into a sentence.
-    if (cursor.range !== cursor.ref)
-      event.clipboardData.setData('text/html', copiedTable(tab, valueAt, cursor.area))
-    event.clipboardData.setData(EXACT_TYPE, copiedText(tab, valueAt, cursor.area, form))
-  }
-
-  const cut = (event: ClipboardEvent) => {
-    if (edit || !valueAt) return
-    copy(event, 'moved')
-    const taken = [...tab.cells].filter(([, cell]) => inRange(cursor.area, cell))
-    if (taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
-  }
-
-  const paste = (event: ClipboardEvent) => {
-    const { left, top } = cursor.area
-    const text = event.clipboardData.getData(EXACT_TYPE) || event.clipboardData.getData('text/plain')
-    const cells = edit ? [] : pastedCells(text, tab, { col: left, row: top })
-    if (cells.length === 0) return
-    event.preventDefault()
-    onPut(cells)
   }
 
   const cellAt = (row: number, column: Column) => {
@@ -123,9 +94,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
       onPointerDown={press}
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}
-      onCopy={(event) => copy(event)}
-      onCut={cut}
-      onPaste={paste}
+      {...clipboardHandlers}
       className="sheet-grid"
       style={{ scrollPaddingTop: ROW_HEIGHT, scrollPaddingLeft: NUMBERS_WIDTH }}
     >

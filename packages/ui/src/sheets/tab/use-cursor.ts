@@ -36,6 +36,7 @@ export const useCursor = (
   const size = { cols: Math.max(cols, active.col + 1), rows: Math.max(rows, active.row + 1) }
 
   return {
+    file,
     active,
     ref,
     stored,

@@ -1,0 +1,70 @@
+import { type ClipboardEvent, useRef } from 'react'
+import { isFormula } from '../file/cell-text'
+import type { TabValues } from '../file/compute-sheet'
+import type { StoredValue, TabRecord } from '../file/sheet-file'
+import { formulaAt } from '../formula/formula-at'
+import { type Cell, inRange } from '../formula/refs'
+import { copiedTable, copiedText } from './copied-text'
+import { pastedCells } from './pasted-cells'
+import type { Cursor } from './use-cursor'
+
+/** A copy for other sheets, beside the one for other programs. */
+const EXACT_TYPE = 'application/x-pelmoria-cells'
+
+interface Copied {
+  /** The file and the tab. */
+  place: string
+  /** As the clipboard has it, to tell whether that still holds this copy. */
+  text: string
+  formulas: string
+  from: Cell
+}
+
+/** The handlers that copy, cut and paste the selected cells. */
+export const useClipboard = (
+  tab: TabRecord,
+  valueAt: TabValues | undefined,
+  { area, range, ref, edit, file }: Cursor,
+  onPut: (cells: [ref: string, value: StoredValue][]) => void,
+) => {
+  const place = JSON.stringify([file, tab.name])
+  const start = { col: area.left, row: area.top }
+  /** In its own tab a copied formula stays one. Elsewhere it would compute with cells that mean something else. */
+  const copied = useRef<Copied>(undefined)
+
+  const copy = (event: ClipboardEvent, form: 'exact' | 'moved' = 'exact') => {
+    if (edit || !valueAt) return
+    event.preventDefault()
+    const text = copiedText(tab, valueAt, area, form)
+    event.clipboardData.setData('text/plain', copiedText(tab, valueAt, area))
+    // A single cell goes into a sentence.
+    if (range !== ref) event.clipboardData.setData('text/html', copiedTable(tab, valueAt, area))
+    event.clipboardData.setData(EXACT_TYPE, text)
+    const formulas = copiedText(tab, valueAt, area, 'moved')
+    copied.current = form === 'exact' ? { place, text, formulas, from: start } : undefined
+  }
+
+  const cut = (event: ClipboardEvent) => {
+    if (edit || !valueAt) return
+    copy(event, 'moved')
+    const taken = [...tab.cells].filter(([, cell]) => inRange(area, cell))
+    if (taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
+  }
+
+  const paste = (event: ClipboardEvent) => {
+    const exact = event.clipboardData.getData(EXACT_TYPE)
+    const { from, formulas } =
+      copied.current?.place === place && copied.current.text === exact ? copied.current : {}
+    const text = formulas ?? (exact || event.clipboardData.getData('text/plain'))
+    const cells = edit ? [] : pastedCells(text, tab, start)
+    if (cells.length === 0) return
+    event.preventDefault()
+    const moved = (value: StoredValue) =>
+      from && isFormula(value)
+        ? `=${formulaAt(value.slice(1), start.col - from.col, start.row - from.row)}`
+        : value
+    onPut(cells.map(([ref, value]) => [ref, moved(value)]))
+  }
+
+  return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
+}
