@@ -97,6 +97,21 @@ test('a failing check refuses the call, an empty reason does not', async () => {
   expect(await decide('Read')).toEqual({})
 })
 
+test('a question about a command names the folder to which the shell has moved', async () => {
+  const folder = '/p/.claude/worktrees/a'
+  const canUseTool = vi.fn(async (_: string, input: unknown): Promise<ToolDecision> => {
+    return { behavior: 'allow', updatedInput: { ...(input as object), command: 'rm b' } }
+  })
+  const { hooks } = childOptions(options({ askTool: () => true, canUseTool }), { path: '' })
+  const call = { tool_name: 'Bash', tool_input: { command: 'rm a' }, cwd: folder } as never
+  const answer = () => hooks?.PreToolUse?.[0]?.hooks[0]?.(call, '1', {} as never)
+  expect(await answer()).toMatchObject({ hookSpecificOutput: { updatedInput: { command: 'rm b' } } })
+  expect(canUseTool.mock.calls[0]?.[1]).toEqual({ command: 'rm a', cwd: folder })
+
+  canUseTool.mockResolvedValue({ behavior: 'allow', updatedInput: { command: 'rm a', cwd: '/p' } })
+  expect(await answer()).toMatchObject({ hookSpecificOutput: { permissionDecision: 'deny' } })
+})
+
 test('what an older program does without an answer, since this app has ended, needs consent too', async () => {
   let answer = (_: ToolDecision): void => {}
   const canUseTool = vi.fn(() => new Promise<ToolDecision>((resolve) => (answer = resolve)))

@@ -1,11 +1,14 @@
+import path from 'node:path'
 import type { CanUseTool, HookCallback, HookJSONOutput } from '@anthropic-ai/claude-agent-sdk/core'
 import { fields, text } from '@pelmoria/contract'
+import { composed } from '../../core'
 import type { AgentChildOptions, ToolDecision } from '../agent'
+import { realPath } from '../real-path'
 import { isAtLeast } from '../versions'
 import type { KitOptions } from './kit'
 import { claudeTexts } from './texts'
 
-type Gates = Pick<AgentChildOptions, 'refuseTool' | 'askTool' | 'canUseTool'>
+type Gates = Pick<AgentChildOptions, 'cwd' | 'refuseTool' | 'askTool' | 'canUseTool'>
 
 type Asked = 'PreToolUse' | 'PreSkillShellCommand'
 
@@ -17,6 +20,8 @@ const decision = (
 
 const refusal = (permissionDecisionReason: string, event?: Asked): HookJSONOutput =>
   decision('deny', { permissionDecisionReason }, event)
+
+const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
 
 /** How the program calls the commands and skills that come with the folder it works in. */
 const FROM_PROJECT = 'projectSettings'
@@ -31,23 +36,34 @@ const REFUSES_LOST_CLI = '2.1.326'
  * for the person. A check that fails refuses the call.
  */
 export const toolGates = (
-  { refuseTool, askTool, canUseTool }: Gates,
+  { cwd, refuseTool, askTool, canUseTool }: Gates,
   version?: string | null,
 ): Required<Pick<KitOptions, 'hooks' | 'canUseTool'>> => {
   /** Allowed calls. The program may ask about one again, for its settings or a file that it guards itself. */
   const allowed = new Map<string | undefined, ToolDecision>()
   const ask = permissionCallback(canUseTool)
+  const home = composed(realPath(cwd))
 
   const onCall: HookCallback = async (call, id, { signal }) => {
-    const { tool_name, tool_input, agent_id } = fields(call)
+    const { tool_name, tool_input, agent_id, cwd: folder } = fields(call)
     const tool = text(tool_name) ?? ''
     const agentId = text(agent_id)
+    // The shell stays where a command or a git worktree has led it, and there the same words hit other files.
+    const isElsewhere =
+      SHELL_TOOLS.includes(tool) && path.relative(home, composed(text(folder) ?? home)) !== ''
+    const input = isElsewhere ? { ...fields(tool_input), cwd: folder } : tool_input
     try {
       const reason = refuseTool(tool, tool_input, agentId)
       if (reason) return refusal(reason)
-      if (!askTool(tool, tool_input, agentId)) return {}
-      const answer = await canUseTool(tool, tool_input, signal, agentId)
+      if (!askTool(tool, input, agentId)) return {}
+      const answer = await canUseTool(tool, input, signal, agentId)
       if (answer.behavior === 'deny') return refusal(answer.message)
+      if (isElsewhere && 'updatedInput' in answer) {
+        // The program's shell takes no folder.
+        const { cwd: wanted, ...updatedInput } = fields(answer.updatedInput)
+        if (wanted !== folder) return refusal(claudeTexts.edited)
+        answer.updatedInput = updatedInput
+      }
       allowed.set(id, answer)
       return decision('allow', 'updatedInput' in answer ? { updatedInput: answer.updatedInput } : {})
     } catch {

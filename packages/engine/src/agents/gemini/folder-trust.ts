@@ -1,7 +1,7 @@
 import { fields, isRecord } from '@pelmoria/contract'
 import { isWithin } from '../../core'
+import { realPath } from '../real-path'
 import { type Environment, pathRules } from '../search-path'
-import { realPath } from './real-path'
 import { geminiFolder, geminiSettingsPaths, readSettings, variable } from './settings-files'
 
 const LEVELS: readonly unknown[] = ['TRUST_FOLDER', 'TRUST_PARENT', 'DO_NOT_TRUST']

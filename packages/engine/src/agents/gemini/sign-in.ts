@@ -1,8 +1,8 @@
 import { homedir } from 'node:os'
 import { type Fields, fields, text } from '@pelmoria/contract'
+import { realPath } from '../real-path'
 import type { Environment } from '../search-path'
 import { geminiTrusts } from './folder-trust'
-import { realPath } from './real-path'
 import { geminiSettingsPaths, readSettings, variable } from './settings-files'
 
 /** How the program's settings tell it to sign in, and where they do. */
