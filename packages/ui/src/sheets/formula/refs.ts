@@ -54,5 +54,11 @@ export const rangeCells = (range: string): Area | undefined => {
   return area && !isTooLarge(area) ? area : undefined
 }
 
+export const cellsOf = ({ left, top, right, bottom }: Area): Cell[] => {
+  const cells: Cell[] = []
+  for (let row = top; row <= bottom; row++) for (let col = left; col <= right; col++) cells.push({ col, row })
+  return cells
+}
+
 export const inRange = ({ left, top, right, bottom }: Area, { col, row }: Cell): boolean =>
   col >= left && col <= right && row >= top && row <= bottom

@@ -3,13 +3,15 @@ import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import { formulaAt } from '../formula/formula-at'
-import { type Cell, inRange } from '../formula/refs'
+import { type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
 import type { Cursor } from './use-cursor'
 
 /** A copy for other sheets, beside the one for other programs. */
 const EXACT_TYPE = 'application/x-pelmoria-cells'
+
+type Pasted = [ref: string, value: StoredValue]
 
 interface Copied {
   /** The file and the tab. */
@@ -25,7 +27,7 @@ export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
-  onPut: (cells: [ref: string, value: StoredValue][]) => void,
+  onPut: (cells: Pasted[]) => void,
 ) => {
   const place = JSON.stringify([file, tab.name])
   const start = { col: area.left, row: area.top }
@@ -56,14 +58,14 @@ export const useClipboard = (
     const { from, formulas } =
       copied.current?.place === place && copied.current.text === exact ? copied.current : {}
     const text = formulas ?? (exact || event.clipboardData.getData('text/plain'))
-    const cells = edit ? [] : pastedCells(text, tab, start)
+    const moved = (value: StoredValue, { col, row }: Cell) =>
+      from && isFormula(value) ? `=${formulaAt(value.slice(1), col - from.col, row - from.row)}` : value
+    const pastedAt = (corner: Cell) =>
+      pastedCells(text, tab, corner).map(([ref, value]): Pasted => [ref, moved(value, corner)])
+    const cells = edit ? [] : pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
-    const moved = (value: StoredValue) =>
-      from && isFormula(value)
-        ? `=${formulaAt(value.slice(1), start.col - from.col, start.row - from.row)}`
-        : value
-    onPut(cells.map(([ref, value]) => [ref, moved(value)]))
+    onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
