@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import path from 'node:path'
 import { type MeetingRecord, meetingTitle, meetingWhen } from '@pelmoria/contract'
-import { cut, readIfPresent, writeFileDurableSync } from '../../core'
+import { cut, isWithin, readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
 import { namesIn, withCorrections, withNames } from './corrections'
 import { keepEdits } from './keep-edits'
@@ -71,19 +71,35 @@ const learnFrom = (edited: string, record: MeetingRecord) => {
   }
 }
 
-/** Where the minutes lie now, when the person has renamed their file or sorted it into a folder. */
+/**
+ * Where the minutes lie now, when the person has renamed their file or sorted it into a folder. Minutes that stayed on
+ * another PC are written anew.
+ */
 export const movedMinutes = (
   record: MeetingRecord,
   minutesDir: string,
   /** The files of all meetings. */
   taken: (string | null)[],
 ): string | undefined => {
-  if (!record.minutesPath || existsSync(record.minutesPath) || !existsSync(minutesDir)) return undefined
+  const { minutesPath } = record
+  if (!minutesPath || existsSync(minutesPath)) return undefined
   const when = MINUTES_COPY.when(meetingWhen(record))
-  return readdirSync(minutesDir, { recursive: true, withFileTypes: true })
+  const files = existsSync(minutesDir)
+    ? readdirSync(minutesDir, { recursive: true, withFileTypes: true })
+    : []
+  const found = files
     .filter((entry) => entry.isFile() && /\.md$/i.test(entry.name))
     .map(({ parentPath, name }) => path.join(parentPath, name))
     .find((file) => !taken.includes(file) && readIfPresent(file)?.includes(when))
+  const deleted =
+    isWithin(minutesDir, minutesPath) ||
+    (path.isAbsolute(minutesPath) && existsSync(path.dirname(minutesPath)))
+  if (found || deleted || hasLostDetail(record)) return found
+  try {
+    return writeMinutes(minutesDir, { ...record, minutesPath: null })
+  } catch {
+    return undefined // They are shown without a file too.
+  }
 }
 
 const write = (file: string, content: string): void => {

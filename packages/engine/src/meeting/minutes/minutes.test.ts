@@ -1,9 +1,9 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../../testing/meeting-record'
 import { tempFolder } from '../../../testing/temp-db'
-import { readMinutes, rewriteMinutes, writeMinutes } from './minutes-file'
+import { movedMinutes, readMinutes, rewriteMinutes, writeMinutes } from './minutes-file'
 import { noteContext } from './note-context'
 import { renderMeetingMarkdown } from './render-minutes'
 
@@ -93,6 +93,20 @@ test('a long Korean name fits the file system, also with its number', () => {
   const names = [1, 2].map(() => path.basename(writeMinutes(folder, record)))
   const name = `회의록 · 2026-03-05 14-07 · 2분 · a-b${'회'.repeat(45)}`
   expect(names).toEqual([`${name}.md`, `${name} (2).md`])
+})
+
+test('minutes that stayed on another PC are written anew, deleted ones are not', () => {
+  const folder = tempFolder()
+  const placed = (minutesPath: string) => movedMinutes(meetingRecord({ minutesPath }), folder, [])
+  expect(placed(path.join(folder, 'gone.md'))).toBeUndefined()
+  for (const old of ['C:\\Users\\kim\\minutes.md', path.join(folder, '../kim/minutes.md')]) {
+    const file = String(placed(old))
+    expect([path.dirname(file), readFileSync(file, 'utf8')]).toEqual([
+      folder,
+      renderMeetingMarkdown(meetingRecord()),
+    ])
+    rmSync(file)
+  }
 })
 
 test('what the person corrected in the minutes outlasts new names and notes', () => {
