@@ -116,6 +116,21 @@ test('a mail whose read the line broke off is read once Google can be reached ag
   expect(states()).toEqual(['drafted'])
 })
 
+test('mail that comes while the AI is at its usage limit is read and answered after it', async () => {
+  const { arrive, service, states, reader, clock } = await mailFixture()
+  reader.mockResolvedValue({ ok: false, error: 'rate_limit', limited: { resetsAt: null } })
+  for (const _ of [1, 2]) arrive()
+  for (const _ of [1, 2, 3, 4]) {
+    await service.tick()
+    await service.tick()
+    clock.sleep(HOUR_MS / 2)
+  }
+  expect([reader.mock.calls.length, states()]).toEqual([4, ['new', 'new']])
+  reader.mockImplementation(plainReader)
+  await service.tick()
+  expect(states()).toEqual(['drafted', 'drafted'])
+})
+
 test('a draft whose answer was lost is replaced, and its double of another mail stays', async () => {
   const { arrive, service, google, box, cards } = await mailFixture()
   const { threadId } = arrive()

@@ -19,6 +19,8 @@ import { MAIL_COPY } from './texts'
 
 const POLL_MS = 120_000
 const DIGEST_MS = 3_600_000
+/** How long nothing is read after a usage limit, which a further login may end early. */
+const LIMIT_REST_MS = 15 * 60_000
 
 /** The mail autopilot: reads new inbox mail, and drafts replies that only the person sends. */
 export class MailService {
@@ -27,6 +29,7 @@ export class MailService {
   private timer: Timer | undefined
   private running: Promise<void> | undefined
   private digestAt = 0
+  private restUntil = 0
   /** Accounts whose lost sign-in the person has been told of. */
   private readonly signedOut = new Set<string>()
 
@@ -137,10 +140,11 @@ export class MailService {
 
   private async read(): Promise<void> {
     const { context, replies } = this
+    if (this.deps.clock.now() < this.restUntil) return
     for (const item of context.store.waiting('failed')) {
       if (item.tries < TRIES_MAX) context.store.move(item, 'failed', 'new')
     }
-    await readWaiting(context, replies.cards)
+    if (!(await readWaiting(context, replies.cards))) this.restUntil = this.deps.clock.now() + LIMIT_REST_MS
   }
 
   private digest(): void {

@@ -10,8 +10,13 @@ export const TRIES_MAX = 3
 /** An older mail is only summarised. */
 const DRAFT_WITHIN_MS = 86_400_000
 
-/** Reads one mail at a time, so that the autopilot never runs more than one Claude program. */
-export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<void> => {
+class LimitReached extends Error {}
+
+/**
+ * Reads one mail at a time, so that the autopilot never runs more than one Claude program. False when that has reached
+ * its usage limit, at which every mail would only use up its tries.
+ */
+export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<boolean> => {
   for (const item of context.store.waiting('new')) {
     const { accountId, messageId } = item
     if (!context.store.account(accountId).enabled) continue
@@ -20,12 +25,18 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
     try {
       await readOne(context, cards, item)
     } catch (failure) {
+      if (failure instanceof LimitReached) {
+        context.store.move(item, 'reading', 'new', { tries: item.tries })
+        context.changed()
+        return false
+      }
       const error = errText(failure)
       context.store.move(item, 'reading', 'failed', { error })
       context.log('mail.read.failed', { accountId, messageId, error })
     }
     context.changed()
   }
+  return true
 }
 
 const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem): Promise<void> => {
@@ -43,7 +54,7 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
     thread: earlierLines(messages, mail),
     tone: context.store.account(accountId).tone,
   })
-  if (!answer.ok) throw new Error(`reader: ${answer.error}`)
+  if (!answer.ok) throw answer.limited ? new LimitReached() : new Error(`reader: ${answer.error}`)
 
   const read = { summary: answer.summary, category: answer.category, error: null }
   const to = replyRecipient(mail)

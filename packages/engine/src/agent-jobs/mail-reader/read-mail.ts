@@ -36,8 +36,7 @@ export const readMailWithClaude = (
     },
     program,
     (end) => {
-      // A usage limit is a failed read like any other, in the program's own words.
-      const answer = answerOf({ ...end, limited: null })
+      const answer = answerOf(end)
       return answer.ok ? parseMailAnswer(answer.text) : answer
     },
   )
