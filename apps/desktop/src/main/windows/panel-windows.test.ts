@@ -115,8 +115,11 @@ test('a projector that is plugged in during the show gets the slides alone', asy
   const bounds = { x: 1920, y: 0, width: 1024, height: 768 }
   platform.screens.push({ id: 99, bounds, workArea: bounds, scale: 1, primary: false })
   await main.focus()
-  expect(await shownAgain()).toBe('focused')
-  expect([audience.bounds(), audience.fullscreen]).toEqual([bounds, true])
+  for (const _ of ['double', 'click']) {
+    expect(await shownAgain()).toBe('focused')
+    expect([audience.bounds(), audience.fullscreen]).toEqual([bounds, true])
+    main.happens('blur') // the audience's window has the focus now
+  }
 
   // What is for the person alone stays off it, wherever the pointer is.
   platform.pointer = { x: 2000, y: 100 }

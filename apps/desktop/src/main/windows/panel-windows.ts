@@ -168,7 +168,9 @@ export class PanelWindows {
 
   private async presenterDisplay(): Promise<Display | null> {
     const { platform, main } = this.deps
-    const presenter = platform.focusedWindow() ?? main()
+    const focused = platform.focusedWindow()
+    // After a double click on its button, the audience's window may have the focus already.
+    const presenter = focused && this.refOf(focused)?.tool !== AUDIENCE ? focused : main()
     return presenter && platform.displayMatching(presenter.bounds())
   }
 
