@@ -5,7 +5,7 @@ const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+
 const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
 const PERCENT = /%$/
 const WON = /원$/
-const DATE = /^(?=.{8})(\d{4})([-./]?) ?(\d{1,2})\2 ?(\d{1,2})\.?$/
+const DATE = /^(?=.{8})(\d{4})([-./]?) ?(0?[1-9]|1[0-2])\2 ?(\d{1,2})\.?$/
 const KOREAN_DATE = /^(\d{4})년 ?(\d{1,2})월 ?(\d{1,2})일$/
 
 const DAY_ZERO = Date.UTC(1899, 11, 30)
@@ -48,7 +48,7 @@ export const dayNumber = (text: string): number | undefined => {
   const [, year, , month, day] = DATE.exec(text.replace(KOREAN_DATE, '$1-$2-$3'))?.map(Number) ?? []
   if (year === undefined || month === undefined || day === undefined) return undefined
   const time = Date.UTC(year, month - 1, day)
-  return new Date(time).getUTCDate() === day && month <= 12 ? (time - DAY_ZERO) / DAY_MS : undefined
+  return new Date(time).getUTCDate() === day ? (time - DAY_ZERO) / DAY_MS : undefined
 }
 
 const CACHE_LIMIT = 5000
