@@ -24,3 +24,21 @@ test('the pictures shown last are read once, and a failed one again', async () =
   await show(1)
   expect(reads.slice(26)).toEqual(['1'])
 })
+
+test('pictures that show together are read one by one, from the newest on', async () => {
+  const asked: string[] = []
+  let answer = (_: object) => {}
+  const client = {
+    call: (_: string, { id }: { id: string }) => {
+      asked.push(id)
+      return new Promise((resolve) => (answer = resolve))
+    },
+  } as unknown as EngineClient
+  const pictures = new SentPictures()
+  const shown = ['old', 'new'].map((id) => pictures.read(client, id))
+  await null
+  expect(asked).toEqual(['new'])
+  answer({ mediaType: 'image/png', data: '' })
+  await shown[1]
+  await expect.poll(() => asked).toEqual(['new', 'old'])
+})
