@@ -116,8 +116,8 @@ test('a mail whose read the line broke off is read once Google can be reached ag
   expect(states()).toEqual(['drafted'])
 })
 
-test('mail that comes while the AI is at its usage limit is read and answered after it', async () => {
-  const { arrive, service, states, reader, clock } = await mailFixture()
+test('mail that comes while the AI is at its usage limit is read after it, or told of when that takes long', async () => {
+  const { arrive, service, states, reader, clock, notes } = await mailFixture()
   reader.mockResolvedValue({ ok: false, error: 'rate_limit', limited: { resetsAt: null } })
   for (const _ of [1, 2]) arrive()
   for (const _ of [1, 2, 3, 4]) {
@@ -129,6 +129,14 @@ test('mail that comes while the AI is at its usage limit is read and answered af
   reader.mockImplementation(plainReader)
   await service.tick()
   expect(states()).toEqual(['drafted', 'drafted'])
+
+  reader.mockResolvedValue({ ok: false, error: 'rate_limit', limited: { resetsAt: null } })
+  for (const _ of [1, 2]) arrive(NOTICE)
+  for (let hours = 0; hours <= 8; hours++) {
+    await service.tick()
+    clock.sleep(HOUR_MS)
+  }
+  expect(notes).toEqual([expect.stringMatching(/^읽지 못한 메일 2통/)])
 })
 
 test('a draft whose answer was lost is replaced, and its double of another mail stays', async () => {

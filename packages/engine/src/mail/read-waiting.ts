@@ -1,4 +1,5 @@
 import type { MailItem } from '@pelmoria/contract'
+import { SESSION_WINDOW_MS } from '../accounts'
 import { bodyOf, draftsWithText, type GmailMessage, gmail, header, replyRecipient } from '../google'
 import { answeredAfter } from './answered-after'
 import { errText, type MailContext } from './mail-context'
@@ -17,6 +18,7 @@ class LimitReached extends Error {}
  * its usage limit, at which every mail would only use up its tries.
  */
 export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<boolean> => {
+  let reached = false
   for (const item of context.store.waiting('new')) {
     const { accountId, messageId } = item
     if (!context.store.account(accountId).enabled) continue
@@ -26,9 +28,13 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
       await readOne(context, cards, item)
     } catch (failure) {
       if (failure instanceof LimitReached) {
-        context.store.move(item, 'reading', 'new', { tries: item.tries })
-        context.changed()
-        return false
+        reached = true
+        // A limit for the week must not hide mail for days.
+        if (context.deps.clock.now() - item.createdAt <= SESSION_WINDOW_MS) {
+          context.store.move(item, 'reading', 'new', { tries: item.tries })
+          context.changed()
+          break
+        }
       }
       const error = errText(failure)
       context.store.move(item, 'reading', 'failed', { error })
@@ -36,7 +42,7 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
     }
     context.changed()
   }
-  return true
+  return !reached
 }
 
 const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem): Promise<void> => {
@@ -54,7 +60,7 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
     thread: earlierLines(messages, mail),
     tone: context.store.account(accountId).tone,
   })
-  if (!answer.ok) throw answer.limited ? new LimitReached() : new Error(`reader: ${answer.error}`)
+  if (!answer.ok) throw new (answer.limited ? LimitReached : Error)(`reader: ${answer.error}`)
 
   const read = { summary: answer.summary, category: answer.category, error: null }
   const to = replyRecipient(mail)
