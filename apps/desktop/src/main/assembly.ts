@@ -152,6 +152,9 @@ export const assemble = async (
   registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
   registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
+  // A show in front of the person fills the only display, unless an audience has its own window.
+  const holdCards = () =>
+    notices.popup.hold(updates.presenting && win()?.focused === true && !panels.hasAudience)
   registerSlidesIpc({
     platform,
     engine,
@@ -159,7 +162,7 @@ export const assemble = async (
     windows,
     onShow: (on) => {
       updates.presenting = on
-      notices.popup.hold(on && !panels.hasAudience)
+      holdCards()
     },
   })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
@@ -176,6 +179,7 @@ export const assemble = async (
       hidden: shell.hidden,
       onFocus: (focused) => {
         remote?.setFocused(focused)
+        holdCards()
         if (focused) notices.popup.recheck()
       },
     }),
