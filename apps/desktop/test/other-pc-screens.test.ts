@@ -1,7 +1,8 @@
 // The screen of another PC in the built pages: what it keeps apart from this PC's, and its narrow layouts.
+import type { EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { openOtherPc, PHONE, pickPc, tellConnection } from './support/other-pc-page'
+import { openOtherPc, PHONE, pickPc, tellConnection, tellOfPcs } from './support/other-pc-page'
 import { conversation, message, sessionView } from './support/records'
 
 const app = new ApplicationPage()
@@ -82,4 +83,11 @@ test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', a
   await row.waitFor()
   await tabs.getByRole('button', { name: '타모' }).click()
   await page.getByRole('main').getByText('암호화 연결됨').waitFor()
+
+  // A focused message box would open the keyboard over what the person wants to see.
+  const phase = { type: 'phase', sessionKey: conversation().key, phase: 'running', held: 0, background: 0 }
+  await tellOfPcs(app, { type: 'event', pcId: 'office', event: phase as EngineEvent })
+  await app.button('멈추기').click()
+  await expect.poll(() => app.called('turn.interrupt')).toHaveLength(1)
+  expect(await page.evaluate('document.activeElement.id')).not.toBe('composer')
 })

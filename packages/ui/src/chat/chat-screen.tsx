@@ -22,6 +22,7 @@ import { attachmentsOf } from './composer/attachments'
 import { Composer, type OutgoingMessage } from './composer/composer'
 import { draftKeyOf } from './composer/draft-key'
 import { drafts } from './composer/drafts'
+import { returnToBox } from './composer/return-to-box'
 import type { DropPlaces } from './composer/use-drops'
 import { useSlashLists } from './composer/use-slash-lists'
 import { useTagLists } from './composer/use-tag-lists'
@@ -178,7 +179,7 @@ const ChatWithRail = ({
     })
 
   const startOverAndWrite = () => {
-    composer.current?.focus() // The button goes with the messages.
+    returnToBox(composer.current) // The button goes with the messages.
     void startOver()
   }
 

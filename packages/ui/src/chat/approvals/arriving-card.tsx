@@ -1,5 +1,6 @@
 import { type MouseEventHandler, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { arrival } from '../../kit'
+import { returnToBox } from '../composer/return-to-box'
 
 type Props = {
   /** Of its drop-in; null when it was there before. */
@@ -16,7 +17,7 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
   useLayoutEffect(() => {
     const element = card.current
     return () => {
-      if (element?.contains(document.activeElement)) fallbackFocus.current?.focus()
+      if (element?.contains(document.activeElement)) returnToBox(fallbackFocus.current)
     }
   }, [fallbackFocus])
   return (

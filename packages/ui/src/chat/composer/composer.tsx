@@ -24,6 +24,7 @@ import { CommandHints } from './command-hints'
 import { CompletionMenu } from './completion-menu'
 import { drafts, useDraft } from './drafts'
 import { insertAt } from './insert-at'
+import { returnToBox } from './return-to-box'
 import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slash-menu'
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
@@ -174,7 +175,7 @@ export const Composer = ({
 
   const stop = ({ stop }: Work) => {
     stop()
-    box.current?.focus() // The button goes, and the focus would go with it.
+    returnToBox(box.current) // The button goes, and the focus would go with it.
   }
 
   const keyDown = (event: KeyboardEvent) => {
