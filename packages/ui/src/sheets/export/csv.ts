@@ -1,7 +1,8 @@
 import { display } from '../file/cell-format'
 import { computeSheet } from '../file/compute-sheet'
+import { formatAt } from '../file/format-at'
 import type { SheetFile } from '../file/sheet-file'
-import { formatAt, usedGrid } from '../file/tab-queries'
+import { usedGrid } from '../file/tab-queries'
 import { type CellValue, isError, toStr } from '../formula/values'
 
 /** A tab's computed values, without number formats. Only a date is written as one: no reader could tell it from 46380. */

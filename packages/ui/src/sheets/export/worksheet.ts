@@ -1,7 +1,7 @@
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
+import { formatAt } from '../file/format-at'
 import { COLUMN_WIDTH, type StoredCell, type TabRecord } from '../file/sheet-file'
-import { formatAt } from '../file/tab-queries'
 import { plainNumber } from '../formula/numbers-in-texts'
 import { colIndex, refName } from '../formula/refs'
 import { type CellValue, isError } from '../formula/values'

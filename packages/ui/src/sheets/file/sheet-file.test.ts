@@ -4,8 +4,9 @@ import { cellOf, sheetOf, valuesOf } from '../../../testing/sheet-files'
 import { FUNCS } from '../formula/functions'
 import { display, type NumFormat } from './cell-format'
 import { typed } from './cell-text'
+import { formatAt } from './format-at'
 import { parseSheet, type SheetFile, serializeSheet } from './sheet-file'
-import { formatAt, gridSize, isCut, optionsAt, sheetChanges, storedText } from './tab-queries'
+import { gridSize, isCut, optionsAt, sheetChanges, storedText } from './tab-queries'
 
 test('only what is no JSON object is unreadable', () => {
   expect(parseSheet('{')).toEqual({ error: 'JSON으로 읽지 못했어요' })

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { cellOf, sheetOf } from '../../../testing/sheet-files'
 import type { CellFormat } from './cell-format'
+import { formatAt } from './format-at'
 import { emptySheet, parseSheet, readSheet, type SheetFile, serializeSheet } from './sheet-file'
 import { applySheetOp, inverseOf, type SheetOp } from './sheet-op'
-import { formatAt } from './tab-queries'
 
 const tab = '시트1'
 const after = (start: SheetFile, ...ops: SheetOp[]) =>

@@ -2,6 +2,7 @@ import { type Fields, fields } from '@pelmoria/contract'
 import { colName, parseRef, rangeCells, refName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
 import { typed } from './cell-text'
+import { formatAt } from './format-at'
 import { withFormat } from './format-edit'
 import {
   columnWidth,
@@ -16,7 +17,6 @@ import {
   type StoredValue,
   type TabRecord,
 } from './sheet-file'
-import { formatAt } from './tab-queries'
 
 /** An exact value, as a paste and an undo have it. Null removes the cell. With `from`, only a cell that still holds that. */
 export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]

@@ -1,19 +1,13 @@
 import { clamp, isRecord } from '@pelmoria/contract'
 import { dayNumber } from '../formula/numbers-in-texts'
 import { type Cell, inRange, refName } from '../formula/refs'
-import { type CellFormat, display } from './cell-format'
+import { display } from './cell-format'
+import { formatAt } from './format-at'
 import { MAX_COLS, MAX_ROWS, MAX_TABS, type SheetFile, type TabRecord } from './sheet-file'
 
 export interface GridSize {
   cols: number
   rows: number
-}
-
-/** Of the entries that cover the cell, the later ones win. */
-export const formatAt = (tab: TabRecord, cell: Cell): CellFormat => {
-  const merged: CellFormat = {}
-  for (const { area, value } of tab.format.values()) if (inRange(area, cell)) Object.assign(merged, value)
-  return merged
 }
 
 export const optionsAt = (tab: TabRecord, cell: Cell): string[] | undefined =>

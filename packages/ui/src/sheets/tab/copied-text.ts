@@ -2,8 +2,8 @@ import { escapeText } from '@pelmoria/contract'
 import { display } from '../file/cell-format'
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
+import { formatAt } from '../file/format-at'
 import type { TabRecord } from '../file/sheet-file'
-import { formatAt } from '../file/tab-queries'
 import { type Area, type Cell, refName } from '../formula/refs'
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)

@@ -1,7 +1,7 @@
 import type { NumFormat } from '../file/cell-format'
 import { typed } from '../file/cell-text'
+import { formatAt } from '../file/format-at'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
-import { formatAt } from '../file/tab-queries'
 import { shownNumber } from '../formula/numbers-in-texts'
 import { type Cell, refName } from '../formula/refs'
 
