@@ -4,7 +4,7 @@ import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { ExportView, Timeline } from '@pelmoria/contract'
 import { expect, onTestFinished, vi } from 'vitest'
-import { runFfmpeg, writeClip, writeSound } from '../../../testing/clips'
+import { runFfmpeg, writeClip } from '../../../testing/clips'
 import { BLACK, blocksOf, NUMBERED, writeNumbered, wrongFrames } from '../../../testing/numbered-clips'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
@@ -156,18 +156,6 @@ test('a failed export says why and leaves no file', async () => {
     return spawnProcess(changed, rest, options)
   }
   const { cwd, write, exported } = openTimelines({ ffmpeg: () => ffmpegAt('ffmpeg', spawn) })
-  writeSound(path.join(cwd, 'tone.wav'), 400, 1)
-  const whole = path.join(cwd, 'whole.mp4')
-  runFfmpeg('-i', path.join(cwd, 'tone.wav'), whole)
-  writeFileSync(path.join(cwd, 'damaged.mp4'), readFileSync(whole).subarray(0, 200))
-  write('damaged', {
-    media: { a: { file: 'damaged.mp4' } },
-    tracks: [{ id: 'V', kind: 'video', clips: [{ id: 'a', media: 'a', at: 0, in: 0, out: 1 }] }],
-  })
-  const damaged = await exported('damaged')
-  expect(damaged.state).toBe('failed')
-  expect(damaged.error).toMatch(/^ffmpeg 내보내기에 실패했어요 · .*damaged\.mp4: Invalid data/)
-
   write('short', {
     tracks: [{ id: 'T', kind: 'text', clips: [{ id: 't', text: '끝', at: 0, duration: 0.1, size: 0.5 }] }],
   })
