@@ -73,6 +73,8 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   const asHdr = ['-colorspace', 'bt2020nc', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67']
   const bt2020 = ['-vf', 'scale=out_color_matrix=bt2020:out_range=tv,format=yuv420p', ...asHdr]
   runFfmpeg('-f', 'lavfi', '-i', phone, ...bt2020, path.join(cwd, 'phone.mp4'))
+  const large = ['-f', 'lavfi', '-i', green.replace('160x90', '1280x720'), '-pix_fmt', 'yuv420p']
+  runFfmpeg(...large, '-colorspace', 'bt470bg', '-preset', 'ultrafast', path.join(cwd, 'android.mp4'))
   const asPalette = ['-frames:v', '1', '-pix_fmt', 'pal8', '-c:v', 'png', '-f', 'image2pipe', '-']
   writeFileSync(path.join(cwd, 'palette.png'), runFfmpeg('-f', 'lavfi', '-i', green, ...asPalette))
   writeFileSync(path.join(cwd, 'photo.jpg'), turnedPhoto())
@@ -82,6 +84,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
     palette: 'palette.png',
     photo: 'photo.jpg',
     phone: 'phone.mp4',
+    android: 'android.mp4',
     white: 'white.png',
   }
   const clip = (id: string, name: string, more: object) => ({
@@ -97,6 +100,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
         clip('V2', 'palette', { x: 0.1, y: 0.2, scale: 0.1 }),
         clip('V3', 'photo', { x: 0.9, y: 0.25, scale: 0.1 }),
         clip('V5', 'phone', { x: 0.5, y: 0.1, scale: 0.1 }),
+        clip('V6', 'android', { x: 0.3, y: 0.1, scale: 0.1 }),
         clip('V4', 'white', {
           y: 0.75,
           keys: [
@@ -116,6 +120,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
     color?.map((part) => expect.toSatisfy((value: number) => Math.abs(value - part) <= 8))
   expect(seen(first, 20, 150)).toEqual(near(GREEN))
   expect(seen(first, 32, 36)).toEqual(near(GREEN))
+  expect(seen(first, 96, 18)).toEqual(near(GREEN))
   expect(seen(first, 288, 25)).toEqual(near(RED))
   expect(seen(first, 288, 65)).toEqual(near(BLUE))
   // As zimg, another converter, has it.

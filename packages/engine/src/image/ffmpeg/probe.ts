@@ -9,7 +9,12 @@ export interface MediaProbe {
   audio: boolean
   /** The way in which a video holds more light than usual. */
   hdr?: 'hlg' | 'pq'
+  /** A video that says so has the colours of a small one, whatever its size. Many phones film that way. */
+  bt601?: true
 }
+
+/** The matrix comes first, after the range. */
+const BT601 = /^\s*Stream #.*Video:.*, yuv\w+\((?:\w+, )?(?:bt470bg|smpte170m)\b/m
 
 /** Reads ffmpeg's description of a file. Each line is told by its beginning: titles and file names are in there too. */
 export const readProbe = (description: string): MediaProbe => {
@@ -19,6 +24,7 @@ export const readProbe = (description: string): MediaProbe => {
     seconds: length === undefined ? null : secondsOf(length),
     ...frameSize(description),
     audio: /^\s*Stream #.*Audio:/m.test(description),
+    ...(BT601.test(description) && { bt601: true }),
     ...(light && { hdr: light === 'smpte2084' ? 'pq' : 'hlg' }),
   }
 }

@@ -92,7 +92,8 @@ const inspect = async (
   const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
   // As below: a recording that broke off, for instance, has lost its index.
   if (run && !/^Input #0/m.test(run.stderr)) throw new Error(MEDIA_COPY.damaged)
-  const { seconds, width, height, audio, hdr } = readProbe(run?.stderr ?? '')
+  const { audio, ...found } = readProbe(run?.stderr ?? '')
+  const { width, height } = found
   if (kind === 'image') {
     // ffmpeg would fail for the whole film, without naming the file.
     if (run?.stderr.includes('unspecified size')) throw new Error(MEDIA_COPY.badPicture)
@@ -109,7 +110,7 @@ const inspect = async (
   }
   // Phones store recordings in the containers of videos.
   const isSound = kind === 'audio' || (audio && width === null)
-  return { kind: isSound ? 'audio' : 'video', seconds, width, height, audio: audio || isSound, hdr }
+  return { ...found, kind: isSound ? 'audio' : 'video', audio: audio || isSound }
 }
 
 /** The same as the check and the pages see it. */

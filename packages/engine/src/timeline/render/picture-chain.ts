@@ -114,19 +114,20 @@ export const videoChain = (
   const y = keyExpr(clip.keys, 'y', inFilm('t'), fps)
 
   const boxSize = `${even(box.width)}:${even(box.height)}`
-  const colors = media.kind === 'video' && isSd(size) ? ':out_color_matrix=bt709' : ''
+  // A step of its own: together with a change of size, ffmpeg's colours come out wrong.
+  const colors = media.bt601 || isSd(size) ? ['scale=out_color_matrix=bt709'] : []
   const source =
     media.kind === 'image'
       ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...hold(frames)]
       : [
           ...framesFrom(first, frames, fps),
-          ...(scale ? [] : [`scale=${boxSize}${colors}`, 'setsar=1']),
+          ...(scale ? colors : [`scale=${boxSize}`, ...colors, 'setsar=1']),
           ...(media.hdr ? [...fromHdr(media.hdr), `scale=${FILM_COLORS}`] : []),
           'format=yuva420p',
         ]
   const { opacity = 1 } = clip
   const alpha = opacity < 1 ? [`colorchannelmixer=aa=${f6(opacity)}`] : keyedOpacity(clip, inClip('T'), fps)
-  const keyed = scale ? [`${keyedWidth(`${width}*(${scale})`)}${colors}`, 'setsar=1'] : []
+  const keyed = scale ? [keyedWidth(`${width}*(${scale})`), 'setsar=1'] : []
   const moves = scale || x || y
   return {
     steps: [...source, ...alpha, ...fades(frames, drawn), ...keyed, startAt(start - pre)],
