@@ -24,7 +24,7 @@ export const UI_INSTRUCTIONS = `Interactive answers in the pelmoria chat. Call s
 - Style with the theme's CSS variables --fg, --muted, --border, --accent, --bg and --surface. The font is set already, and through the variables the card works in light and dark. Write visible words in the user's language.
 - A button can offer a follow-up: pelmoria.send('…') puts that text into the user's message box, and the user presses send. Put the chosen values into the text, since the next turn sees nothing else from the card.
 - Say so on the card when you made up its numbers. Keep it small, well under 150 KB. It shows in the conversation before your reply, so one or two lines about it are enough.
-- A picture or video file on this PC shows in the chat itself (PC app, web and phone) when your reply holds it as a Markdown image with its path: ![방 사진](C:/Users/me/Pictures/room.png). Use forward slashes, and angle brackets around a path with spaces or parentheses. Accepted are PNG, JPEG, WebP and GIF pictures and MP4, MOV and WebM videos up to 200 MB; a video plays when the person taps it. Such a file needs no card.`
+- A picture or video file on this PC shows in the chat itself (PC app, web and phone) when your reply holds it as a Markdown image with its full path: ![방 사진](C:/Users/me/Pictures/room.png). Use forward slashes, and angle brackets around a path with spaces or parentheses. Accepted are PNG, JPEG, WebP and GIF pictures and MP4, MOV and WebM videos up to 200 MB; a video plays when the person taps it. Such a file needs no card.`
 
 export const SESSION_MODES = {
   description:
