@@ -8,6 +8,10 @@ import { type Area, type Cell, refName } from '../formula/refs'
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
+/** Excel would begin a new row at a plain line break, and make a number of 007. */
+const SAME_CELL_BREAK = '<br style="mso-data-placement:same-cell">'
+const AS_TEXT = `style="mso-number-format:'\\@'"`
+
 /** The cells as they show, for documents and mail, which take the other form for lines of text. */
 export const copiedTable = (
   tab: TabRecord,
@@ -15,8 +19,9 @@ export const copiedTable = (
   { left, top, right, bottom }: Area,
 ): string => {
   const cellHtml = (col: number, row: number) => {
-    const text = display(valueAt(col, row), formatAt(tab, { col, row }))
-    return `<td>${escapeText(text).replaceAll('\n', '<br>')}</td>`
+    const value = valueAt(col, row)
+    const text = escapeText(display(value, formatAt(tab, { col, row }))).replaceAll('\n', SAME_CELL_BREAK)
+    return typeof value === 'string' ? `<td ${AS_TEXT}>${text}</td>` : `<td>${text}</td>`
   }
   const rowHtml = (row: number) =>
     `<tr>${range(left, right)

@@ -48,8 +48,10 @@ test('copied cells come to other programs as they show, as a table and as lines'
   const [tab] = sheet.tabs
   const valueAt = computeSheet(sheet).get(tab.name) ?? (() => null)
   const area = { left: 0, top: 0, right: 1, bottom: 1 }
+  const asText = `style="mso-number-format:'\\@'"`
   expect(copiedTable(tab, valueAt, area)).toBe(
-    '<table><tr><td>24" &lt;b&gt;<br>상자</td><td>₩1,200</td></tr><tr><td>24"</td><td></td></tr></table>',
+    `<table><tr><td ${asText}>24" &lt;b&gt;<br style="mso-data-placement:same-cell">상자</td>` +
+      `<td>₩1,200</td></tr><tr><td ${asText}>24"</td><td></td></tr></table>`,
   )
   expect(copiedText(tab, valueAt, area)).toBe('"24"" <b>\n상자"\t₩1,200\n24"\t')
 })
