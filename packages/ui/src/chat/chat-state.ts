@@ -75,6 +75,10 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
         held: event.held,
         activity: event.phase === 'idle' ? null : state.activity,
       }
+    case 'session.removed':
+      // Deleted on another device. Its agent has been stopped, and tells nothing more.
+      if (event.key !== state.key) return state
+      return { ...state, phase: 'idle', held: 0, activity: null, approvals: [] }
     case 'turn.activity':
       return { ...state, activity: event.text || null }
     case 'session.todos':
