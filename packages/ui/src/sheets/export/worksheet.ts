@@ -1,5 +1,5 @@
 import { isFormula } from '../file/cell-text'
-import type { TabValues } from '../file/compute-sheet'
+import { codeIn, type TabValues } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
 import { COLUMN_WIDTH, type StoredCell, type TabRecord } from '../file/sheet-file'
 import { plainNumber } from '../formula/numbers-in-texts'
@@ -33,11 +33,9 @@ export const worksheet = (
   const rows = new Map<number, string>()
   const cells = [...tab.cells.values(), ...tab.cut.values()].filter(({ col }) => col < MAX_WORKBOOK_COLS)
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
-    const format = formatAt(tab, cell)
-    const computed = valueAt ? valueAt(cell.col, cell.row) : storedValue(cell)
-    // Lookups of other programs find no number by a text, and item numbers are often texts.
-    const isCode = format.num === 'text' && typeof cell.value === 'string' && !isFormula(cell.value)
-    const xml = cellXml(cell, isCode ? cell.value : computed, styles.numberOf(format), names)
+    const style = styles.numberOf(formatAt(tab, cell))
+    const value = valueAt ? valueAt(cell.col, cell.row) : (codeIn(tab, cell) ?? storedValue(cell))
+    const xml = cellXml(cell, value, style, names)
     if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)
   }
   const cols = [...tab.widths]

@@ -1,10 +1,11 @@
 import { type Cells, evaluate, treeOf } from '../formula/evaluate'
 import { plainNumber } from '../formula/numbers-in-texts'
 import type { Tree } from '../formula/parse'
-import { inRange } from '../formula/refs'
+import { inRange, refName } from '../formula/refs'
 import { run, type Step, type Task } from '../formula/task'
 import { type CellValue, first, type Operand } from '../formula/values'
 import { isFormula } from './cell-text'
+import { formatAt } from './format-at'
 import { MAX_COLS, MAX_ROWS, type SheetFile, type StoredCell, type TabRecord } from './sheet-file'
 import { usedGrid } from './tab-queries'
 
@@ -33,10 +34,20 @@ export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
   const values = new Map<string, TabValues>()
   for (const { tab, memo } of memos) {
     for (const { col, row } of tab.cells.values()) run(memo.at(col, row))
-    values.set(tab.name, (col, row) => first(run(memo.at(col, row))))
+    values.set(tab.name, (col, row) => {
+      const value = first(run(memo.at(col, row)))
+      const cell = typeof value === 'number' ? tab.cells.get(refName({ col, row })) : undefined
+      return (cell && codeIn(tab, cell)) ?? value
+    })
   }
   return values
 }
+
+/** A text in the text format, such as the item 1.10 or 1101: a number for our formulas alone. */
+export const codeIn = (tab: TabRecord, cell: StoredCell): string | undefined =>
+  typeof cell.value === 'string' && !isFormula(cell.value) && formatAt(tab, cell).num === 'text'
+    ? cell.value
+    : undefined
 
 /** Whether a formula asks for cells outside the grid that the file has. Without them its result would be wrong. */
 const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean => {

@@ -121,6 +121,11 @@ test.each<[string, NumFormat, unknown]>([
   ['1101', 'text', '1101'],
 ])('"%s" typed into a cell of the format %s', (text, num, stored) => expect(typed(text, num)).toBe(stored))
 
+test('an item number shows as it was typed, and counts as a number', () => {
+  const sheet = sheetOf({ cells: { A1: '1.10', A2: '=A1+1' }, format: { 'A1:A2': { num: 'text' } } })
+  expect(valuesOf(sheet, 'A1', 'A2')).toEqual(['1.10', 2.1])
+})
+
 test.each<[number | boolean, NumFormat | undefined, string]>([
   [1000000.1234567, undefined, '1,000,000.123457'],
   [-0, undefined, '0'],
