@@ -52,15 +52,18 @@ export const dayNumber = (text: string): number | undefined => {
 }
 
 const CACHE_LIMIT = 5000
-const spelled = new Map<string, number | undefined>()
+/** NaN for a text that spells no number. */
+const spelled = new Map<string, number>()
 
 /** The number for which a formula takes a text, as other programs do. Each COUNTIF may ask for a whole column's. */
 export const spelledNumber = (text: string): number | undefined => {
   if (!/^\s*[-+.₩$\d]/.test(text)) return undefined
-  if (!spelled.has(text)) {
+  let number = spelled.get(text)
+  if (number === undefined) {
     const trimmed = text.trim()
+    number = readDecimal(trimmed) ?? shownNumber(trimmed) ?? dayNumber(trimmed) ?? Number.NaN
     if (spelled.size > CACHE_LIMIT) spelled.clear()
-    spelled.set(text, readDecimal(trimmed) ?? shownNumber(trimmed) ?? dayNumber(trimmed))
+    spelled.set(text, number)
   }
-  return spelled.get(text)
+  return Number.isNaN(number) ? undefined : number
 }

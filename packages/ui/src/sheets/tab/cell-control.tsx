@@ -19,8 +19,8 @@ export const CellControl = ({ cursor, choices, num, onChoose }: Props) => {
   const { ref, stored, edit } = cursor
   if (choices) {
     // A choice such as 10% is stored as 0.1.
-    const isStored = (choice: string) => choice === stored || String(typed(choice, num)) === stored
-    const chosen = choices.find(isStored) ?? stored
+    const value = typed(stored, num)
+    const chosen = choices.find((choice) => typed(choice, num) === value) ?? stored
     return (
       <select
         aria-label={SHEET_COPY.choose(ref)}
