@@ -5,6 +5,9 @@ import { mailBody, plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { TEAM_MESSAGE } from './tool-words'
 
+/** On a phone the card ends above the message box, and the beginning of what it asks for must still be in sight. */
+const BOX_HEIGHT = 'max-h-80 in-data-phone:max-h-[25dvh]'
+
 /** What the tool was called with: in plain words where they exist, else as it is, folded away. */
 export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) => {
   const message = tool === TEAM_MESSAGE ? teamMessage(input) : null
@@ -26,7 +29,7 @@ export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) =>
   const change = fileChange(tool, input)
   return (
     <>
-      <ScrollArea label={plain.caption} className="max-h-80 rounded-xl">
+      <ScrollArea label={plain.caption} className={`${BOX_HEIGHT} rounded-xl`}>
         <CodeBlock caption={plain.caption} code={plain.text} />
       </ScrollArea>
       {change.length > 0 && (
@@ -46,7 +49,7 @@ export const CaptionedBox = ({ caption, children }: { caption?: string; children
     {caption && <div className="mb-1 text-xs font-medium text-muted-foreground">{caption}</div>}
     <ScrollArea
       label={caption ?? APPROVAL_COPY.request}
-      className="max-h-80 wrap-anywhere whitespace-pre-wrap"
+      className={`${BOX_HEIGHT} wrap-anywhere whitespace-pre-wrap`}
     >
       {children}
     </ScrollArea>
