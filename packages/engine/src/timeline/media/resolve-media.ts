@@ -22,6 +22,9 @@ const PICTURE_FORMATS: Partial<Record<string, string>> = {
   'image/webp': 'webp_pipe',
 }
 
+/** The last words of ffmpeg about a file that it cannot open. */
+const UNREADABLE = /Invalid data found when processing input\s*$/
+
 export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
   kind: 'video' | 'audio' | 'image'
   path: string
@@ -91,7 +94,7 @@ const inspect = async (
   // Without an output ffmpeg describes the input and ends with an error.
   const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
   // As below: a recording that broke off, for instance, has lost its index.
-  if (run && !/^Input #0/m.test(run.stderr)) throw new Error(MEDIA_COPY.damaged)
+  if (run && UNREADABLE.test(run.stderr)) throw new Error(MEDIA_COPY.damaged)
   const { audio, ...found } = readProbe(run?.stderr ?? '')
   const { width, height } = found
   if (kind === 'image') {
