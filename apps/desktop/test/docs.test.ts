@@ -152,6 +152,19 @@ test('an unsaved edit outlasts the window', async () => {
   await button(page, '취소').click()
   await button(page, '되돌리기').click()
   await editor(page).getByText('급한 밀가루 주문').waitFor()
+
+  // Cells of a sheet go over those of a table.
+  await button(page, '취소').click()
+  await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('봄 행사')
+  await button(page, '편집').click()
+  const cell = editor(page).getByText('재료')
+  await cell.click()
+  await cell.evaluate((target) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<table><tr><td>버터</td><td>9,000</td></tr></table>')
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await expect.poll(() => editor(page).getByRole('row').allTextContents()).toEqual(['항목금액', '버터9,000'])
 })
 
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {

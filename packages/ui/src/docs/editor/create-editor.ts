@@ -17,6 +17,7 @@ import { gfm } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { pasteIntoTable } from './paste-into-table'
 import { tidyTree } from './tidy-tree'
 import { UNREAD_BLOCKS } from './unread-blocks'
 
@@ -81,6 +82,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         editable: () => false,
         nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask },
+        handlePaste: pasteIntoTable,
       })
     })
     .use(commonmark.filter((plugin) => !LEFT_OUT.includes(plugin)))

@@ -1,0 +1,26 @@
+import { Fragment, type Node, Slice } from '@milkdown/prose/model'
+import { handlePaste, isInTable, selectedRect } from '@milkdown/prose/tables'
+import type { EditorView } from '@milkdown/prose/view'
+
+const rowsOf = ({ content }: Node | Slice): Node[] => [...content.content]
+
+const isBlank = (row: Node) => row.textContent === ''
+
+/**
+ * Puts a pasted table's cells over those of the table that holds the cursor. Pasted rows begin with a heading, which is
+ * made up for a single row, and heading cells tear a row below the table's own heading apart.
+ */
+export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: Slice): boolean => {
+  const [table, ...others] = rowsOf(slice)
+  if (table?.type.name !== 'table' || others.length > 0 || !isInTable(view.state)) return false
+  const [heading, ...rest] = rowsOf(table)
+  if (!heading) return false
+  const { table_row, table_cell, table_header } = view.state.schema.nodes
+  const { top } = selectedRect(view.state)
+  const rows = (isBlank(heading) ? rest : [heading, ...rest]).map((row, at) => {
+    const type = top + at === 0 ? table_header : table_cell
+    const cells = rowsOf(row).map((cell) => type?.create(cell.attrs, cell.content) ?? cell)
+    return table_row?.create(null, cells) ?? row
+  })
+  return handlePaste(view, event, new Slice(Fragment.from(rows), 0, 0))
+}
