@@ -13,8 +13,8 @@ export interface MediaProbe {
   bt601?: true
 }
 
-/** The matrix comes first, after the range. */
-const BT601 = /^\s*Stream #.*Video:.*, yuv\w+\((?:\w+, )?(?:bt470bg|smpte170m)\b/m
+/** The matrix comes first, after the range. A cover says nothing of its video. */
+const BT601 = /^\s*Stream #.*Video:(?!.*\(attached pic\)).*, yuv\w+\((?:\w+, )?(?:bt470bg|smpte170m)\b/m
 
 /** Reads ffmpeg's description of a file. Each line is told by its beginning: titles and file names are in there too. */
 export const readProbe = (description: string): MediaProbe => {
