@@ -30,7 +30,7 @@ const setUp = () => {
     emit: ({ type }) => events.push(type),
     log: () => {},
   })
-  return { projects, events, removing, methods }
+  return { db, projects, events, removing, methods }
 }
 
 test('a mark is set by a plain "true" alone', async () => {
@@ -92,4 +92,12 @@ test('the tools of a project and of the assistant are switched apart, and nothin
   })
   expect(events).toEqual(['project.changed', 'project.changed'])
   expect(() => methods['project.setTools']({ id: 'gone', tools: {} })).toThrow('project_not_found')
+})
+
+test('the projects are listed also while the disk is full', async () => {
+  const { db, methods, projects } = setUp()
+  const { id } = projects.add(tempFolder())
+  db.exec('DELETE FROM settings') // as before an update, after which the folders are noted
+  db.pragma('query_only = ON')
+  expect((await methods['project.list']({})).projects).toMatchObject([{ id, missing: false }])
 })

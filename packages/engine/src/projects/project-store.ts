@@ -132,7 +132,12 @@ export class ProjectStore {
   /** Notes which folder the project has, to know it again elsewhere. It has to be in reach. */
   noteFolder({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
     const mark = this.markHere(dir)
-    if (this.settings.get(markKey(id)) !== mark) this.settings.set(markKey(id), mark)
+    if (this.settings.get(markKey(id)) === mark) return
+    try {
+      this.settings.set(markKey(id), mark)
+    } catch {
+      // The disk is full. The next list of the projects notes it.
+    }
   }
 
   private markHere(dir: string): string {
