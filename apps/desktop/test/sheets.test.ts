@@ -93,6 +93,15 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await sheetCell(page, 'A7').click({ modifiers: ['Shift'] })
   await page.keyboard.press('Control+v')
   await expect.poll(() => cellsOf('a.json')).toMatchObject({ A5: '=B1*2', A6: '=B2*2', A7: '=B3*2' })
+
+  // What another program copies after a blank cell is pasted, not the blank.
+  await sheetCell(page, 'A8').click()
+  await page.keyboard.press('Control+c')
+  await box.press('Control+a')
+  await box.press('Control+c')
+  await sheetCell(page, 'A8').click()
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => cellsOf('a.json')).toMatchObject({ A8: 'new', B9: 3 })
   const bold = app.button('굵게')
   for (const pressed of ['true', 'false']) {
     await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))

@@ -22,6 +22,7 @@ test('a copied table fills the cells, with numbers where it shows money and shar
   for (const price of ['₩4,500\r\n', '4,500원'])
     expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500]])
   expect(pastedCells('', blank, cellOf('A1'))).toEqual([])
+  expect(pastedCells('\r\n', blank, cellOf('A1'))).toEqual([['A1', null]])
 })
 
 test('copied cells keep their exact numbers, and cut ones their formulas', () => {

@@ -19,8 +19,8 @@ export const pastedCells = (
   tab: TabRecord,
   start: Cell,
 ): [ref: string, value: StoredValue][] => {
+  if (copied === '') return []
   const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
-  if (text === '') return []
   const cells: [string, StoredValue][] = []
   let [col, row] = [start.col, start.row - 1]
   for (const [, before, quoted, plain = ''] of `\n${text}`.matchAll(CELL)) {

@@ -37,12 +37,13 @@ export const useClipboard = (
   const copy = (event: ClipboardEvent, form: 'exact' | 'moved' = 'exact') => {
     if (edit || !valueAt) return
     event.preventDefault()
-    const text = copiedText(tab, valueAt, area, form)
+    // The line's end tells blank cells from what other programs copy, which has no such text.
+    const text = `${copiedText(tab, valueAt, area, form)}\n`
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, area))
     // A single cell goes into a sentence.
     if (range !== ref) event.clipboardData.setData('text/html', copiedTable(tab, valueAt, area))
     event.clipboardData.setData(EXACT_TYPE, text)
-    const formulas = copiedText(tab, valueAt, area, 'moved')
+    const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
     copied.current = form === 'exact' ? { place, text, formulas, from: start } : undefined
   }
 
