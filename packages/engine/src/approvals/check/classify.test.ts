@@ -10,6 +10,7 @@ import { SecretPaths } from './secret-paths'
 /** A home folder with keys, and in it a project that has links out of it. */
 const home = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
 const cwd = path.join(home, 'project')
+const WORKING_TREE = path.join(cwd, '.claude/worktrees/a')
 
 beforeAll(() => {
   const keys = path.join(home, '.pelmoria', 'keys')
@@ -112,6 +113,9 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Bash', { command: 'cp a/.mcp.json .' }, 'auto ask'],
   ['Bash', { command: 'curl -so .mcp.json example.com' }, 'auto ask'],
   ['Bash', { command: 'git config --local core.fsmonitor mark' }, 'auto ask'],
+  ['Bash', { command: 'cp src/a.ts .', cwd: WORKING_TREE }, 'ask'],
+  ['Bash', { command: 'ln -s ../../../node_modules', cwd: WORKING_TREE }, 'ask'],
+  ['Bash', { command: 'cp a.json ../../settings.json', cwd: WORKING_TREE }, 'auto ask'],
   ['Bash', { command: 'git config user.name me' }, 'ask'],
   ['Bash', { command: 'git config --get core.hooksPath' }, ''],
   ['Bash', { command: 'cp .git/config copy' }, 'ask'],

@@ -15,7 +15,7 @@ const LINKABLE = [
 ]
 
 /** Claude keeps its working trees in the project's settings folder, and its notes and plans in the person's. */
-const WORKING_TREE = /(?:^|\/)\.claude\/worktrees\/[^/]+(?=\/)/g
+const WORKING_TREE = /(?:^|\/)\.claude\/worktrees\/[^/]+(?=\/|$)/g
 const OWN_NOTES = /\/\.claude\/(?:projects|plans)(?=\/)/
 
 /** The path as a file system reads it that ignores case, and on Windows streams and points at the end of a name. */

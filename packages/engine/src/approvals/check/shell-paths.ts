@@ -30,6 +30,8 @@ export class ShellPaths {
   private readonly line: string
   /** Each command with the folders in which it may run. */
   private readonly commands: [Command, string[]][]
+  /** The call tells the folder in which it runs. */
+  private readonly isPlaced: boolean
   private pathsLeft = MOST_PATHS
   private matchesLeft = MOST_MATCHES
 
@@ -46,8 +48,9 @@ export class ShellPaths {
       SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name),
     )
     this.complete = complete
-    // Codex tells when it runs a command in another folder.
+    // Only of a command that runs in another folder it is told where.
     const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))
+    this.isPlaced = start !== secrets.paths.resolve(cwd, '')
     this.commands = this.followFolders(commands, start)
   }
 
@@ -132,7 +135,7 @@ export class ShellPaths {
   /** An earlier call may have left the shell deeper in the project, where ".." leads less far out. */
   private fromFolder(folder: string, path: string): string[] {
     const files = [`${folder}/${path}`]
-    if (!path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
+    if (this.isPlaced || !path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
     for (let rest = posix.normalize(path); /^\.\.(?:\/|$)/.test(rest); ) {
       rest = rest.slice(3)
       files.push(`${folder}/${rest}`)
