@@ -134,16 +134,17 @@ const STEREO = 'aresample=48000:async=1:first_pts=0,aformat=channel_layouts=ster
 
 const even = (size: number): number => size + (size % 2)
 
-/** Joins clips in one size, each on black where its shape differs. */
+/** Joins clips in one size, each on black where its shape differs. `colors` are steps that make their colours alike. */
 export const concatArgs = (
   clips: readonly string[],
   size: { width: number; height: number },
   audio: boolean,
+  colors: readonly (readonly string[])[] = [],
 ): string[] => {
   const box = `${even(size.width)}:${even(size.height)}`
   const fit = `scale=${box}:force_original_aspect_ratio=decrease,pad=${box}:(ow-iw)/2:(oh-ih)/2`
   const chains = clips.flatMap((_, i) => [
-    `[${i}:v:0]${fit},setsar=1,fps=30,format=yuv420p[v${i}]`,
+    `[${i}:v:0]${[fit, 'setsar=1', 'fps=30', ...(colors[i] ?? []), 'format=yuv420p'].join()}[v${i}]`,
     ...(audio ? [`[${i}:a:0]${STEREO}[a${i}]`] : []),
   ])
   const labels = clips.map((_, i) => (audio ? `[v${i}][a${i}]` : `[v${i}]`)).join('')

@@ -1,14 +1,7 @@
-import {
-  type DrawnClip,
-  placeLayer,
-  type Size,
-  type TextClip,
-  type Timeline,
-  type VideoClip,
-} from '@pelmoria/contract'
+import { type DrawnClip, placeLayer, type TextClip, type Timeline, type VideoClip } from '@pelmoria/contract'
+import { fromHdr, isSd } from '../../image'
 import type { UsableMedia } from '../media/resolve-media'
 import { even, f6, keyExpr, rateOf, secs } from './expressions'
-import { fromHdr } from './hdr-colors'
 import type { TextLayer } from './render-text'
 
 /** How a picture gets from its input into the film. */
@@ -150,6 +143,3 @@ const framesFrom = (first: number, count: number, fps: number): string[] => [
   `trim=start_frame=${first}:end_frame=${first + count}`,
   'setpts=PTS-STARTPTS',
 ]
-
-/** Such videos have other colours, unless they say what they have. */
-const isSd = ({ width, height }: Size): boolean => width < 1280 && height < 720

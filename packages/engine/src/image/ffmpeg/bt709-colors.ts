@@ -1,6 +1,6 @@
-import type { UsableMedia } from '../media/resolve-media'
+import type { MediaProbe } from './probe'
 
-type Hdr = NonNullable<UsableMedia['hdr']>
+type Hdr = NonNullable<MediaProbe['hdr']>
 
 /** Of all that the format can show. Paper in the sun has 203 of its 1000 nits. */
 const LIGHT: Record<Hdr, string> = {
@@ -28,4 +28,15 @@ export const fromHdr = (hdr: Hdr): string[] => [
   onEach(LIGHT[hdr]),
   `colorchannelmixer=${BT2020_TO_BT709}`,
   onEach(SDR),
+]
+
+/** Videos of this size have other colours, unless they say what they have. */
+export const isSd = (size: { width: number | null; height: number | null }): boolean =>
+  (size.width ?? Number.POSITIVE_INFINITY) < 1280 && (size.height ?? Number.POSITIVE_INFINITY) < 720
+
+/** Gives a video the colours of HD, for a film with others that have them. */
+export const toBt709 = (video: MediaProbe): string[] => [
+  ...(video.hdr ? fromHdr(video.hdr) : []),
+  ...(video.hdr || video.bt601 || isSd(video) ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
+  'setparams=colorspace=bt709:color_primaries=bt709:color_trc=bt709',
 ]
