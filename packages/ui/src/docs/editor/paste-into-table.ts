@@ -17,7 +17,7 @@ export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: S
   if (!heading) return false
   const { table_row, table_cell, table_header } = view.state.schema.nodes
   const { top } = selectedRect(view.state)
-  const rows = (isBlank(heading) ? rest : [heading, ...rest]).map((row, at) => {
+  const rows = (rest.length === 1 && isBlank(heading) ? rest : [heading, ...rest]).map((row, at) => {
     const type = top + at === 0 ? table_header : table_cell
     const cells = rowsOf(row).map((cell) => type?.create(cell.attrs, cell.content) ?? cell)
     return table_row?.create(null, cells) ?? row
