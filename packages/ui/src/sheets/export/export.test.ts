@@ -59,8 +59,10 @@ test('a worksheet holds each kind of cell, in order', () => {
     D2: '=C2+1',
     A3: null,
     B3: '1101',
+    C3: '1102',
+    D3: '=C3*2',
   }
-  const format = { B1: { bold: true, num: 'krw' }, B3: { num: 'text' } }
+  const format = { B1: { bold: true, num: 'krw' }, 'B3:C3': { num: 'text' } }
   const sheet = sheetOf({ cells, format, widths: { B: 96 } })
   const archive = new TextDecoder().decode(sheetToXlsx(sheet))
   expect(archive).toContain(
@@ -71,7 +73,8 @@ test('a worksheet holds each kind of cell, in order', () => {
       '<c r="A2" t="e"><f>A2</f><v>#REF!</v></c><c r="B2" t="str"><f>Z9</f><v></v></c>' +
       '<c r="C2" t="inlineStr"><is><t xml:space="preserve">=1+</t></is></c>' +
       '<c r="D2" t="e"><f>C2+1</f><v>#VALUE!</v></c></row><row r="3">' +
-      '<c r="B3" s="2" t="inlineStr"><is><t xml:space="preserve">1101</t></is></c></row></sheetData>',
+      '<c r="B3" s="2" t="inlineStr"><is><t xml:space="preserve">1101</t></is></c>' +
+      '<c r="C3" s="2"><v>1102</v></c><c r="D3"><f>C3*2</f><v>2204</v></c></row></sheetData>',
   )
   expect(archive).toMatch(
     /<cellXfs count="3">.+numFmtId="164" fontId="1".+applyNumberFormat="1" applyFont="1"/,

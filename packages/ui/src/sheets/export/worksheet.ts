@@ -3,7 +3,7 @@ import { codeIn, type TabValues } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
 import { COLUMN_WIDTH, type StoredCell, type TabRecord } from '../file/sheet-file'
 import { plainNumber } from '../formula/numbers-in-texts'
-import { colIndex, refName } from '../formula/refs'
+import { type Cell, colIndex, refName } from '../formula/refs'
 import { type CellValue, isError } from '../formula/values'
 import type { Styles } from './styles'
 import { workbookFormula } from './workbook-formula'
@@ -29,12 +29,16 @@ export const worksheet = (
   valueAt: TabValues | undefined,
   styles: Styles,
   names: Map<string, string>,
+  isRead: (tab: TabRecord, cell: Cell) => boolean,
 ): string[] => {
   const rows = new Map<number, string>()
   const cells = [...tab.cells.values(), ...tab.cut.values()].filter(({ col }) => col < MAX_WORKBOOK_COLS)
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
     const style = styles.numberOf(formatAt(tab, cell))
-    const value = valueAt ? valueAt(cell.col, cell.row) : (codeIn(tab, cell) ?? storedValue(cell))
+    // Lookups of other programs find no number by a text, and our own formulas count with a number.
+    const code = codeIn(tab, cell)
+    const stored = code !== undefined && !isRead(tab, cell) ? code : storedValue(cell)
+    const value = stored ?? valueAt?.(cell.col, cell.row)
     const xml = cellXml(cell, value, style, names)
     if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)
   }

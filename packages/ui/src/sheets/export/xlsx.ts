@@ -1,6 +1,7 @@
 import { computeSheet } from '../file/compute-sheet'
 import type { SheetFile } from '../file/sheet-file'
 import { isCut } from '../file/tab-queries'
+import { cellsRead } from './cells-read'
 import { sheetNames } from './sheet-names'
 import { Styles } from './styles'
 import { worksheet } from './worksheet'
@@ -24,10 +25,11 @@ export const sheetToXlsx = (sheet: SheetFile): Uint8Array<ArrayBuffer> => {
   const renamed = new Map(sheet.tabs.map(({ name }, at) => [name.toLowerCase(), names[at] ?? name]))
   const paths = sheet.tabs.map((_, at) => `worksheets/sheet${at + 1}.xml`)
   const styles = new Styles()
+  const isRead = cellsRead(sheet.tabs)
   const worksheets = sheet.tabs.map((tab, at) =>
     part(
       `xl/${paths[at]}`,
-      element('worksheet', { xmlns: MAIN }, worksheet(tab, values?.get(tab.name), styles, renamed)),
+      element('worksheet', { xmlns: MAIN }, worksheet(tab, values?.get(tab.name), styles, renamed, isRead)),
     ),
   )
   return zipStore([

@@ -57,7 +57,7 @@ const spelled = new Map<string, number>()
 
 /** The number for which a formula takes a text, as other programs do. Each COUNTIF may ask for a whole column's. */
 export const spelledNumber = (text: string): number | undefined => {
-  if (!/^\s*[-+.₩$\d]/.test(text)) return undefined
+  if (!/^\s*[-+.₩$\d][^원]*$/.test(text)) return undefined
   let number = spelled.get(text)
   if (number === undefined) {
     const trimmed = text.trim()
