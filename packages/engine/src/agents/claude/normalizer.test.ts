@@ -80,11 +80,12 @@ test('tells an ordinary turn', () => {
   ])
 })
 
-test('tells the files that a sub-agent changes, and none whose change was declined', () => {
+test('tells the files that were changed: of sub-agents too, as the person named them, and none that was declined', () => {
   const edit = says(calls('a', 'Edit', { file_path: 'a.txt' }))
   const sub = { parent_tool_use_id: 'toolu_9' }
   const changed = { kind: 'file-touched', path: 'a.txt' }
   expect(eventsOf({ ...edit, ...sub }, { ...gives(['a']), ...sub })).toEqual([changed])
+  expect(eventsOf(edit, gives(['a'], { filePath: 'b.txt' }))).toContainEqual({ ...changed, path: 'b.txt' })
   const content = [{ type: 'tool_result', tool_use_id: 'a', content: 'not today', is_error: true }]
   expect(eventsOf(edit, { type: 'user', message: { content } })).not.toContainEqual(changed)
 })

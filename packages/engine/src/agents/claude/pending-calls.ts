@@ -68,7 +68,7 @@ export class CallResults {
     return [
       ...todos,
       ...mcpEvents(mcp, message.tool_use_result),
-      ...this.writes.answered(blocks).flatMap(writeEvents),
+      ...writeEvents(this.writes.answered(blocks), message.tool_use_result),
     ]
   }
 }
@@ -85,12 +85,14 @@ const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
     return op ? [{ kind: 'todos', op }] : []
   })
 
-/** A write that the person declined, or that failed, has changed nothing. */
-const writeEvents = ({ call, isError }: Answered): AgentEvent[] => {
-  const { file_path, notebook_path } = fields(call.input)
-  const path = text(file_path) ?? text(notebook_path)
-  return path && !isError ? [{ kind: 'file-touched', path }] : []
-}
+/** A write that the person declined, or that failed, has changed nothing. They may also have named another file. */
+const writeEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
+  answered.flatMap(({ call, isError }) => {
+    const { file_path, notebook_path } = fields(call.input)
+    const written = answered.length === 1 ? text(fields(result).filePath) : undefined
+    const path = written ?? text(file_path) ?? text(notebook_path)
+    return path && !isError ? [{ kind: 'file-touched', path }] : []
+  })
 
 const mcpEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.map(({ id, call, content, isError }) => ({
