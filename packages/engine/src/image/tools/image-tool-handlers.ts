@@ -16,12 +16,11 @@ import type { ImageService } from '../service/image-service'
 import { modelView } from '../service/model-views'
 import { compileStory } from '../story/compile-story'
 import { storyOf } from '../story/story-of'
-import { handler } from './handler'
+import { ANSWER_WITHIN_S, handler } from './handler'
 import { EDIT_DOCS, STORY_DOCS, VIDEO_DOCS } from './kind-docs'
 import { reportRun } from './run-report'
 import { RESULT_TEXTS } from './texts'
 
-const WAIT_MAX_S = 600
 const NODES_MAX = 120
 const EDGES_MAX = 400
 
@@ -146,7 +145,7 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
       // Models fill optional texts with empty ones.
       const id = run_id || runs.list(cwd).find(({ graph }) => !name || graph === name)?.id
       if (id === undefined) throw new Error(RESULT_TEXTS.noRuns)
-      const wait = Math.min(Math.max(wait_seconds, 0), WAIT_MAX_S)
+      const wait = Math.min(Math.max(wait_seconds, 0), ANSWER_WITHIN_S)
       const run = await runs.waitFor(cwd, id, wait * 1000)
       if (!run) throw new Error(RESULT_TEXTS.noRun(id))
       const { text, previews } = await reportRun(cwd, run, pixels)

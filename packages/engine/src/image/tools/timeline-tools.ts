@@ -1,7 +1,7 @@
 import path from 'node:path'
 import type { TimelineService } from '../../timeline'
 import { type ToolKit, type Tools, toolText } from '../../tool-servers'
-import { handler } from './handler'
+import { ANSWER_WITHIN_S, handler } from './handler'
 import {
   addedSubtitles,
   checked,
@@ -12,9 +12,6 @@ import {
   TIMELINE_FIELD_TEXTS,
   TIMELINE_TOOL_TEXTS,
 } from './timeline-texts'
-
-/** Gemini gives a call up after ten minutes. It would take the export for failed, and begin it anew each time. */
-const ANSWER_WITHIN_S = 590
 
 interface TimelineToolDeps {
   timelines(): Promise<TimelineService>
