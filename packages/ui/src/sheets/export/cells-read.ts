@@ -15,6 +15,6 @@ export const cellsRead = (tabs: TabRecord[]): ((tab: TabRecord, cell: Cell) => b
       }
     }
   }
-  return ({ name }, cell) =>
-    [...(areas.get(name.toLowerCase())?.values() ?? [])].some((area) => inRange(area, cell))
+  const byTab = new Map([...areas].map(([tab, ranges]) => [tab, [...ranges.values()]]))
+  return ({ name }, cell) => !!byTab.get(name.toLowerCase())?.some((area) => inRange(area, cell))
 }

@@ -21,7 +21,7 @@ export const copiedTable = (
   const cellHtml = (col: number, row: number) => {
     const value = valueAt(col, row)
     const text = escapeText(display(value, formatAt(tab, { col, row }))).replaceAll('\n', SAME_CELL_BREAK)
-    return typeof value === 'string' ? `<td ${AS_TEXT}>${text}</td>` : `<td>${text}</td>`
+    return typeof value === 'string' && /\d/.test(value) ? `<td ${AS_TEXT}>${text}</td>` : `<td>${text}</td>`
   }
   const rowHtml = (row: number) =>
     `<tr>${range(left, right)
