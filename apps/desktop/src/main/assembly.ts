@@ -152,17 +152,15 @@ export const assemble = async (
   registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
   registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
-  // A show in front of the person fills the only display, unless an audience has its own window.
-  const holdCards = () =>
-    notices.popup.hold(updates.presenting && win()?.focused === true && !panels.hasAudience)
   registerSlidesIpc({
     platform,
     engine,
     win,
     windows,
-    onShow: (on) => {
-      updates.presenting = on
-      holdCards()
+    onShow: (presenter) => {
+      updates.presenting = presenter !== null
+      // A show in front of the person fills the only display, unless an audience has its own window.
+      notices.popup.hold(presenter?.focused === true && !panels.hasAudience)
     },
   })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
@@ -179,7 +177,6 @@ export const assemble = async (
       hidden: shell.hidden,
       onFocus: (focused) => {
         remote?.setFocused(focused)
-        holdCards()
         if (focused) notices.popup.recheck()
       },
     }),

@@ -5,6 +5,7 @@ import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { writeSampleDeck } from '@pelmoria/stand-ins/slides'
 import { expect, test, vi } from 'vitest'
 import { RecordingPlatform } from '../../../test/support/recording-platform'
+import type { AppWindow } from '../platform'
 import type { DeckExport } from './export-deck'
 import { registerSlidesIpc } from './slides-channels'
 
@@ -16,7 +17,7 @@ const connect = async (hidden: string[] = []) => {
   for (const name of hidden) writeFileSync(path.join(dir, name), HIDDEN)
   const saveFile = vi.fn<RecordingPlatform['saveFile']>(async () => '/chosen')
   const exportDeck = vi.fn(async (_: unknown, _job: DeckExport) => {})
-  const onShow = vi.fn<(on: boolean) => void>()
+  const onShow = vi.fn<(presenter: AppWindow | null) => void>()
   const platform = Object.assign(new RecordingPlatform(folder), { saveFile })
   const open = () => platform.openWindow({ page: '', title: '', width: 1, height: 1, background: '' })
   const [main, panel] = [await open(), await open()]
@@ -94,17 +95,22 @@ test('a valid position reaches the other windows, cleaned, and never its sender'
   expect([main.pushes, panel.pushes]).toEqual([[], [{ channel: 'slides:go', args: [go] }]])
 })
 
-test('a show is on from its first position to its end, or until its page has crashed', async () => {
+test('a show is on from its first position to its end, or until its window is hidden or its page has crashed', async () => {
   const { main, panel, onShow } = await connect()
   const go = { sessionKey: 'zun:pc', deck: 'q3', index: 0, step: 0 }
-  const said = () => onShow.mock.calls.splice(0).flat()
-  main.tell('slides:go', go)
-  panel.tell('slides:go', { ...go, index: -1 })
-  expect(said()).toEqual([true])
-  main.tell('slides:go', { ...go, end: true })
-  main.happens('reloaded')
-  expect(said()).toEqual([false])
-  main.tell('slides:go', go)
-  main.happens('reloaded')
-  expect(said()).toEqual([true, false])
+  const said = () => onShow.mock.calls.splice(0).map(([presenter]) => presenter && windows.indexOf(presenter))
+  const windows: AppWindow[] = [main, panel]
+  panel.tell('slides:go', go)
+  main.tell('slides:go', { ...go, index: -1 })
+  main.tell('slides:go', go) // the audience turned a page
+  panel.happens('blur')
+  expect(said()).toEqual([1, 1, 1])
+  panel.tell('slides:go', { ...go, end: true })
+  panel.happens('reloaded')
+  expect(said()).toEqual([null])
+  for (const end of ['reloaded', 'hide'] as const) {
+    main.tell('slides:go', go)
+    main.happens(end)
+    expect(said()).toEqual([0, null])
+  }
 })

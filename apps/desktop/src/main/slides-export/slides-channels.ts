@@ -33,8 +33,8 @@ interface SlidesDeps {
   win(): AppWindow | null
   /** The main window and the panel windows. */
   windows(): AppWindow[]
-  /** Called with each move of a show, and at its end with false. */
-  onShow(on: boolean): void
+  /** Called with the presenter's window when its show moves or its focus changes, and with null at the end. */
+  onShow(presenter: AppWindow | null): void
   exportDeck?(platform: DesktopPlatform, job: DeckExport): Promise<void>
 }
 
@@ -54,13 +54,21 @@ export function registerSlidesIpc({
   onShow,
   exportDeck = loadAndExport,
 }: SlidesDeps): void {
-  let stopWatching: (() => void)[] | undefined
-  const noteShow = (window: AppWindow, on: boolean) => {
-    if (!on) for (const stop of stopWatching ?? []) stop()
-    // A page that has crashed sends no end.
-    const end = () => noteShow(window, false)
-    stopWatching = on ? (stopWatching ?? [window.on('reloaded', end), window.on('closed', end)]) : undefined
-    onShow(on)
+  let presenter: AppWindow | null = null
+  let watches: (() => void)[] = []
+  const setPresenter = (window: AppWindow | null) => {
+    const tell = () => onShow(window)
+    const end = () => setPresenter(null)
+    for (const stop of watches) stop()
+    presenter = window
+    watches = window
+      ? [
+          ...(['focus', 'blur'] as const).map((event) => window.on(event, tell)),
+          // A page that has crashed or is hidden sends no end.
+          ...(['hide', 'reloaded', 'closed'] as const).map((event) => window.on(event, end)),
+        ]
+      : []
+    tell()
   }
 
   let exporting = false
@@ -120,7 +128,7 @@ export function registerSlidesIpc({
         const others = windows().filter((window) => window !== sender)
         if (!message) return
         push(others, SLIDES_CHANNELS, 'onGo', message)
-        if (message.index >= 0) noteShow(sender, !message.end)
+        if (message.index >= 0) setPresenter(message.end ? null : (presenter ?? sender))
       },
     },
   )
