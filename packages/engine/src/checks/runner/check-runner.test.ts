@@ -87,19 +87,6 @@ describe('the schedule', () => {
     expect(await app.said()).toHaveLength(2)
   })
 
-  test.each([
-    ['0 9 * * 1', june(2, 8), 1],
-    ['0 9 1 6 *', june(2, 8), 1],
-    ['0 9 1 6 *', june(2, 10), 0],
-    ['0 9 * * 1-5', june(6, 8), 0],
-  ])(
-    '"%s" is caught up at a start within a day if it comes weekly or less often',
-    async (schedule, at, runs) => {
-      const { said } = await checksEngine(at, [{ ...posting, schedule }])
-      expect(await said()).toHaveLength(runs)
-    },
-  )
-
   test('a run that hangs has later starts skipped, and a restart ends it', async () => {
     const run = vi.fn(never)
     const app = await checksEngine(june(1, 9), [daily({ run })])

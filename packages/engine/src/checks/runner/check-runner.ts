@@ -11,12 +11,6 @@ import { CATCH_UP_MS, logFailure, SlotTimers } from './slot-timers'
 
 const DAY_MS = 24 * 60 * 60_000
 
-/** Weekly or less often, so that it is better late than missing. Friday and Monday are three days apart. */
-const isRare = (cron: Cron, slot: number): boolean => {
-  const next = nextAt(cron, slot)
-  return next === null || next > slot + 4 * DAY_MS
-}
-
 /** Keeps the list of checks and starts each one at its time, after its event or by hand. */
 export class CheckRunner {
   /** In the order in which they were first put. */
@@ -183,10 +177,8 @@ export class CheckRunner {
     const cron = this.cronOf(check)
     if (!cron || !this.available(check)) return false
     const now = this.deps.clock.now()
-    const slot = previousAt(cron, now, DAY_MS)
-    if (slot === null || slot < (check.since ?? 0)) return false
-    if (slot < now - CATCH_UP_MS && !isRare(cron, slot)) return false
-    return !this.store.ranBetween(check.id, slot, now)
+    const slot = previousAt(cron, now, CATCH_UP_MS)
+    return slot !== null && slot >= (check.since ?? 0) && !this.store.ranBetween(check.id, slot, now)
   }
 
   private schedule(check: CheckDefinition): void {
