@@ -21,8 +21,7 @@ test.each([
   ['0 9 * * 6,7', '매주 일·토 09:00'],
   ['0 9 * * 0-6', '매일 09:00'],
   ['0 9 01 * *', '매월 1일 09:00'],
-  ['0 10 29 12 *', '매년 12월 29일 10:00'],
-  ...['*/15 * * * *', '0 9 1 * 1', '0 9 1,15 * *', '0 9 * 3 *', '0 9 1 1,7 *'].map((same) => [same, same]),
+  ...['*/15 * * * *', '0 9 1 * 1', '0 9 1,15 * *', '0 9 * 3 *'].map((same) => [same, same]),
 ])('"%s" reads "%s"', (expression, words) => expect(describeSchedule(expression)).toBe(words))
 
 test('the search for slots has its limits', () => {

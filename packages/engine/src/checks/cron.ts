@@ -105,17 +105,13 @@ export const previousAt = (cron: Cron, at: number, within: number): number | nul
 const isNumber = (field: string) => /^\d+$/.test(field)
 const pad = (field: string) => String(Number(field)).padStart(2, '0')
 
-/** A daily, weekly, monthly or yearly schedule in words; any other as it is written. */
+/** A daily, weekly or monthly schedule in words; any other as it is written. */
 export const describeSchedule = (expression: string): string => {
   const cron = parseCron(expression)
-  const [minute = '', hour = '', day = '', month = '', weekday] = cronFields(expression)
-  if (!cron || !isNumber(minute) || !isNumber(hour)) return expression
+  const [minute = '', hour = '', day = '', month, weekday] = cronFields(expression)
+  if (!cron || !isNumber(minute) || !isNumber(hour) || month !== '*') return expression
   const time = `${pad(hour)}:${pad(minute)}`
-  if (day !== '*' || month !== '*') {
-    if (weekday !== '*' || !isNumber(day)) return expression
-    if (isNumber(month)) return `매년 ${Number(month)}월 ${Number(day)}일 ${time}`
-    return month === '*' ? `매월 ${Number(day)}일 ${time}` : expression
-  }
+  if (day !== '*') return weekday === '*' && isNumber(day) ? `매월 ${Number(day)}일 ${time}` : expression
   const letters = WEEKDAY.filter((_, at) => cron.weekdays.has(at))
   if (letters.length === WEEKDAY.length) return `매일 ${time}`
   return letters.join('') === '월화수목금' ? `평일 ${time}` : `매주 ${letters.join('·')} ${time}`
