@@ -102,6 +102,13 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await sheetCell(page, 'A8').click()
   await page.keyboard.press('Control+v')
   await expect.poll(() => cellsOf('a.json')).toMatchObject({ A8: 'new', B9: 3 })
+
+  // A formula follows the cell that it counts with.
+  await sheetCell(page, 'B1').click()
+  await page.keyboard.press('Control+x')
+  await sheetCell(page, 'C6').click()
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => cellsOf('a.json')).toMatchObject({ A5: '=C6*2', A6: '=B2*2', C6: 1 })
   const bold = app.button('굵게')
   for (const pressed of ['true', 'false']) {
     await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))

@@ -110,6 +110,11 @@ test.each([
   expect(formulaAt(formula, right, down)).toBe(moved)
 })
 
+test('a formula that was cut refers to what was cut with it in its new place', () => {
+  const cut = { left: 0, top: 0, right: 1, bottom: 2 }
+  expect(formulaAt('SUM(A1:$B$3)*C1+SUM(B3:B4)+Q1!A1', 1, 4, cut)).toBe('SUM(B5:$C$7)*C1+SUM(B3:B4)+Q1!A1')
+})
+
 test.each<[string, string, unknown]>([
   ['brackets', `${'('.repeat(4999)}7${')'.repeat(4999)}`, 7],
   ['brackets that stay open', `${'('.repeat(5000)}7`, '#ERROR!'],

@@ -1,20 +1,24 @@
-import { colIndex, colName } from './refs'
-import { tokenize } from './tokenize'
+import { type Area, colIndex, colName, inRange } from './refs'
+import { type Reference, tokenize } from './tokenize'
 
 const CORNER = /(\$?)([a-z]+)(\$?)(\d+)/gi
 
-/** A formula as it reads in a cell that lies elsewhere: its references move along, except for what a "$" holds. */
-export const formulaAt = (formula: string, right: number, down: number): string => {
+/**
+ * A formula as it reads in a cell that lies elsewhere. References of a copied one move along, except for what a "$"
+ * holds; of one that was cut, those to the cells that were `cut` with it.
+ */
+export const formulaAt = (formula: string, right: number, down: number, cut?: Area): string => {
   const movedCorner = (_: string, colMark: string, letters: string, rowMark: string, digits: string) => {
-    const col = colIndex(letters) + (colMark ? 0 : right)
-    const row = Number(digits) - 1 + (rowMark ? 0 : down)
+    const col = colIndex(letters) + (colMark && !cut ? 0 : right)
+    const row = Number(digits) - 1 + (rowMark && !cut ? 0 : down)
     if (col < 0 || row < 0) return 'A0' // a reference to nowhere
     return colMark + colName(col) + rowMark + (row + 1)
   }
   let moved = ''
   let end = 0
-  for (const { kind, source, start } of tokenize(formula) ?? []) {
-    if (kind !== 'ref') continue
+  for (const token of tokenize(formula) ?? []) {
+    if (token.kind !== 'ref' || (cut && !isWithin(cut, token))) continue
+    const { source, start } = token
     const corners = start + source.lastIndexOf('!') + 1
     moved += formula.slice(end, corners)
     end = start + source.length
@@ -22,3 +26,9 @@ export const formulaAt = (formula: string, right: number, down: number): string 
   }
   return moved + formula.slice(end)
 }
+
+const isWithin = (cut: Area, { tab, area }: Reference): boolean =>
+  !tab &&
+  !!area &&
+  inRange(cut, { col: area.left, row: area.top }) &&
+  inRange(cut, { col: area.right, row: area.bottom })

@@ -3,7 +3,7 @@ import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import { formulaAt } from '../formula/formula-at'
-import { type Cell, cellsOf, inRange } from '../formula/refs'
+import { type Area, type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
 import type { Cursor } from './use-cursor'
@@ -19,7 +19,8 @@ interface Copied {
   /** As the clipboard has it, to tell whether that still holds this copy. */
   text: string
   formulas: string
-  from: Cell
+  area: Area
+  isCut: boolean
 }
 
 /** The handlers that copy, cut and paste the selected cells. */
@@ -34,39 +35,48 @@ export const useClipboard = (
   /** In its own tab a copied formula stays one. Elsewhere it would compute with cells that mean something else. */
   const copied = useRef<Copied>(undefined)
 
-  const copy = (event: ClipboardEvent, form: 'exact' | 'moved' = 'exact') => {
+  const copy = (event: ClipboardEvent, isCut = false) => {
     if (edit || !valueAt) return
     event.preventDefault()
     // The line's end tells blank cells from what other programs copy, which has no such text.
-    const text = `${copiedText(tab, valueAt, area, form)}\n`
+    const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
+    const text = isCut ? formulas : `${copiedText(tab, valueAt, area, 'exact')}\n`
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, area))
     // A single cell goes into a sentence.
     if (range !== ref) event.clipboardData.setData('text/html', copiedTable(tab, valueAt, area))
     event.clipboardData.setData(EXACT_TYPE, text)
-    const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
-    copied.current = form === 'exact' ? { place, text, formulas, from: start } : undefined
+    copied.current = { place, text, formulas, area, isCut }
   }
 
   const cut = (event: ClipboardEvent) => {
     if (edit || !valueAt) return
-    copy(event, 'moved')
+    copy(event, true)
     const taken = [...tab.cells].filter(([, cell]) => inRange(area, cell))
     if (taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
   }
 
   const paste = (event: ClipboardEvent) => {
     const exact = event.clipboardData.getData(EXACT_TYPE)
-    const { from, formulas } =
-      copied.current?.place === place && copied.current.text === exact ? copied.current : {}
-    const text = formulas ?? (exact || event.clipboardData.getData('text/plain'))
-    const moved = (value: StoredValue, { col, row }: Cell) =>
-      from && isFormula(value) ? `=${formulaAt(value.slice(1), col - from.col, row - from.row)}` : value
+    const last = copied.current?.text === exact ? copied.current : undefined
+    const own = last?.isCut || last?.place === place ? last : undefined
+    const text = own?.formulas ?? (exact || event.clipboardData.getData('text/plain'))
+    const moved = (value: StoredValue, { col, row }: Cell) => {
+      if (!own || !isFormula(value)) return value
+      const { left, top } = own.area
+      return `=${formulaAt(value.slice(1), col - left, row - top, own.isCut ? own.area : undefined)}`
+    }
     const pastedAt = (corner: Cell) =>
       pastedCells(text, tab, corner).map(([ref, value]): Pasted => [ref, moved(value, corner)])
     const cells = edit ? [] : pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
-    onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
+    if (own?.isCut) {
+      // The tab's other formulas follow the cells that they count with.
+      const others = own.place === place ? [...tab.cells] : []
+      const follow = others.map(([ref, { value }]): Pasted => [ref, moved(value, start)])
+      onPut([...follow.filter(([ref, value]) => value !== tab.cells.get(ref)?.value), ...cells])
+      copied.current = { ...own, isCut: false }
+    } else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
