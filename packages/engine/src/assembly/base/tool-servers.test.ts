@@ -73,6 +73,13 @@ test('the assistant gets the tools and skills of an app that is installed while 
   expect(started.map(({ denied = [] }) => denied.length)).toEqual([3, 2, 1])
   await call('apps.remove', { id: 'video' })
   expect(await ask('고마워')).toBe(3)
+
+  // What it does on its own, as after a command in the background, goes on.
+  started.at(-1)?.agent.push({ kind: 'running' })
+  await vi.waitFor(async () => expect(await call('zun.history', {})).toMatchObject({ background: 1 }))
+  await call('apps.install', { id: 'tax' })
+  expect(await ask('잠깐')).toBe(3)
+  expect(await ask('세금')).toBe(4)
 })
 
 test('the instructions of every server are short enough for the Claude program, which cuts them', async () => {

@@ -33,6 +33,8 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   }
   queue.endSlotWait()
   unqueue(session, message.msgId)
+  // Looked at before the turn, during which the agent's own work is not told apart.
+  const toolsChanged = session.backgroundTasks === 0 && session.toolsChanged
   const seed = seedFor(session, message)
   const turn = openTurn(session, withUnheard(session, message, seed + queue.takeNote(message.network)))
   turn.carriesHandoff = seed !== ''
@@ -51,7 +53,6 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     return
   }
   const moved = session.childCwd !== cwd
-  const toolsChanged = session.toolsChanged && session.backgroundTasks === 0
   if (session.child && (moved || toolsChanged)) {
     session.log('child.restart-tools', { tools: session.appToolsNow() })
     setPhase(session, 'starting')
