@@ -36,11 +36,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await editor(page).getByText('하루 40개만').selectText()
     await page.keyboard.insertText('하루 60개를 구워요. ')
     await page.keyboard.press('Enter') // the blank and the empty paragraph leave no trace
-    const added = '\n문의는 가게로 해요.\n'
-    writeFileSync(file, PLAN + added) // by the agent, in another paragraph
     await button(page, '저장').click()
     await page.getByText('저장했어요').waitFor()
-    const changed = PLAN.replace('40개만', '60개를') + added
+    const changed = PLAN.replace('40개만', '60개를')
     expect(readFileSync(file, 'utf8')).toBe(changed)
 
     await button(page, '편집').click()

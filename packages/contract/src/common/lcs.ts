@@ -74,21 +74,3 @@ const byTable = (a: Item[], b: Item[]): Pair[] => {
   }
   return pairs
 }
-
-/** Entries `from` up to `to` of the old list have become those from `start` up to `end` of the new one. */
-interface ListChange {
-  from: number
-  to: number
-  start: number
-  end: number
-}
-
-export const changesBetween = (old: readonly string[], now: readonly string[]): ListChange[] => {
-  const changes: ListChange[] = []
-  let [from, start] = [0, 0]
-  for (const [to, end] of [...lcs(old, now), [old.length, now.length] as const]) {
-    if (to > from || end > start) changes.push({ from, to, start, end })
-    ;[from, start] = [to + 1, end + 1]
-  }
-  return changes
-}

@@ -3,7 +3,6 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import { type Tone, UNDO_MS, usePassing } from '../kit'
 import { keptWork, lastWork, useSay } from '../unsaved'
-import { joinEdits } from './save/join-edits'
 import { DOC_COPY } from './texts'
 
 interface DocEdit {
@@ -15,8 +14,6 @@ interface DocEdit {
   source: string
   /** Rises with each new editor. */
   gen: number
-  /** See `Running`. Only for an edit that is taken up again. */
-  stored?: string
 }
 
 interface DocNote {
@@ -43,21 +40,15 @@ interface Options {
 /** The editors keep the text themselves, so typing draws nothing here. */
 interface Running {
   reader: DocReader
-  /** The person's text as the file has got it, or as the edit began. An earlier version kept none with its edits. */
+  /** What the file holds, as far as this edit knows; unknown for an edit that was taken up again. */
   stored?: string
   /** Settles with the last save. */
   saving?: Promise<unknown>
-  /** The version of the file that the person's text belongs to, as a save has found or written it. */
+  /** The version of the file that a save has found or written. */
   base?: number
-  /**
-   * What the last save sent, and the person's text in it. Over a line that then went, the file may hold it although no
-   * answer came.
-   */
-  sent?: { markdown: string; own: string }
+  /** What the last save sent. Over a line that then went, the file may hold it although no answer came. */
+  sent?: string
 }
-
-const withChanges = (before: string | undefined, mine: string, theirs: string) =>
-  before === undefined ? undefined : joinEdits(before, mine, theirs)
 
 /** Edits whose view has gone and whose text is still being read, by conversation. */
 const parking = new Map<string, Promise<void>>()
@@ -96,7 +87,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       const source = await mine.reader.text()
       await mine.saving
       const { stored, base = edit.base } = mine
-      if (source !== stored) keptWork.put(under, { ...edit, base, source, stored })
+      if (source !== stored) keptWork.put(under, { ...edit, base, source })
     }
     const kept = keep().finally(() => parking.delete(under))
     parking.set(under, kept)
@@ -107,7 +98,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     const takeUp = () => {
       const left = running.current || !mounted ? undefined : keptWork.take<DocEdit>(key)
       if (!left) return
-      running.current = { reader: plainReader(left.source), stored: left.stored }
+      running.current = { reader: plainReader(left.source) }
       setEdit(left)
     }
     setReturning(parking.has(key))
@@ -142,33 +133,24 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     const sent = mine.reader.version()
     const sending = mine.reader.text().then(async (markdown) => {
       if (ended()) return
-      const write = (markdown: string, base: number) =>
-        client.call('doc.save', { sessionKey, name, markdown, base })
-      const before = mine.sent
-      mine.sent = { markdown, own: markdown }
-      let answer = await write(markdown, base)
-      if (answer.conflict) {
-        const { doc } = answer
-        if (doc.markdown === before?.markdown) mine.stored = before.own
-        const joined = doc.markdown === markdown ? markdown : withChanges(mine.stored, markdown, doc.markdown)
-        if (joined !== undefined) {
-          mine.sent = { markdown: joined, own: markdown }
-          answer = await write(joined, doc.updatedAt)
-        }
-      }
+      const write = (base: number) => client.call('doc.save', { sessionKey, name, markdown, base })
+      const { sent: before } = mine
+      mine.sent = markdown
+      let answer = await write(base)
+      const isOurs = [before, markdown].includes(answer.doc.markdown)
+      if (answer.conflict && isOurs) answer = await write(answer.doc.updatedAt)
+      mine.base = answer.doc.updatedAt
       if (!answer.conflict) mine.stored = markdown
-      // The editor lacks what others have changed, so the next save must find it again.
-      if (answer.conflict || mine.sent.markdown === markdown) mine.base = answer.doc.updatedAt
       return answer
     })
     mine.saving = sending.catch(() => {}) // the failure is told below
     const answer = await sending
     if (!answer) return
-    const { conflict } = answer
+    const { doc, conflict } = answer
     // The reading view must not show the old text again.
     if (!conflict) await onSaved?.()
     if (ended()) return
-    change({ base: mine.base ?? base })
+    change({ base: doc.updatedAt })
     if (conflict) fail(DOC_COPY.docConflict, { name })
     else if (mine.reader.version() === sent) leave({ tone: 'done', text: DOC_COPY.docSaved })
     else setNote(undefined) // the person has typed on, and that is not saved yet
@@ -205,11 +187,11 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       const text = mine?.reader.text().catch(() => mine.stored)
       leave()
       if (!edit || !mine || (await text) === mine.stored) return
-      setDropped({ ...edit, base: mine.base ?? edit.base, source: (await text) ?? '', stored: mine.stored })
+      setDropped({ ...edit, base: mine.base ?? edit.base, source: (await text) ?? '' })
     },
     dropped: edit ? undefined : dropped,
     takeBack: (again: DocEdit) => {
-      running.current = { reader: plainReader(again.source), stored: again.stored }
+      running.current = { reader: plainReader(again.source) }
       setEdit({ ...again, gen: again.gen + 1 })
       setDropped(undefined)
     },

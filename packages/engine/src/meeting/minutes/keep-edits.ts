@@ -1,4 +1,4 @@
-import { changesBetween } from '@pelmoria/contract'
+import { lcs } from '@pelmoria/contract'
 
 const BLOCKS = /(?<=\n\n)/
 const LINES = /(?<=\n)/
@@ -17,12 +17,15 @@ export const keepEdits = (before: string, edited: string, after: string): string
 /** The pieces from `from` up to `to` become the text. */
 type Change = { from: number; to: number; text: string }
 
-const changesOf = (old: string[], now: string[]): Change[] =>
-  changesBetween(old, now).map(({ from, to, start, end }) => ({
-    from,
-    to,
-    text: now.slice(start, end).join(''),
-  }))
+const changesOf = (old: string[], now: string[]): Change[] => {
+  const changes: Change[] = []
+  let [from, start] = [0, 0]
+  for (const [to, end] of [...lcs(old, now), [old.length, now.length] as const]) {
+    if (to > from || end > start) changes.push({ from, to, text: now.slice(start, end).join('') })
+    ;[from, start] = [to + 1, end + 1]
+  }
+  return changes
+}
 
 const merge = (before: string, edited: string, after: string, unit: RegExp): string => {
   const old = before.split(unit)
