@@ -30,7 +30,7 @@ export class ShellPaths {
   private readonly line: string
   /** Each command with the folders in which it may run. */
   private readonly commands: [Command, string[]][]
-  /** The call tells the folder in which it runs. */
+  /** The call tells where it runs. That is sure for one that writes: others may run beside one that moves the shell. */
   private readonly isPlaced: boolean
   private pathsLeft = MOST_PATHS
   private matchesLeft = MOST_MATCHES
@@ -69,7 +69,7 @@ export class ShellPaths {
 
   writesControlFile(): boolean {
     const written = this.commands.flatMap(([command, folders]) =>
-      writtenPaths(command).flatMap((path) => this.filesOf(path, folders, () => true)),
+      writtenPaths(command).flatMap((path) => this.filesOf(path, folders, () => true, this.isPlaced)),
     )
     if (written.length === 0) return false
     return this.matchesLeft < 0 || written.some(controlFiles(this.secrets.paths, this.cwd))
@@ -106,6 +106,7 @@ export class ShellPaths {
     { text, pattern }: Argument,
     folders: readonly string[],
     matters = hasSecretName,
+    isPlaced = false,
   ): string[] {
     if (text === '' || this.pathsLeft < 0) return []
     const { home, platform } = this.secrets.paths
@@ -120,7 +121,7 @@ export class ShellPaths {
     }
     const files = /^(?:\/|[a-z]:[/\\])/i.test(path)
       ? [path]
-      : folders.flatMap((folder) => this.fromFolder(folder, path))
+      : folders.flatMap((folder) => (isPlaced ? `${folder}/${path}` : this.fromFolder(folder, path)))
     this.pathsLeft -= files.length * (1 + path.split('/').length / 10)
     if (this.pathsLeft < 0) return []
     if (!pattern) return files
@@ -135,7 +136,7 @@ export class ShellPaths {
   /** An earlier call may have left the shell deeper in the project, where ".." leads less far out. */
   private fromFolder(folder: string, path: string): string[] {
     const files = [`${folder}/${path}`]
-    if (this.isPlaced || !path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
+    if (!path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
     for (let rest = posix.normalize(path); /^\.\.(?:\/|$)/.test(rest); ) {
       rest = rest.slice(3)
       files.push(`${folder}/${rest}`)
