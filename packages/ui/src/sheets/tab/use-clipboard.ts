@@ -59,23 +59,27 @@ export const useClipboard = (
     const exact = event.clipboardData.getData(EXACT_TYPE)
     const last = copied.current?.text === exact ? copied.current : undefined
     const own = last?.isCut || last?.place === place ? last : undefined
+    // Cells that an undo has brought back, or that were filled anew, were only copied.
+    const isBack =
+      own?.place === place &&
+      [...tab.cells.values()].some((cell) => cell.value !== null && inRange(own.area, cell))
+    const isCut = own?.isCut && !isBack
     const text = own?.formulas ?? (exact || event.clipboardData.getData('text/plain'))
     const moved = (value: StoredValue, { col, row }: Cell) => {
       if (!own || !isFormula(value)) return value
       const { left, top } = own.area
-      return `=${formulaAt(value.slice(1), col - left, row - top, own.isCut ? own.area : undefined)}`
+      return `=${formulaAt(value.slice(1), col - left, row - top, isCut ? own.area : undefined)}`
     }
     const pastedAt = (corner: Cell) =>
       pastedCells(text, tab, corner).map(([ref, value]): Pasted => [ref, moved(value, corner)])
     const cells = edit ? [] : pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
-    if (own?.isCut) {
+    if (own && isCut) {
       // The tab's other formulas follow the cells that they count with.
       const others = own.place === place ? [...tab.cells] : []
       const follow = others.map(([ref, { value }]): Pasted => [ref, moved(value, start)])
       onPut([...follow.filter(([ref, value]) => value !== tab.cells.get(ref)?.value), ...cells])
-      copied.current = { ...own, isCut: false }
     } else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
