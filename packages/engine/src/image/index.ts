@@ -1,4 +1,4 @@
-export { fromHdr, isSd } from './ffmpeg/bt709-colors'
+export { fromHdr, hasSdColors } from './ffmpeg/bt709-colors'
 export { isWhole, tailOf } from './ffmpeg/make'
 export { type MediaProbe, readProbe } from './ffmpeg/probe'
 export { FFMPEG_COPY } from './ffmpeg/texts'

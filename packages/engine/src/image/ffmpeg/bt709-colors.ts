@@ -30,13 +30,13 @@ export const fromHdr = (hdr: Hdr): string[] => [
   onEach(SDR),
 ]
 
-/** Videos of this size have other colours, unless they say what they have. */
-export const isSd = (size: { width: number | null; height: number | null }): boolean =>
-  (size.width ?? Number.POSITIVE_INFINITY) < 1280 && (size.height ?? Number.POSITIVE_INFINITY) < 720
+/** Small videos have other colours, unless they say what they have. Many phones film large ones with them too. */
+export const hasSdColors = ({ bt601, width, height }: Omit<MediaProbe, 'audio'>): boolean =>
+  bt601 === true || (width !== null && width < 1280 && height !== null && height < 720)
 
 /** Gives a video the colours of HD, for a film with others that have them. */
 export const toBt709 = (video: MediaProbe): string[] => [
   ...(video.hdr ? fromHdr(video.hdr) : []),
-  ...(video.hdr || video.bt601 || isSd(video) ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
+  ...(video.hdr || hasSdColors(video) ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),
   'setparams=colorspace=bt709:color_primaries=bt709:color_trc=bt709',
 ]

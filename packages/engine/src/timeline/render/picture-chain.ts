@@ -1,5 +1,5 @@
 import { type DrawnClip, placeLayer, type TextClip, type Timeline, type VideoClip } from '@pelmoria/contract'
-import { fromHdr, isSd } from '../../image'
+import { fromHdr, hasSdColors } from '../../image'
 import type { UsableMedia } from '../media/resolve-media'
 import { even, f6, keyExpr, rateOf, secs } from './expressions'
 import type { TextLayer } from './render-text'
@@ -108,7 +108,7 @@ export const videoChain = (
 
   const boxSize = `${even(box.width)}:${even(box.height)}`
   // A step of its own: together with a change of size, ffmpeg's colours come out wrong.
-  const colors = media.bt601 || isSd(size) ? ['scale=out_color_matrix=bt709'] : []
+  const colors = hasSdColors(media) ? ['scale=out_color_matrix=bt709'] : []
   const source =
     media.kind === 'image'
       ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...hold(frames)]

@@ -141,23 +141,28 @@ testWith('ffmpeg')('joined clips follow each other in the shown size of the firs
 
 testWith('ffmpeg')('clips of different phones keep their colours in the joined film', async () => {
   const folder = tempFolder()
-  const filmed = (name: string, matrix: string, ...tags: string[]) => {
+  const filmed = (name: string, matrix: string, size: string, ...tags: string[]) => {
     const file = path.join(folder, name)
     const colors = `scale=out_color_matrix=${matrix}:out_range=tv,format=yuv420p`
-    const green = 'color=0x20c040:s=1280x720:r=30:d=0.5,format=rgb24'
+    const green = `color=0x20c040:s=${size}:r=30:d=0.5,format=rgb24`
     runFfmpeg('-f', 'lavfi', '-i', green, '-vf', colors, ...tags, '-preset', 'ultrafast', file)
     return file
   }
   const hlg = ['-colorspace', 'bt2020nc', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67']
-  const joined = await madeOf('concat', [
-    filmed('hdr.mp4', 'bt2020', ...hlg),
-    filmed('new.mp4', 'bt709', '-colorspace', 'bt709'),
-    filmed('old.mp4', 'bt601', '-colorspace', 'bt470bg'),
-  ])
-  const pixels = runFfmpeg('-i', joined, '-vf', 'crop=2:2,format=rgb24,crop=1:1', '-f', 'rawvideo', '-')
-  for (const frame of [20, 40]) {
-    const [red = 0, green = 0, blue = 0] = pixels.subarray(frame * 3)
-    expect(Math.max(Math.abs(red - 32), Math.abs(green - 192), Math.abs(blue - 64))).toBeLessThan(9)
+  const hdr = filmed('hdr.mp4', 'bt2020', '1280x720', ...hlg)
+  const large = filmed('new.mp4', 'bt709', '1280x720', '-colorspace', 'bt709')
+  const old = filmed('old.mp4', 'bt601', '1280x720', '-colorspace', 'bt470bg')
+  const small = filmed('small.mp4', 'bt601', '640x360')
+  for (const clips of [
+    [hdr, large, old],
+    [large, small],
+  ]) {
+    const joined = await madeOf('concat', clips)
+    const pixels = runFfmpeg('-i', joined, '-vf', 'crop=2:2,format=rgb24,crop=1:1', '-f', 'rawvideo', '-')
+    for (let clip = 1; clip < clips.length; clip++) {
+      const [red = 0, green = 0, blue = 0] = pixels.subarray((clip * 15 + 5) * 3)
+      expect(Math.max(Math.abs(red - 32), Math.abs(green - 192), Math.abs(blue - 64))).toBeLessThan(9)
+    }
   }
 })
 

@@ -1,6 +1,6 @@
 // Cutting, joining and mixing, which ffmpeg does on this PC.
 import type { NodeKindName } from '@pelmoria/contract'
-import { toBt709 } from '../../ffmpeg/bt709-colors'
+import { hasSdColors, toBt709 } from '../../ffmpeg/bt709-colors'
 import {
   addAudioArgs,
   concatArgs,
@@ -103,7 +103,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       const paths = clips.map(({ path }) => path)
       const wanted = { what: '잇기(concat)', file: 'concat.mp4', type: 'video' } as const
       // Phones differ in it, and a film has the colours of its first clip.
-      const differ = new Set(probes.map(({ hdr, bt601 }) => `${hdr} ${bt601}`)).size > 1
+      const differ = new Set(probes.map((one) => `${one.hdr} ${hasSdColors(one)}`)).size > 1
       const colors = differ ? probes.map(toBt709) : []
       const made = await makeMedia(context, wanted, concatArgs(paths, sizeOf(probes), withSound, colors))
       return { ...made, ...(sounding > 0 && !withSound && { note: MEDIA_COPY.soundLost }) }
