@@ -5,7 +5,8 @@ import { type MouseEvent, type PointerEvent, useRef } from 'react'
 import { display } from '../file/cell-format'
 import type { TabValues } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
-import type { StoredValue, TabRecord } from '../file/sheet-file'
+import type { TabRecord } from '../file/sheet-file'
+import type { CellChange } from '../file/sheet-op'
 import { cellKey, optionsAt } from '../file/tab-queries'
 import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
@@ -28,7 +29,7 @@ interface Props {
   /** Stores a text in the active cell. */
   onSet: (text: string) => void
   /** Stores exact values. */
-  onPut: (cells: [ref: string, value: StoredValue][]) => void
+  onPut: (cells: CellChange[]) => void
 }
 
 export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }: Props) => {

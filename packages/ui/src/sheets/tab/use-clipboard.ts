@@ -2,6 +2,7 @@ import { type ClipboardEvent, useRef } from 'react'
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
+import type { CellChange } from '../file/sheet-op'
 import { formulaAt } from '../formula/formula-at'
 import { type Area, type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
@@ -10,8 +11,6 @@ import type { Cursor } from './use-cursor'
 
 /** A copy for other sheets, beside the one for other programs. */
 const EXACT_TYPE = 'application/x-pelmoria-cells'
-
-type Pasted = [ref: string, value: StoredValue]
 
 interface Copied {
   /** The file and the tab. */
@@ -28,7 +27,7 @@ export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
-  onPut: (cells: Pasted[]) => void,
+  onPut: (cells: CellChange[]) => void,
 ) => {
   const place = JSON.stringify([file, tab.name])
   const start = { col: area.left, row: area.top }
@@ -71,15 +70,15 @@ export const useClipboard = (
       return `=${formulaAt(value.slice(1), col - left, row - top, isCut ? own.area : undefined)}`
     }
     const pastedAt = (corner: Cell) =>
-      pastedCells(text, tab, corner).map(([ref, value]): Pasted => [ref, moved(value, corner)])
+      pastedCells(text, tab, corner).map(([ref, value]): CellChange => [ref, moved(value, corner)])
     const cells = edit ? [] : pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
     if (own && isCut) {
       // The tab's other formulas follow the cells that they count with.
       const others = own.place === place ? [...tab.cells] : []
-      const follow = others.map(([ref, { value }]): Pasted => [ref, moved(value, start)])
-      onPut([...follow.filter(([ref, value]) => value !== tab.cells.get(ref)?.value), ...cells])
+      const follow = others.map(([ref, { value }]): CellChange => [ref, moved(value, start), value])
+      onPut([...follow.filter(([, value, from]) => value !== from), ...cells])
     } else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
