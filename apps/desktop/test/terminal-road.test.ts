@@ -75,6 +75,10 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
   await rail.locator('.xterm-screen').click()
   await page.keyboard.press('q')
   await atPrompt()
+  // The shell takes Tab, so the keyboard has another way out.
+  screen.press('ctrl+Tab')
+  await expect.poll(() => page.locator(':focus').innerText(), PATIENT).toBe('터미널 1')
+  await rail.locator('.xterm-screen').click()
 
   // The output asks who the terminal is; only the live question may be answered.
   await enter(String.raw`clear; printf '\e[c'; read -rsd c; seq 3`)

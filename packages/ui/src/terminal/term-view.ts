@@ -6,6 +6,7 @@ import { charWidths } from './char-widths'
 import { clipAction } from './clip-action'
 import { harmlessPaste } from './harmless-paste'
 import { pacedWriter, type Write } from './paced-writer'
+import { TERMINAL_TAB_COPY } from './texts'
 import { onThemeChange, themeNow } from './theme'
 
 export interface TermView {
@@ -43,7 +44,10 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
   const fitter = new FitAddon()
   term.loadAddon(fitter)
   term.open(element)
-  wireClipboard(term)
+  term.textarea?.setAttribute('aria-label', TERMINAL_TAB_COPY.input)
+  // Screen readers may read what it shows.
+  element.querySelector('.xterm-rows')?.removeAttribute('aria-hidden')
+  wireKeys(term, element)
   const stopTheme = onThemeChange(() => {
     term.options.theme = themeNow()
   })
@@ -92,7 +96,7 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
 const stopOf = (subscription: IDisposable) => () => subscription.dispose()
 
 /** Copy and paste by key and by right click. Without access to the clipboard nothing happens. */
-const wireClipboard = (term: Terminal) => {
+const wireKeys = (term: Terminal, element: HTMLElement) => {
   const isMac = navigator.platform.startsWith('Mac')
   const copy = (keepSelection: boolean) => {
     if (term.hasSelection()) navigator.clipboard?.writeText(term.getSelection()).catch(() => {})
@@ -107,6 +111,12 @@ const wireClipboard = (term: Terminal) => {
   }
 
   term.attachCustomKeyEventHandler((event) => {
+    if (event.key === 'Tab' && event.ctrlKey) {
+      // Tab belongs to the shell, so this is the keyboard's way out, to the tab's own buttons.
+      element.closest('section')?.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
+      event.preventDefault()
+      return false
+    }
     const action = event.type === 'keydown' && clipAction(event, term.hasSelection(), isMac)
     if (!action) return true
     event.preventDefault()

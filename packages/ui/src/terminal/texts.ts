@@ -3,6 +3,7 @@ export const TERMINAL_TAB_COPY = {
   tab: (n: number) => `터미널 ${n}`,
   closeTab: (n: number) => `터미널 ${n} 닫기`,
   add: '새 터미널',
+  input: '터미널 입력 · Ctrl+Tab으로 나가기',
   restart: '새로 시작',
   restartHint: '이 대화의 셸을 끝내고 새로 열어요',
   exited: '셸이 끝났어요',
