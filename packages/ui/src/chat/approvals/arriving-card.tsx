@@ -21,7 +21,14 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
     }
   }, [fallbackFocus])
   return (
-    <div ref={card} data-guide="approval-card" onClickCapture={onClickCapture} {...arrival(step)}>
+    <div
+      ref={card}
+      data-guide="approval-card"
+      // The agent waits for it, so it is read out at once.
+      aria-live={step === null ? undefined : 'assertive'}
+      onClickCapture={onClickCapture}
+      {...arrival(step)}
+    >
       {children}
     </div>
   )

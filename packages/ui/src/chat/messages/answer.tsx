@@ -8,7 +8,7 @@ import { Steps } from './steps'
 export const Answer = ({ message, isNew }: BlockProps) => {
   const steps = message.meta?.steps ?? []
   return (
-    <div className="flex flex-col gap-1.5">
+    <div aria-live={isNew ? 'polite' : undefined} className="flex flex-col gap-1.5">
       {steps.length > 0 && <Steps steps={steps} />}
       <ChatMarkdown text={message.text} reveal={isNew} />
       {message.meta?.failed && (
