@@ -6,6 +6,8 @@ import type { Cursor } from './use-cursor'
 interface Props {
   cursor: Cursor
   choices: string[] | undefined
+  /** What the cell shows. */
+  text: string
   /** The cell's. */
   num: NumFormat | undefined
   onChoose: (choice: string) => void
@@ -15,7 +17,7 @@ interface Props {
  * The active cell's drop-down or input. The input is there, unseen, before any edit: an input method composes only in
  * a field that has the focus from the first key on.
  */
-export const CellControl = ({ cursor, choices, num, onChoose }: Props) => {
+export const CellControl = ({ cursor, choices, text, num, onChoose }: Props) => {
   const { ref, stored, edit } = cursor
   if (choices) {
     // A choice such as 10% is stored as 0.1.
@@ -40,6 +42,7 @@ export const CellControl = ({ cursor, choices, num, onChoose }: Props) => {
   return (
     <input
       aria-label={SHEET_COPY.cellContent(ref)}
+      aria-description={edit ? undefined : text}
       tabIndex={-1}
       autoComplete="off"
       spellCheck={false}

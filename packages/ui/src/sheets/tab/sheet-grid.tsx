@@ -63,12 +63,13 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     const value = valueAt?.(cell.col, row) ?? null
     const format = formatAt(tab, cell)
     const isActive = ref === cursor.ref
+    const text = display(value, format)
     return (
       <GridCell
         key={cell.col}
         {...column}
         name={ref}
-        text={isActive && (edit || choices) ? '' : display(value, format)}
+        text={isActive && (edit || choices) ? '' : text}
         kind={isError(value) ? 'error' : typeof value}
         bold={format.bold}
         align={format.align}
@@ -76,7 +77,9 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
         selected={inRange(cursor.area, cell)}
         fresh={fresh.has(cellKey(tab.name, ref))}
         control={
-          isActive && <CellControl cursor={cursor} choices={choices} num={format.num} onChoose={onSet} />
+          isActive && (
+            <CellControl cursor={cursor} choices={choices} text={text} num={format.num} onChoose={onSet} />
+          )
         }
       />
     )
