@@ -1,6 +1,6 @@
 import './guide-tour.css'
-import { useEffect, useEffectEvent, useId, useRef } from 'react'
-import { Button, isComposing, MORPH_MS, motionOk } from '../../kit'
+import { type ComponentProps, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react'
+import { Button, isComposing, MORPH_MS, motionOk, useFocusReturn } from '../../kit'
 import type { GuideApp } from '../guide-log'
 import { fillGuide, guideText } from '../texts'
 import { padded, placeBubble } from './place-bubble'
@@ -15,6 +15,9 @@ const TOUR: readonly TourStep[] = [
   { id: 'settings', target: 'settings', only: 'desktop' },
 ]
 
+/** Time for the next step to be found on screen. */
+const NEXT_MS = 50
+
 interface Props {
   steps?: readonly TourStep[]
   app?: GuideApp
@@ -24,6 +27,7 @@ interface Props {
 export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
   const { shown, next, skip } = useTour(steps, app)
   const bubble = useRef<HTMLElement>(null)
+  const main = useRef<HTMLButtonElement>(null)
   const titleId = useId()
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
@@ -53,10 +57,9 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
         className="guide-ring"
       />
       {place && (
-        <section
+        <Bubble
           key={shown.id}
           ref={bubble}
-          role="dialog"
           aria-labelledby={titleId}
           data-guide-step={shown.id}
           style={{
@@ -81,12 +84,27 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
                 {tour.skip}
               </Button>
             )}
-            <Button variant="primary" size="sm" onClick={next}>
+            <Button
+              ref={main}
+              variant="primary"
+              size="sm"
+              onClick={({ detail }) => {
+                next()
+                // Whoever pressed it by key goes on by key.
+                if (detail === 0) setTimeout(() => main.current?.focus(), NEXT_MS)
+              }}
+            >
               {shown.last ? tour.done : tour.next}
             </Button>
           </div>
-        </section>
+        </Bubble>
       )}
     </>
   )
+}
+
+/** Is read out as it comes, and does not take the focus away with it. */
+const Bubble = ({ ref, ...rest }: ComponentProps<'section'> & { ref: RefObject<HTMLElement | null> }) => {
+  useFocusReturn(ref)
+  return <section ref={ref} role="dialog" aria-live="polite" {...rest} />
 }
