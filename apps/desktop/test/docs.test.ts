@@ -133,6 +133,34 @@ test('a long document is read and written in pieces, with references across them
   expect(app.called('doc.save')).toMatchObject([{ markdown: changed }])
 })
 
+test('a link to a chapter leads there, and an edit begins and ends there', async () => {
+  const chapters = Array.from({ length: 20 }, (_, n) => `## ${n}장 빵, 차\n\n${'굽기 '.repeat(300)}\n\n`)
+  const docs = [{ name: '긴 글.md', markdown: `[중간](#9장-빵-차)\n\n${chapters.join('')}`, updatedAt: 1 }]
+  const page = await app.openConversation({
+    ...withDocs(docs),
+    'doc.save': ({ name, markdown }) => {
+      docs[0] = { name, markdown, updatedAt: 2 }
+      return { doc: docs[0] }
+    },
+  })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await page.getByRole('link', { name: '중간' }).click()
+  await button(page, '편집').click()
+  const chapter = page.getByRole('heading', { name: /^(새 )?9장/ })
+  const isInSight = () =>
+    chapter.evaluate(
+      (heading) => heading.checkVisibility() && heading.getBoundingClientRect().top < innerHeight,
+    )
+  await editor(page).waitFor()
+  await expect.poll(isInSight).toBe(true)
+  await expect.poll(() => page.evaluate('getSelection().anchorNode.textContent')).toContain('9장')
+  await page.keyboard.insertText('새 ')
+  await button(page, '저장').click()
+  await page.getByText('저장했어요').waitFor()
+  await expect.poll(isInSight).toBe(true)
+  expect(docs[0]?.markdown).toContain('## 새 9장')
+})
+
 test('an unsaved edit outlasts the window', async () => {
   const script = `pelmoriaShell.leaving = {
     hears: () => {},

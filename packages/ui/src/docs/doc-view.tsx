@@ -20,6 +20,7 @@ import { UI } from '../texts'
 import { WORK_COPY } from '../work-files/texts'
 import { RawEditor } from './editor/raw-editor'
 import { RichEditor } from './editor/rich-editor'
+import { type DocPlace, KeptPlace } from './kept-place'
 import { DOC_COPY } from './texts'
 import { useDocEdit } from './use-doc-edit'
 import { type DocPick, newestDoc } from './use-docs'
@@ -56,6 +57,7 @@ export const DocView = ({
   const name = edit?.name ?? shown?.name
   const read = edit || editing.returning ? undefined : shown
   const editButton = useFocusAfterEdit(edit !== undefined)
+  const place = useRef<DocPlace>(undefined)
   const { client, sessionKey } = host
   const loadResult: ResultLoader = useCallback(
     (file) => loadPicture(client, sessionKey, file),
@@ -151,7 +153,9 @@ export const DocView = ({
           source={edit.source}
           onReady={editing.readWith}
           onFailed={editing.editorFailed}
-        />
+        >
+          <KeptPlace name={edit.name} place={place} />
+        </RichEditor>
       )}
       {!edit && editing.returning && <LoadingState>{DOC_COPY.docEditorLoading}</LoadingState>}
       {read && (
@@ -161,6 +165,7 @@ export const DocView = ({
           label={titleOf(read.name)}
           className="min-h-0 flex-1 border-t border-border"
         >
+          <KeptPlace name={read.name} place={place} />
           <article aria-label={read.name} className="doc-page">
             <ImageFileContext value={loadResult}>
               <ChatMarkdown key={read.updatedAt} text={read.markdown} fromStart />

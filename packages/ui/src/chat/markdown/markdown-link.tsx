@@ -1,5 +1,6 @@
 import { type ComponentProps, type MouseEvent, useContext } from 'react'
 import { isWebLink } from './addresses'
+import { headingOf } from './heading-of'
 import { OpenLinkContext } from './open-link'
 
 /** A link of a message. One whose target was refused is plain text. */
@@ -7,8 +8,14 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
   const openLink = useContext(OpenLinkContext)
   if (!href) return children
   if (href.startsWith('#')) {
+    const show = (event: MouseEvent) => {
+      const heading = headingOf(event.currentTarget, href)
+      if (!heading) return // a footnote's address is that of an element
+      event.preventDefault()
+      heading.scrollIntoView()
+    }
     return (
-      <a {...rest} href={href}>
+      <a {...rest} href={href} onClick={show}>
         {children}
       </a>
     )

@@ -11,16 +11,19 @@ interface Props {
   onReady(reader: DocReader): void
   /** The editor's code did not load, or the editor cannot show this text. */
   onFailed(): void
+  /** Stands in the part that scrolls. */
+  children: ReactNode
 }
 
 /** The document as it looks, once the editor's code is there. */
-export const RichEditor = ({ source, onReady, onFailed }: Props) => {
+export const RichEditor = ({ source, onReady, onFailed, children }: Props) => {
   const [ready, setReady] = useState(false)
   return (
     <div
       data-rail-end
       className="min-h-0 flex-1 overflow-y-auto border-t border-border focus-within:border-accent-text"
     >
+      {children}
       {!ready && <LoadingState className="h-full">{DOC_COPY.docEditorLoading}</LoadingState>}
       <EditorBoundary onFailed={onFailed}>
         <DocEditor

@@ -1,0 +1,29 @@
+/** A heading's name in links, as Markdown pages commonly make it. */
+const nameOf = ({ textContent }: Element) =>
+  textContent
+    .trim()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\p{Pc} -]/gu, '')
+    .replaceAll(' ', '-')
+
+const decoded = (name: string) => {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name // it holds a percent sign of its own
+  }
+}
+
+/** The heading of the same text that a link such as "#summary" names; the second one of a name has "-1" behind it. */
+export const headingOf = (link: Element, href: string): Element | undefined => {
+  const wanted = decoded(href.slice(1)).toLowerCase()
+  const counts = new Map<string, number>()
+  return [...(link.closest('.chat-markdown')?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? [])].find(
+    (heading) => {
+      const name = nameOf(heading)
+      const count = counts.get(name) ?? 0
+      counts.set(name, count + 1)
+      return wanted === (count > 0 ? `${name}-${count}` : name)
+    },
+  )
+}
