@@ -28,6 +28,8 @@ const STEPS_MAX = 200
 const TURN_TOOLS_TURNS = 30
 const TURN_TOOLS_MAX = 40
 const TOOL_NAME_MAX = 80
+/** The longest time that Claude's program lets its agent plan ahead in this way. */
+const WAKES_WITHIN_MS = 60 * 60_000
 /** Smaller moves of the context size are not worth telling the pages. */
 const CONTEXT_STEP = 1000
 
@@ -112,6 +114,7 @@ const onIdle = (session: SessionState): void => {
 
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
+  if (tool?.name === 'ScheduleWakeup') session.wakesUntil = deps.clock.now() + WAKES_WITHIN_MS
   if (!turn) return
   if (tool) {
     session.tool = tool

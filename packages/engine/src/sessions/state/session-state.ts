@@ -76,6 +76,8 @@ export abstract class SessionState {
   childAppTools = true
   /** What there was for the child when it was started. */
   childOffers: readonly string[] = []
+  /** Until then the child may wake itself up, as it has planned to. */
+  wakesUntil = 0
   /** The folder that the child was started in. */
   childCwd = ''
   slashCommands: string[] = []
@@ -313,8 +315,9 @@ export abstract class SessionState {
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
   }
 
-  /** Whether a child started now would have other tools, as after the person has linked an account. */
+  /** Whether a child should make room for one with other tools, as after the person has linked an account. */
   get toolsChanged(): boolean {
+    if (this.deps.clock.now() < this.wakesUntil) return false // Its next one would know nothing of the plan.
     const offers = this.deps.offersNow?.(this.conversation) ?? []
     return (
       this.appToolsNow() !== this.childAppTools || offers.some((name) => !this.childOffers.includes(name))

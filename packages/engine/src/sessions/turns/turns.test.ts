@@ -231,3 +231,20 @@ test('a child that cannot gain the app tools makes room for one that has them, u
   expect(session).toMatchObject({ phase: 'idle', turn: null })
   expect(transcript().at(-1)).toBe('user: 셋')
 })
+
+test('an agent that has planned to wake itself up makes room for one with new tools only afterwards', async () => {
+  const offers = ['projects']
+  const { session, agents, agent, settle, clock } = openSession({ offersNow: () => [...offers] })
+  const lived: number[] = []
+  for (const name of ['ScheduleWakeup', 'Read', 'Read', 'Read']) {
+    session.send('봐 줘')
+    await settle()
+    agent().push({ kind: 'running' }, { kind: 'activity', text: name, tool: { name, input: {} } })
+    agent().answer('네')
+    await settle()
+    lived.push(agents.length)
+    offers.push('google')
+    await clock.advance(25 * 60_000)
+  }
+  expect(lived).toEqual([1, 1, 1, 2])
+})
