@@ -39,6 +39,10 @@ beforeAll(async () => {
     'touch it': [shell('touch made.txt'), 'Fine.'],
     'fetch it': [shell('GIT_SSH=echo git ls-remote host:it 2> said.txt'), 'Fetched.'],
     'write it': [
+      {
+        tool: 'replace',
+        input: { file_path: 'made.txt', old_string: 'a', new_string: 'b', instruction: 'b' },
+      },
       { tool: 'write_file', input: { file_path: 'note.txt', content: 'from the agent' } },
       'Written.',
     ],

@@ -299,7 +299,8 @@ const ran = (id: string, more: object) => ({
 })
 const command = (title: string, text = `[current working directory ${cwd}]`) =>
   ran('run_shell_command', { kind: 'execute', title, content: [{ content: { type: 'text', text } }] })
-const written = (path: string, tool = 'write_file') => ran(tool, { kind: 'edit', locations: [{ path }] })
+const written = (path: string, tool = 'write_file', status = 'completed') =>
+  ran(tool, { kind: 'edit', locations: [{ path }], status })
 
 test.each<[string, lives: boolean, () => object, Partial<AcpChildOptions>?]>([
   ['a harmless command', true, () => command('ls -la')],
@@ -315,7 +316,8 @@ test.each<[string, lives: boolean, () => object, Partial<AcpChildOptions>?]>([
   ['a plan of this session', true, () => written(join(home, '.gemini/tmp/work/s1/plans/a.md'))],
   ['a plan of another session', false, () => written(join(home, '.gemini/tmp/work/s2/plans/a.md'))],
   ['a file beside the plans', false, () => written(join(home, '.gemini/tmp/work/s1/plans/../a.md'))],
-  ['a change that is refused', true, () => ({ ...written('a'), status: 'failed' })],
+  ['a change that is refused', true, () => written('a', 'write_file', 'failed')],
+  ['a change that may still fail', true, () => written('a', 'replace', 'in_progress')],
 ])('%s without a question: the conversation lives on: %s', async (_, lives, update, options) => {
   const { child, program, report, results, over } = open({ 'session/prompt': hang }, options)
   child.send('go')
@@ -445,7 +447,7 @@ test('a session is not reopened in the minute in which it began, and its history
   expect(program.told('session/prompt')).toEqual([])
   await pass(300)
   expect(program.told('session/prompt')).toHaveLength(1)
-  report({ ...written('a'), status: 'completed' }) // A late piece of the history.
+  report(written('a')) // A late piece of the history.
   await pass()
   expect(kinds()).toEqual(['activity', 'init', 'running'])
   expect(over()).toBe(false)

@@ -47,7 +47,9 @@ export class UnaskedWatch {
     const { status, sessionUpdate } = call
     const id = text(call.toolCallId)
     const isOver = status === 'completed' || status === 'failed'
-    const hasRun = isAgy ? isOver : status !== 'pending' && status !== 'failed'
+    // About an edit that will fail, as when the text to replace is not there, `gemini` does not ask either.
+    const mayFail = call.kind === 'edit' && status === 'in_progress'
+    const hasRun = isAgy ? isOver : status !== 'pending' && status !== 'failed' && !mayFail
     if (!id || !hasRun || this.judged.has(id)) return 'fine'
     this.judged.add(id)
     if (this.options.resume && sessionUpdate === 'tool_call' && isOver) return 'replay'
