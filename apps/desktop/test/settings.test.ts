@@ -120,6 +120,9 @@ test('a mode that was not stored does not stay chosen, and an older engine gets 
     },
   })
   await expect.poll(() => radio('하나하나 묻기').isChecked()).toBe(true)
+  // Who goes through the choices by key chooses none on the way.
+  await radio('하나하나 묻기').press('ArrowUp')
+  await radio('자동 승인').and(app.page.locator(':focus')).press('ArrowUp')
   for (const wish of ['모두 허용', '하나하나 묻기']) {
     await radio(wish).click()
     await expect.poll(() => radio('자동 승인').isChecked()).toBe(true)

@@ -1,5 +1,5 @@
 import { APPROVAL_MODES, type ApprovalMode } from '@pelmoria/contract'
-import { useId } from 'react'
+import { type KeyboardEvent, useId } from 'react'
 import { tickClass } from '../../kit'
 import { ALLOWED_COPY } from './texts'
 
@@ -9,12 +9,30 @@ type Props = {
   onChoose: (mode: ApprovalMode) => void
 }
 
+const STEPS = new Map([
+  ['ArrowDown', 1],
+  ['ArrowRight', 1],
+  ['ArrowUp', -1],
+  ['ArrowLeft', -1],
+])
+
+/** Whoever reads the choices by arrow key must not allow everything on the way, so only Space chooses. */
+const readOn = (event: KeyboardEvent<HTMLElement>) => {
+  const step = STEPS.get(event.key)
+  if (!step) return
+  event.preventDefault()
+  const radios = [...event.currentTarget.querySelectorAll('input')]
+  const at = radios.indexOf(event.target as HTMLInputElement)
+  radios.at((at + step) % radios.length)?.focus()
+}
+
 export const ModeChoice = ({ chosen, onChoose }: Props) => {
   const group = useId()
   return (
     <div
       role="radiogroup"
       aria-label={ALLOWED_COPY.section}
+      onKeyDown={readOn}
       className="divide-y overflow-hidden rounded-xl border"
     >
       {APPROVAL_MODES.map((mode) => (
