@@ -58,6 +58,7 @@ test('a double click does not approve the card that moves under the pointer', as
   items.shift()
   await app.tell({ type: 'nudge.changed' })
   await page.getByText('cp first.md').waitFor({ state: 'detached' })
+  expect(await page.locator(':focus').innerText()).toContain('cp second.md')
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   await button('거절').click()

@@ -1,5 +1,5 @@
 import { type DecisionsView, decideParams, type EngineClient, isQuestionCard } from '@pelmoria/contract'
-import { useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { ChatApproval } from '../chat'
 import { useChange } from '../client/use-change'
 import { Badge, Button, ChevronRightIcon, classes, Notice, rovingStrip } from '../kit'
@@ -23,6 +23,8 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
   const [choosing, setChoosing] = useState(false)
   const [shown, setShown] = useState(false)
   const { busy, change } = useChange(setMessage)
+  const row = useRef<HTMLLIElement>(null)
+  useFocusOnward(row)
   const act = (call: () => Promise<{ ok: boolean; message?: string }>, failure: string) =>
     change(async () => {
       const answer = await call().catch(() => undefined)
@@ -34,7 +36,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
   const held = isHeld(item)
   const target = openTarget(item, group)
   return (
-    <li className="flex flex-col gap-2 py-4">
+    <li ref={row} className="flex flex-col gap-2 py-4">
       <p className="flex flex-wrap items-center gap-x-1.5 gap-y-1 text-sm text-muted-foreground">
         <span className={classes('font-medium', !held && 'text-foreground')}>
           {showProject ? placeOf(item, group) : where.title}
@@ -90,3 +92,16 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
     </li>
   )
 }
+
+/** An answered row goes, and hands the focus on to the next one, or to the screen. */
+const useFocusOnward = (row: RefObject<HTMLElement | null>) =>
+  useLayoutEffect(() => {
+    const element = row.current
+    return () => {
+      if (!element?.contains(document.activeElement)) return
+      const next = element.nextElementSibling ?? element.closest('[role=group]')
+      if (!(next instanceof HTMLElement)) return
+      if (next.tabIndex < 0) next.tabIndex = -1
+      next.focus()
+    }
+  }, [row])
