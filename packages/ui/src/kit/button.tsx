@@ -1,9 +1,10 @@
-import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type ButtonSize, type ButtonVariant, buttonClass } from './button-class'
 import { labelKey } from './label-key'
 import { BASE_MOTION, motionOk } from './motion'
 import { Spinner } from './spinner'
 import { tooltip } from './tooltip'
+import { useFocusWhenEnabled } from './use-focus-when-enabled'
 
 export type ButtonProps = ComponentProps<'button'> & {
   variant?: ButtonVariant
@@ -29,7 +30,7 @@ export const Button = ({
   const [label, setLabel] = useState({ key, changed: false })
   if (label.key !== key) setLabel({ key, changed: true })
   const content = useSmoothWidth(key)
-  useFocusAfterLoading(content, busy)
+  useFocusWhenEnabled(content, disabled || busy)
 
   return (
     <button
@@ -46,19 +47,6 @@ export const Button = ({
       </span>
     </button>
   )
-}
-
-/** A button loses the focus while it is busy. It takes it back afterwards, unless something else has it by then. */
-const useFocusAfterLoading = (content: RefObject<HTMLElement | null>, busy: boolean) => {
-  useLayoutEffect(() => {
-    const button = content.current?.parentElement
-    if (!busy || !button?.matches(':focus')) return
-    return () =>
-      // Once the render that enables it is complete.
-      queueMicrotask(() => {
-        if (document.activeElement === document.body) button.focus({ preventScroll: true })
-      })
-  }, [content, busy])
 }
 
 /** Carries the button around the content from its old width to the new one when the label changes. */
