@@ -135,7 +135,13 @@ test('a long document is read and written in pieces, with references across them
 
 test('a link to a chapter leads there, and an edit begins and ends there', async () => {
   const chapters = Array.from({ length: 20 }, (_, n) => `## ${n}장 빵, 차\n\n${'굽기 '.repeat(300)}\n\n`)
-  const docs = [{ name: '긴 글.md', markdown: `[중간](#9장-빵-차)\n\n${chapters.join('')}`, updatedAt: 1 }]
+  const docs = [
+    {
+      name: '긴 글.md',
+      markdown: `[중간](#9장-빵-차)\n\n${chapters.join('')}빵[^1]\n\n[^1]: 하나\n`,
+      updatedAt: 1,
+    },
+  ]
   const page = await app.openConversation({
     ...withDocs(docs),
     'doc.save': ({ name, markdown }) => {
@@ -155,10 +161,20 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   await expect.poll(isInSight).toBe(true)
   await expect.poll(() => page.evaluate('getSelection().anchorNode.textContent')).toContain('9장')
   await page.keyboard.insertText('새 ')
+  // A chapter of another document, as its copy button gives it.
+  for (const key of ['Control+End', 'Enter', 'Enter']) await page.keyboard.press(key) // behind the last note
+  await editor(page).evaluate((box) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '## 부록\n\n- 차[^1]\n\n[^1]: 둘\n')
+    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await page.getByRole('link', { name: '중간' }).scrollIntoViewIfNeeded()
+  await chapter.scrollIntoViewIfNeeded()
   await button(page, '저장').click()
   await page.getByText('저장했어요').waitFor()
   await expect.poll(isInSight).toBe(true)
   expect(docs[0]?.markdown).toContain('## 새 9장')
+  expect(docs[0]?.markdown).toMatch(/\[\^1\]: 하나\n\n## 부록\n\n- 차\[\^1-2\]\n\n\[\^1-2\]: 둘\n$/)
 })
 
 test('an unsaved edit outlasts the window', async () => {

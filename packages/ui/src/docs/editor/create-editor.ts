@@ -2,6 +2,7 @@ import {
   Editor,
   editorViewOptionsCtx,
   nodesCtx,
+  parserCtx,
   remarkPluginsCtx,
   remarkStringifyOptionsCtx,
   rootCtx,
@@ -14,9 +15,11 @@ import {
   syncHeadingIdPlugin,
 } from '@milkdown/preset-commonmark'
 import { gfm } from '@milkdown/preset-gfm'
+import type { Slice } from '@milkdown/prose/model'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { markdownSlice } from './markdown-slice'
 import { pasteIntoTable } from './paste-into-table'
 import { tidyTree } from './tidy-tree'
 import { UNREAD_BLOCKS } from './unread-blocks'
@@ -83,6 +86,9 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask },
         handlePaste: pasteIntoTable,
+        // Without a slice, the text is put in as it stands.
+        clipboardTextParser: (text, { doc }, asPlain) =>
+          (asPlain ? undefined : markdownSlice(text, doc, ctx.get(parserCtx))) as Slice,
       })
     })
     .use(commonmark.filter((plugin) => !LEFT_OUT.includes(plugin)))
