@@ -2,10 +2,16 @@ import { type MouseEvent, useState } from 'react'
 import { UI } from '../texts'
 import { Lightbox } from './lightbox'
 
-type Props = { src: string; alt?: string; className?: string }
+interface Props {
+  src: string
+  /** Where a document finds it, for one that its copy is pasted into. */
+  address?: string
+  alt?: string
+  className?: string
+}
 
 /** A picture that a click shows as large as the window. */
-export const ZoomableImage = ({ src, alt, className }: Props) => {
+export const ZoomableImage = ({ src, address, alt, className }: Props) => {
   const [open, setOpen] = useState(false)
   const name = alt || UI.chatImageZoomFallback
   const label = UI.chatImageZoom(name)
@@ -20,7 +26,7 @@ export const ZoomableImage = ({ src, alt, className }: Props) => {
   return (
     <>
       <button type="button" aria-label={label} onClick={show} className="max-w-full cursor-zoom-in">
-        <img src={src} alt={name} className={className} />
+        <img src={src} data-address={address} alt={name} className={className} />
       </button>
       {open && (
         <Lightbox label={label} onClose={() => setOpen(false)}>

@@ -14,7 +14,7 @@ export const MarkdownImage = ({ src, alt = '' }: { src?: string; alt?: string })
   if (untrusted || isWebLink(src))
     return <MarkdownLink href={safeUrl(src, 'href')}>{alt || src}</MarkdownLink>
   const file = resultFileOf(src)
-  if (file) return <ResultPicture file={file} alt={alt} load={load} />
+  if (file) return <ResultPicture file={file} address={decodeURI(src)} alt={alt} load={load} />
   // Such an address is let through for a file on the PC only.
   if (!safeUrl(src, 'src')) return <LocalMedia path={src} alt={alt} />
   return <ZoomableImage src={src} alt={alt} />

@@ -7,10 +7,10 @@ export type ResultLoader = (file: string) => Promise<string>
 /** Where it is given, Markdown may show the project's generated pictures. */
 export const ImageFileContext = createContext<ResultLoader | null>(null)
 
-type Props = { file: string; alt: string; load: ResultLoader | null }
+type Props = { file: string; address: string; alt: string; load: ResultLoader | null }
 
 /** A generated picture; its words stand in for it until it is there, and for good when it cannot be read. */
-export const ResultPicture = ({ file, alt, load }: Props) => {
+export const ResultPicture = ({ file, address, alt, load }: Props) => {
   const [loaded, setLoaded] = useState<{ file: string; src: string }>()
   useEffect(() => {
     let wanted = true
@@ -22,6 +22,6 @@ export const ResultPicture = ({ file, alt, load }: Props) => {
       wanted = false
     }
   }, [file, load])
-  if (loaded?.file === file) return <ZoomableImage src={loaded.src} alt={alt} />
+  if (loaded?.file === file) return <ZoomableImage src={loaded.src} address={address} alt={alt} />
   return <span className="text-muted-foreground">{alt || file}</span>
 }

@@ -21,6 +21,7 @@ import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { markdownSlice } from './markdown-slice'
 import { pasteIntoTable } from './paste-into-table'
+import { asWritten } from './pasted-html'
 import { tidyTree } from './tidy-tree'
 import { UNREAD_BLOCKS } from './unread-blocks'
 
@@ -86,6 +87,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask },
         handlePaste: pasteIntoTable,
+        transformPastedHTML: asWritten,
         // Without a slice, the text is put in as it stands.
         clipboardTextParser: (text, { doc }, asPlain) =>
           (asPlain ? undefined : markdownSlice(text, doc, ctx.get(parserCtx))) as Slice,
