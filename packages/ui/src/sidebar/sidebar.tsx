@@ -88,16 +88,20 @@ export const Sidebar = ({
   // biome-ignore lint/correctness/useExhaustiveDependencies: each navigation counts
   useEffect(fold.makeRoom, [route])
 
-  // The button that folds or unfolds goes with its bar, so its counterpart in the other bar takes over the focus.
+  // A button that folds or unfolds the bar, or leads to another screen in a narrow window, goes with its bar. The other
+  // bar takes over the focus.
   const pressed = useRef(false)
   const press = (start: () => void) => () => {
     pressed.current = true
     start()
   }
   const takeFocus = useCallback((bar: HTMLElement | null) => {
-    if (!bar || !pressed.current) return
+    if (!bar) return
+    if (pressed.current && document.activeElement === document.body) bar.querySelector('button')?.focus()
     pressed.current = false
-    if (document.activeElement === document.body) bar.querySelector('button')?.focus()
+    return () => {
+      pressed.current ||= bar.contains(document.activeElement)
+    }
   }, [])
 
   return (
@@ -121,7 +125,7 @@ export const Sidebar = ({
         className={classes(
           // As wide as the bar inside its border, also while that changes its width.
           'flex min-h-0 flex-1 flex-col rounded-[inherit] transition-opacity low:overflow-y-auto low:[scrollbar-width:none]',
-          collapsible && (folded ? 'w-13.5' : 'w-63.5'),
+          collapsible && (folded ? 'w-13.5 low:scroll-pb-27' : 'w-63.5'),
           moving && 'opacity-0',
           landed && 'starting:opacity-0',
         )}
