@@ -247,7 +247,12 @@ const ChatWithRail = ({
             start={
               target.kind === 'zun' &&
               state.loaded &&
-              state.messages.length === 0 && <StartCards onPick={(prompt) => followUp(prompt, true)} />
+              state.messages.length === 0 && (
+                <StartCards
+                  onPick={(prompt) => followUp(prompt, true)}
+                  onClose={() => returnToBox(composer.current)}
+                />
+              )
             }
             cards={
               <>

@@ -52,7 +52,19 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
             {tryIt}
           </Button>
         )}
-        <Button variant="primary" size="sm" onClick={() => close('done')}>
+        <Button
+          variant="primary"
+          size="sm"
+          onClick={({ currentTarget, detail }) => {
+            // Pressed by key, it leaves the focus in the tool.
+            const tool = detail === 0 && currentTarget.closest<HTMLElement>('[data-rail-tab]')
+            if (tool) {
+              tool.tabIndex = -1
+              tool.focus()
+            }
+            close('done')
+          }}
+        >
           {gotIt}
         </Button>
       </div>

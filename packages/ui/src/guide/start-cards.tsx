@@ -6,7 +6,13 @@ import { guideText, type StartCard } from './texts'
 const START_CARDS: readonly StartCard[] = ['plan', 'deck', 'webpage', 'study']
 
 /** Small jobs for a first conversation. A press hands over the request that fits. */
-export const StartCards = ({ onPick }: { onPick: (prompt: string) => void }) => {
+export const StartCards = ({
+  onPick,
+  onClose,
+}: {
+  onPick: (prompt: string) => void
+  onClose: () => void
+}) => {
   const due = useGuide('start')
   if (!due) return null
   const { title, lead, close, cards } = guideText().start
@@ -25,6 +31,7 @@ export const StartCards = ({ onPick }: { onPick: (prompt: string) => void }) => 
           onClick={() => {
             logGuide({ guide: 'start', id: 'close', action: 'skipped' })
             markGuideSeen('start')
+            onClose()
           }}
         >
           {close}
