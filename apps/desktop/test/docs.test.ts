@@ -150,6 +150,7 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
     },
   })
   await page.getByRole('tab', { name: '문서' }).click()
+  await page.getByRole('article').getByRole('listitem').getByText('하나').waitFor() // the note, drawn apart
   await page.getByRole('link', { name: '중간' }).click()
   await button(page, '편집').click()
   const chapter = page.getByRole('heading', { name: /^(새 )?9장/ })

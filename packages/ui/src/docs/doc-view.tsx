@@ -1,6 +1,14 @@
 import './doc-page.css'
 import type { DocFile, EngineClient } from '@pelmoria/contract'
-import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { ChatMarkdown } from '../chat/markdown/chat-markdown'
 import { ImageFileContext, type ResultLoader } from '../chat/markdown/result-picture'
 import { loadPicture } from '../generation/results/load-media'
@@ -59,9 +67,13 @@ export const DocView = ({
   const editButton = useFocusAfterEdit(edit !== undefined)
   const place = useRef<DocPlace>(undefined)
   const { client, sessionKey } = host
+  // A change is drawn beside what the person does meanwhile, and leaves them at their place.
+  const drawn = useDeferredValue(read)
+  // A picture may have changed with the document.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each version loads its pictures anew
   const loadResult: ResultLoader = useCallback(
     (file) => loadPicture(client, sessionKey, file),
-    [client, sessionKey],
+    [client, sessionKey, drawn?.updatedAt],
   )
 
   const choose = (chosen: string) => {
@@ -158,17 +170,17 @@ export const DocView = ({
         </RichEditor>
       )}
       {!edit && editing.returning && <LoadingState>{DOC_COPY.docEditorLoading}</LoadingState>}
-      {read && (
+      {read && drawn && (
         <ScrollArea
           data-rail-end
-          key={read.name}
-          label={titleOf(read.name)}
+          key={drawn.name}
+          label={titleOf(drawn.name)}
           className="min-h-0 flex-1 border-t border-border"
         >
-          <KeptPlace name={read.name} place={place} />
-          <article aria-label={read.name} className="doc-page">
+          <KeptPlace name={drawn.name} place={place} />
+          <article aria-label={drawn.name} className="doc-page">
             <ImageFileContext value={loadResult}>
-              <ChatMarkdown key={read.updatedAt} text={read.markdown} fromStart />
+              <ChatMarkdown text={drawn.markdown} fromStart />
             </ImageFileContext>
           </article>
         </ScrollArea>

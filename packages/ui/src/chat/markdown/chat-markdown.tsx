@@ -1,5 +1,15 @@
 import './chat-markdown.css'
-import { memo, type ReactNode, useContext, useEffect, useId, useMemo, useRef, useState } from 'react'
+import {
+  createContext,
+  memo,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
 import { ScrollArea, tickClass } from '../../kit'
 import { ChatMediaContext } from '../media/chat-media-loader'
@@ -9,6 +19,7 @@ import { lineBreaks } from './line-breaks'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
+import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
 import { piecesOf } from './pieces'
 import { ImageFileContext } from './result-picture'
 import { useReveal } from './reveal'
@@ -42,22 +53,35 @@ export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untru
 const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) => {
   const body = useRef<HTMLDivElement>(null)
   useReveal(body, reveal)
-  const pieces = useMemo(() => piecesOf(text), [text])
+  const { pieces, notes } = useMemo(() => partsOf(text), [text])
+  const footnotes = useFootnotes()
   const waits = useDrawing(pieces.length, fromStart)
 
   return (
     <div ref={body} className="chat-markdown">
-      {pieces.map((piece, place) => {
-        if (waits(place)) return null
-        const key = String(place)
-        return typeof piece === 'string' ? (
-          <Piece key={key} text={piece} />
-        ) : (
-          <TableInParts key={key} {...piece} fromStart={fromStart} />
-        )
-      })}
+      <NotesContext value={notes ? footnotes : null}>
+        {pieces.map((piece, place) => {
+          if (waits(place)) return null
+          // The pieces are cut from the end, so those behind a change of a document stay the same.
+          const key = String(fromStart ? pieces.length - place : place)
+          return typeof piece === 'string' ? (
+            <Piece key={key} text={piece} />
+          ) : (
+            <TableInParts key={key} {...piece} fromStart={fromStart} />
+          )
+        })}
+      </NotesContext>
+      {notes && !waits(pieces.length - 1) && <Notes text={notes} footnotes={footnotes} />}
     </div>
   )
+}
+
+/** Notes reach across the whole text, so only one that can do without them is drawn in pieces. */
+const partsOf = (text: string): { pieces: (string | LongTable)[]; notes?: string } => {
+  const pieces = piecesOf(text)
+  const parts = pieces.length === 1 ? takeNotes(text) : null
+  const cut = parts ? piecesOf(parts.body) : []
+  return cut.length > 1 ? { pieces: cut, notes: parts?.notes } : { pieces }
 }
 
 /** A long text is drawn piece by piece, so that the page never stands still; from the end where the view is. */
@@ -89,12 +113,31 @@ const Table = ({ children }: { children?: ReactNode }) => (
   </ScrollArea>
 )
 
-const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Components }) => (
+/** How references lead to notes that are drawn apart from them. */
+const NotesContext = createContext<Footnotes | null>(null)
+
+const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Components }) => {
+  const footnotes = useFootnotes()
+  const apart = useContext(NotesContext)
+  return (
+    <Markdown
+      remarkPlugins={useSyntax()}
+      remarkRehypeOptions={apart ? referencesTo(apart.clobberPrefix) : footnotes}
+      urlTransform={useAddressRule(text)}
+      components={elements}
+    >
+      {apart ? withNoteStubs(text) : text}
+    </Markdown>
+  )
+})
+
+const Notes = memo(({ text, footnotes }: { text: string; footnotes: Footnotes }) => (
   <Markdown
     remarkPlugins={useSyntax()}
-    remarkRehypeOptions={useFootnotes()}
+    remarkRehypeOptions={footnotes}
+    rehypePlugins={[notesAlone]}
     urlTransform={useAddressRule(text)}
-    components={elements}
+    components={ELEMENTS}
   >
     {text}
   </Markdown>
@@ -133,8 +176,10 @@ const useSyntax = (): Options['remarkPlugins'] => {
   return untrusted ? [...CHAT_SYNTAX, [roomText, untrusted.cutLinks]] : CHAT_SYNTAX
 }
 
+type Footnotes = NonNullable<Options['remarkRehypeOptions']> & { clobberPrefix: string }
+
 /** Footnotes of each text lead to their own notes, not to those of an earlier message. */
-const useFootnotes = (): Options['remarkRehypeOptions'] => {
+const useFootnotes = (): Footnotes => {
   const id = useId()
   return useMemo(
     () => ({

@@ -1,7 +1,11 @@
+import type { ReactNode } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
+import Markdown from 'react-markdown'
 import { expect, test } from 'vitest'
 import { ChatMarkdown } from './chat-markdown'
+import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
 import { piecesOf } from './pieces'
+import { MARKDOWN_SYNTAX } from './syntax'
 
 const draw = (text: string) =>
   renderToStaticMarkup(<ChatMarkdown text={text} />).replace(/^<div[^>]*>|<\/div>$|(?<=>)\n(?=<)/g, '')
@@ -34,4 +38,34 @@ test('a long table is cut between its rows', () => {
     { head: '|a\\|b|\n|:-|\n', parts: ['|1|\n', '|2|\n|3|\n'] },
     '\n끝',
   ])
+})
+
+test('a text reads the same with its notes drawn apart', () => {
+  const chapters = Array.from({ length: 9 }, (_, n) => `## ${n}장\n\n글[^${(n % 4) + 1}] 끝[^없음]\n\n`).join(
+    '',
+  )
+  const text = `${chapters}[^2]: 둘 **굵게**\n[^1]: https://example.com\n\n[^3]: 셋\n[^4]: 넷\n[^5]: 없는 말\n`
+  const plugins = { remarkPlugins: MARKDOWN_SYNTAX }
+  const usual = { clobberPrefix: 'a-' }
+  const parts = takeNotes(text)
+  const apart = (
+    <>
+      {piecesOf(parts?.body ?? '', 1).map((piece) => (
+        <Markdown key={String(piece)} {...plugins} remarkRehypeOptions={referencesTo('a-')}>
+          {withNoteStubs(String(piece))}
+        </Markdown>
+      ))}
+      <Markdown {...plugins} remarkRehypeOptions={usual} rehypePlugins={[notesAlone]}>
+        {parts?.notes}
+      </Markdown>
+    </>
+  )
+  const whole = (
+    <Markdown {...plugins} remarkRehypeOptions={usual}>
+      {text}
+    </Markdown>
+  )
+  const html = (node: ReactNode) => renderToStaticMarkup(node).replaceAll('\n', '')
+  expect(html(apart)).toBe(html(whole))
+  expect(takeNotes(`\`${text}`)).toBeNull()
 })
