@@ -20,37 +20,50 @@ export const KeptPlace = ({ name, place }: Props) => {
   useLayoutEffect(() => {
     const view = mark.current?.parentElement
     if (!view) return
-    const { name: last, block = 0 } = place.current ?? {}
-    const stop = last === name && block > 0 ? showBlock(view, block) : undefined
-    return () => {
-      stop?.()
+    const block = place.current?.name === name ? place.current.block : 0
+    place.current = { name, block }
+    const stop = block > 0 ? showBlock(view, block) : undefined
+    // Not when the view goes: a notice above it may have gone just before, and moved it.
+    const remember = () => {
       const { top } = view.getBoundingClientRect()
       const first = blocksIn(view).findIndex((one) => one.getBoundingClientRect().bottom > top)
       place.current = { name, block: Math.max(first, 0) }
+    }
+    view.addEventListener('scrollend', remember)
+    return () => {
+      view.removeEventListener('scrollend', remember)
+      stop?.()
     }
   }, [name, place])
   return <span ref={mark} hidden />
 }
 
-/** The view draws a long document piece by piece. Whoever scrolls or types meanwhile stays where they are. */
+/**
+ * The view draws a long document piece by piece, and its pictures come later still. Whoever scrolls or types meanwhile
+ * stays where they are.
+ */
 const showBlock = (view: Element, at: number) => {
-  const drawn = new MutationObserver(() => show())
-  const stop = () => {
-    drawn.disconnect()
-    for (const type of ACTIONS) view.removeEventListener(type, stop)
-  }
+  let shown: Element | undefined
+  const align = () => shown?.scrollIntoView()
   const show = () => {
-    const block = blocksIn(view)[at]
-    if (!block) return
-    stop()
-    block.scrollIntoView()
+    shown = blocksIn(view)[at]
+    if (!shown) return
+    drawn.disconnect()
+    align()
     // In the editor also the caret, which that has put at the start as it took the focus.
-    if (block.closest('[contenteditable="true"]')) {
-      requestAnimationFrame(() => getSelection()?.collapse(block, 0))
+    if (shown.closest('[contenteditable="true"]')) {
+      requestAnimationFrame(() => shown && getSelection()?.collapse(shown, 0))
     }
   }
-  for (const type of ACTIONS) view.addEventListener(type, stop)
+  const drawn = new MutationObserver(show)
+  const stop = () => {
+    drawn.disconnect()
+    view.removeEventListener('load', align, true)
+    for (const type of ACTIONS) view.removeEventListener(type, stop)
+  }
   drawn.observe(view, { childList: true, subtree: true })
+  view.addEventListener('load', align, true)
+  for (const type of ACTIONS) view.addEventListener(type, stop)
   show()
   return stop
 }
