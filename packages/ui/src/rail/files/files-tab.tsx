@@ -39,11 +39,17 @@ export const FilesTab = ({ client, shell, chat, project }: RailProps) => {
                   variant="ghost"
                   size="sm"
                   autoFocus={path === chosen?.path}
+                  aria-description={fileName(path)}
                   onClick={() => open(path)}
                 >
                   {FILES_COPY.open}
                 </Button>
-                <Button variant="ghost" size="sm" onClick={() => shell.showInFolder(path)}>
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  aria-description={fileName(path)}
+                  onClick={() => shell.showInFolder(path)}
+                >
                   {FILES_COPY.showInFolder}
                 </Button>
               </div>
