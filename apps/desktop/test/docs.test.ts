@@ -162,11 +162,11 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   await expect.poll(isInSight).toBe(true)
   await expect.poll(() => page.evaluate('getSelection().anchorNode.textContent')).toContain('9장')
   await page.keyboard.insertText('새 ')
-  // A chapter of another document, as its copy button gives it.
+  // A text from elsewhere keeps its lines and signs.
   for (const key of ['Control+End', 'Enter', 'Enter']) await page.keyboard.press(key) // behind the last note
   await editor(page).evaluate((box) => {
     const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', '## 부록\n\n- 차[^1]\n\n[^1]: 둘\n')
+    clipboardData.setData('text/plain', '상자: 2*3*4\n장소: 본관\n- 차')
     box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   })
   await page.getByRole('link', { name: '중간' }).scrollIntoViewIfNeeded()
@@ -175,7 +175,7 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   await page.getByText('저장했어요').waitFor()
   await expect.poll(isInSight).toBe(true)
   expect(docs[0]?.markdown).toContain('## 새 9장')
-  expect(docs[0]?.markdown).toMatch(/\[\^1\]: 하나\n\n## 부록\n\n- 차\[\^1-2\]\n\n\[\^1-2\]: 둘\n$/)
+  expect(docs[0]?.markdown).toMatch(/하나\n\n상자: 2\\\*3\\\*4\n\n장소: 본관\n\n\\- 차\n$/)
 })
 
 test('an unsaved edit outlasts the window', async () => {

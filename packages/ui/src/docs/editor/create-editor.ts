@@ -2,7 +2,6 @@ import {
   Editor,
   editorViewOptionsCtx,
   nodesCtx,
-  parserCtx,
   remarkPluginsCtx,
   remarkStringifyOptionsCtx,
   rootCtx,
@@ -15,11 +14,9 @@ import {
   syncHeadingIdPlugin,
 } from '@milkdown/preset-commonmark'
 import { gfm } from '@milkdown/preset-gfm'
-import type { Slice } from '@milkdown/prose/model'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { markdownSlice } from './markdown-slice'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
 import { tidyTree } from './tidy-tree'
@@ -88,9 +85,6 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         handleDOMEvents: { click: toggleTask },
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
-        // Without a slice, the text is put in as it stands.
-        clipboardTextParser: (text, { doc }, asPlain) =>
-          (asPlain ? undefined : markdownSlice(text, doc, ctx.get(parserCtx))) as Slice,
       })
     })
     .use(commonmark.filter((plugin) => !LEFT_OUT.includes(plugin)))
