@@ -198,11 +198,16 @@ test('an unsaved edit outlasts the window', async () => {
   await button(page, '되돌리기').click()
   await editor(page).getByText('급한 밀가루 주문').waitFor()
 
-  // Cells of a sheet go over those of a table.
   await button(page, '취소').click()
   await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('봄 행사')
   await button(page, '편집').click()
   const cell = editor(page).getByText('재료')
+  await cell.click()
+  // Tab alone goes to the next cell.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Tab')
+  expect(await editor(page).evaluate((box) => box.contains(document.activeElement))).toBe(false)
+  // Cells of a sheet go over those of a table.
   await cell.click()
   await cell.evaluate((target) => {
     const clipboardData = new DataTransfer()

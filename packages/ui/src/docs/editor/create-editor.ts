@@ -38,6 +38,16 @@ const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean 
   return true
 }
 
+/** Tab nests a list's item and walks through a table, so the keyboard's way out is Escape, then Tab, as in a sheet. */
+const keyboardExit = () => {
+  let leaving = false
+  return (_view: EditorView, { key }: KeyboardEvent): boolean => {
+    const leaves = leaving && key === 'Tab'
+    leaving = key === 'Escape' || (leaving && key === 'Shift')
+    return leaves
+  }
+}
+
 /** As in the reading view, the page loads no picture from an address: its words stand for it. */
 const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
   const inline = src.startsWith('data:') && safeUrl(src, 'src')
@@ -82,7 +92,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         },
         editable: () => false,
         nodeViews: { image: picture, unread: unreadMark },
-        handleDOMEvents: { click: toggleTask },
+        handleDOMEvents: { click: toggleTask, keydown: keyboardExit() },
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
       })
