@@ -15,6 +15,9 @@ export const STRINGIFY = {
 
 const GFM_WRITE = { tablePipeAlign: false }
 
+/** GFM's writer keeps a typed or pasted web address from becoming a link, which whoever wrote it expects. */
+const withAddresses = (text: string) => text.replace(/\b(https?)\\:(?=\/\/)/gi, '$1:')
+
 /** The writer for Korean emphasis replaces GFM's paragraph writer, and with it the box of a task. This writes it again. */
 const taskBoxes: Plugin = function () {
   const writers = this.data().toMarkdownExtensions ?? []
@@ -23,7 +26,7 @@ const taskBoxes: Plugin = function () {
   const paragraph: typeof write = (node, parent, state, info) => {
     const checked = parent?.type === 'listItem' && parent.children[0] === node ? parent.checked : null
     const box = typeof checked === 'boolean' ? `[${checked ? 'x' : ' '}] ` : ''
-    return box + write(node, parent, state, info)
+    return box + withAddresses(write(node, parent, state, info))
   }
   writers.push({ handlers: { paragraph } })
 }

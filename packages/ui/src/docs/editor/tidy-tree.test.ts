@@ -28,3 +28,12 @@ test('a bold blank between two words leaves no asterisks', () => {
   }
   expect(markdown.stringify(tidyTree(tree))).toBe('가 나\n')
 })
+
+test('a web address that was typed or pasted as text is stored as one', () => {
+  const value = '출처: https://example.com/a_b 참고'
+  const written = markdown.stringify({
+    type: 'root',
+    children: [{ type: 'paragraph', children: [text(value)] }],
+  })
+  expect(written).toBe(`${value}\n`)
+})
