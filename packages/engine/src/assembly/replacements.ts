@@ -23,7 +23,7 @@ export interface Replacements {
   /** The machine's memory, which limits the number of agents. */
   memory?(): MemoryReading
   /** Reads the transcript of a sub-agent. */
-  subagentMessages?(providerSessionId: string, id: string, cwd: string): Promise<unknown>
+  subagentMessages?(providerSessionId: string, id: string): Promise<unknown>
 
   providers?: ProviderStatus
   /** Start the programs of the two status probes. */

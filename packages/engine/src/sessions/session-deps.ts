@@ -49,8 +49,8 @@ export interface SessionDeps {
   offersNow?(conversation: Conversation): string[]
   /** The to-do list that the agent program keeps for one of its sessions; null when there is none to read. */
   readTodos?(providerSessionId: string): Promise<TodoItem[] | null>
-  /** What the agent program wrote down of a sub-agent of one of its sessions in a folder. */
-  readSubagent?(providerSessionId: string, id: string, cwd: string): Promise<unknown>
+  /** What the agent program wrote down of a sub-agent of one of its sessions. */
+  readSubagent?(providerSessionId: string, id: string): Promise<unknown>
   /** Finds out whether the first message of a conversation asks for code work. */
   judgeCode?(question: CodeQuestion): Promise<CodeAnswer>
   /** Why the agent program of this PC cannot run in code mode, or null. */

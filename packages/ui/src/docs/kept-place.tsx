@@ -52,7 +52,9 @@ const showBlock = (view: Element, at: number) => {
     align()
     // In the editor also the caret, which that has put at the start as it took the focus.
     if (shown.closest('[contenteditable="true"]')) {
-      requestAnimationFrame(() => shown && getSelection()?.collapse(shown, 0))
+      requestAnimationFrame(() => {
+        if (shown && view.contains(document.activeElement)) getSelection()?.collapse(shown, 0)
+      })
     }
   }
   const drawn = new MutationObserver(show)

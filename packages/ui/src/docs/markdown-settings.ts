@@ -15,8 +15,11 @@ export const STRINGIFY = {
 
 const GFM_WRITE = { tablePipeAlign: false }
 
-/** GFM's writer keeps a typed or pasted web address from becoming a link, which whoever wrote it expects. */
-const withAddresses = (text: string) => text.replace(/\b(https?)\\:(?=\/\/)/gi, '$1:')
+/**
+ * GFM's writer keeps a typed or pasted web address from becoming a link, which whoever wrote it expects. Where the
+ * address has further marks of the writer, they would get into the link.
+ */
+const withAddresses = (text: string) => text.replace(/\b(https?)\\:(?=\/\/[^\s\\]*(?!\S))/gi, '$1:')
 
 /** The writer for Korean emphasis replaces GFM's paragraph writer, and with it the box of a task. This writes it again. */
 const taskBoxes: Plugin = function () {

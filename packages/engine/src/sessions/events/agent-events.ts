@@ -1,3 +1,4 @@
+import { fields } from '@pelmoria/contract'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
@@ -114,7 +115,9 @@ const onIdle = (session: SessionState): void => {
 
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
-  if (tool?.name === 'ScheduleWakeup') session.wakesUntil = deps.clock.now() + WAKES_WITHIN_MS
+  if (tool?.name === 'CronCreate') session.wakesUntil = Infinity
+  if (tool?.name === 'ScheduleWakeup')
+    session.wakesUntil = fields(tool.input).stop === true ? 0 : deps.clock.now() + WAKES_WITHIN_MS
   if (!turn) return
   if (tool) {
     session.tool = tool

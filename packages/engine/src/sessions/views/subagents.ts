@@ -19,7 +19,7 @@ export const subagentTranscript = async (
 const recordsOf = async (session: SessionState, { id, providerSessionId }: Subagent): Promise<unknown> => {
   if (providerSessionId === null) return []
   try {
-    return await session.deps.readSubagent?.(providerSessionId, id, session.cwd)
+    return await session.deps.readSubagent?.(providerSessionId, id)
   } catch (error) {
     session.log('subagent.read-failed', { id, error: String(error) })
     return []

@@ -15,8 +15,8 @@ interface Parts {
 
 /** Takes the notes at the end from a text, which can then be cut into pieces. In doubt they stay. */
 export const takeNotes = (text: string): Parts | null => {
-  const lines = text.split('\n').map((line) => line.trimEnd())
-  const end = lines.findLastIndex((line) => line && !NOTE.test(line)) + 1
+  const lines = text.split(/\r?\n/)
+  const end = lines.findLastIndex((line) => line.trim() && !NOTE.test(line)) + 1
   const words = new Map<string, string>()
   for (const line of lines.slice(end)) {
     const [, label = '', said = ''] = NOTE.exec(line) ?? []

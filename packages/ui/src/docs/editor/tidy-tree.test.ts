@@ -31,9 +31,11 @@ test('a bold blank between two words leaves no asterisks', () => {
 
 test('a web address that was typed or pasted as text is stored as one', () => {
   const value = '출처: https://example.com/a_b 참고'
+  const marked = 'https://example.com/?a=1&b=2'
   const written = markdown.stringify({
     type: 'root',
-    children: [{ type: 'paragraph', children: [text(value)] }],
+    children: [{ type: 'paragraph', children: [text(`${value} ${marked}`)] }],
   })
-  expect(written).toBe(`${value}\n`)
+  expect(written).toContain(value)
+  expect(JSON.stringify(markdown.parse(written))).toContain(`"url":"${marked}"`)
 })

@@ -37,7 +37,8 @@ export const worksheet = (
     const style = styles.numberOf(formatAt(tab, cell))
     // Lookups of other programs find no number by a text, and our own formulas count with a number.
     const code = codeIn(tab, cell)
-    const stored = code !== undefined && !isRead(tab, cell) ? code : storedValue(cell)
+    const counts = isRead(tab, cell) && String(storedValue(cell)) === code
+    const stored = code !== undefined && !counts ? code : storedValue(cell)
     const value = stored ?? valueAt?.(cell.col, cell.row)
     const xml = cellXml(cell, value, style, names)
     if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)
