@@ -42,7 +42,8 @@ export class LinuxNotices {
     try {
       const abilities = await bus.invoke<string[]>(call('GetCapabilities'))
       await bus.watch(`type='signal',interface='${SERVICE}'`)
-      bus.connection.on('message', (message) => this.hear(message))
+      // A signal may arrive together with the answer to `Notify`, which has to be known first.
+      bus.connection.on('message', (message) => setImmediate(() => this.hear(message)))
       return { bus, markup: abilities.includes('body-markup') }
     } catch (error) {
       void bus.close()
