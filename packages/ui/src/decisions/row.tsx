@@ -101,7 +101,7 @@ const useFocusOnward = (row: RefObject<HTMLElement | null>) =>
       if (!element?.contains(document.activeElement)) return
       const next = element.nextElementSibling ?? element.closest('[role=group]')
       if (!(next instanceof HTMLElement)) return
-      if (next.tabIndex < 0) next.tabIndex = -1
+      if (next.tabIndex < 0) next.tabIndex = -1 // Only an attribute makes it able to take the focus.
       next.focus()
     }
   }, [row])

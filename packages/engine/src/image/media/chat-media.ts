@@ -2,7 +2,7 @@
 import { constants } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import path from 'node:path'
-import { CHAT_MEDIA_MAX_BYTES, type MediaChunk } from '@pelmoria/contract'
+import { CHAT_MEDIA_MAX_BYTES, type MediaChunk, withoutEscapes } from '@pelmoria/contract'
 import { SNIFF_BYTES, sniffMedia } from './media-types'
 import { readPiece } from './read-piece'
 
@@ -41,15 +41,6 @@ const refuseUnless = (allowed: boolean): void => {
 
 /** "\\server\share" and its like: opening it would sign in to another computer. */
 const isNetworkShare = (file: string): boolean => /^[\\/]{2}/.test(file)
-
-/** A link may escape blanks and Korean letters, as web addresses do. */
-const withoutEscapes = (target: string): string => {
-  try {
-    return decodeURIComponent(target)
-  } catch {
-    return target // a percent sign of the name itself
-  }
-}
 
 /** Where the file may lie. macOS writes Korean names in parts, which an answer puts together. */
 const placesOf = (folder: string, target: string): Set<string> => {

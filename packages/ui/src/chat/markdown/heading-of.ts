@@ -1,3 +1,5 @@
+import { withoutEscapes } from '@pelmoria/contract'
+
 /** A heading's name in links, as Markdown pages commonly make it. */
 const nameOf = ({ textContent }: Element) =>
   textContent
@@ -6,17 +8,9 @@ const nameOf = ({ textContent }: Element) =>
     .replace(/[^\p{L}\p{M}\p{N}\p{Pc} -]/gu, '')
     .replaceAll(' ', '-')
 
-const decoded = (name: string) => {
-  try {
-    return decodeURIComponent(name)
-  } catch {
-    return name // it holds a percent sign of its own
-  }
-}
-
 /** The heading of the same text that a link such as "#summary" names; the second one of a name has "-1" behind it. */
 export const headingOf = (link: Element, href: string): Element | undefined => {
-  const wanted = decoded(href.slice(1)).toLowerCase()
+  const wanted = withoutEscapes(href.slice(1)).toLowerCase()
   const counts = new Map<string, number>()
   return [...(link.closest('.chat-markdown')?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? [])].find(
     (heading) => {
