@@ -1,5 +1,5 @@
 // The application on a desktop without a tray and without a folder chooser.
-import { mkdir, mkdtemp, readdir, realpath, rm, symlink } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, realpath, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -9,12 +9,14 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-/** A search path with the system's programs but the choosers. */
+/** A search path with the system's programs, but without a chooser that can be used. */
 const withoutChoosers = async (folder: string): Promise<string> => {
   const bin = path.join(folder, '.bin')
   await mkdir(bin)
   const names = (await readdir('/usr/bin')).filter((name) => !['zenity', 'kdialog'].includes(name))
   await Promise.all(names.map((name) => symlink(path.join('/usr/bin', name), path.join(bin, name))))
+  // As it answers where the locale has no Korean letters.
+  await writeFile(path.join(bin, 'zenity'), '#!/bin/sh\nexit 255\n', { mode: 0o700 })
   return bin
 }
 

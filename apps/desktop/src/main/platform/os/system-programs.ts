@@ -8,14 +8,17 @@ interface RunOptions extends Pick<SpawnOptions, 'windowsVerbatimArguments'> {
   running?: Set<number>
 }
 
-/** The output of the first of these programs that is installed; undefined when none is. */
+/** The exit code of zenity and kdialog when they show nothing: without a Korean locale, zenity refuses our texts. */
+const UNUSABLE = 255
+
+/** The output of the first of these programs that is installed and usable; undefined when none is. */
 export async function runFirst(
   commands: Command[],
   options: RunOptions = {},
 ): Promise<{ code: number; output: string } | undefined> {
   for (const command of commands) {
     const result = await run(command, options)
-    if (result) return result
+    if (result && result.code !== UNUSABLE) return result
   }
   return undefined
 }
