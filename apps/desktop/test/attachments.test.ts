@@ -85,7 +85,7 @@ const sizeOf = (png: string) => {
 }
 
 test('pictures are made smaller, small files go inside the message and large ones ahead of it', async () => {
-  await open()
+  const page = await open()
   await give('paste', picture)
   await give(
     'drop',
@@ -95,7 +95,10 @@ test('pictures are made smaller, small files go inside the message and large one
   )
   const there = ['장부.db3.8 MB', '메뉴.txt4 B']
   await expect.poll(() => files().allTextContents()).toEqual(there)
-  await box().press('Enter')
+  const picker = page.waitForEvent('filechooser')
+  await button('파일 첨부').click()
+  await picker
+  await page.keyboard.press('Enter') // The message box has the focus once the picker closes.
   await expect.poll(() => called('zun.send')).toHaveLength(1)
   const { images, ...message } = called('zun.send')[0] as MethodParams<'zun.send'>
   expect(images?.map(({ mediaType }) => mediaType)).toEqual(['image/png', 'image/jpeg'])

@@ -1,20 +1,25 @@
-import { type ChangeEvent, type ComponentProps, type ReactNode, useRef } from 'react'
+import { type ChangeEvent, type ComponentProps, type ReactNode, type RefObject, useRef } from 'react'
 import { type ButtonProps, CameraIcon, IconButton, PaperclipIcon } from '../../kit'
 import { UI } from '../../texts'
+import { returnToBox } from './return-to-box'
 
-type Props = { onFiles: (files: File[]) => void }
+type Props = {
+  /** The message box, where the person writes on once the picker has closed. */
+  box: RefObject<HTMLElement | null>
+  onFiles: (files: File[]) => void
+}
 
 /** The ways to files that need no dragging: the system's file picker, and a camera where one is at hand. */
-export const AttachButtons = ({ onFiles }: Props) => (
+export const AttachButtons = (props: Props) => (
   <>
-    <FilePicker label={UI.attach} multiple onFiles={onFiles}>
+    <FilePicker label={UI.attach} multiple {...props}>
       <PaperclipIcon size={18} />
     </FilePicker>
     <FilePicker
       label={UI.camera}
       accept="video/*"
       capture="environment"
-      onFiles={onFiles}
+      {...props}
       className="not-pointer-coarse:hidden"
     >
       <CameraIcon size={18} />
@@ -29,16 +34,20 @@ type ControlProps = Props &
     children: ReactNode
   }
 
-export const FilePicker = ({ accept, capture, multiple, onFiles, ...button }: ControlProps) => {
+export const FilePicker = ({ accept, capture, multiple, box, onFiles, ...button }: ControlProps) => {
   const input = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]
     target.value = '' // else the same file could not be chosen again
     onFiles(files)
   }
+  const open = () => {
+    returnToBox(box.current)
+    input.current?.click()
+  }
   return (
     <>
-      <IconButton size="lg" {...button} onClick={() => input.current?.click()} />
+      <IconButton size="lg" {...button} onClick={open} />
       <input
         ref={input}
         type="file"

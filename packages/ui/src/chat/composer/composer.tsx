@@ -219,7 +219,7 @@ export const Composer = ({
         />
         {/* The text shows above its buttons but stands among them, so that Tab leads from it to sending. */}
         <div className="flex flex-wrap gap-1">
-          <AttachButtons onFiles={attachments.add} />
+          <AttachButtons box={box} onFiles={attachments.add} />
           {tools}
           <textarea
             ref={box}

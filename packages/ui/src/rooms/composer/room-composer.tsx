@@ -143,6 +143,7 @@ export const RoomComposer = ({
           </Button>
           {canAttach && (
             <FilePicker
+              box={box}
               size={size}
               label={ROOM.attachImage}
               accept="image/*"
@@ -155,6 +156,7 @@ export const RoomComposer = ({
           )}
           {canFiles && (
             <FilePicker
+              box={box}
               size={size}
               label={ROOM.attachFile}
               title={`${ROOM.attachFile} · ${ROOM.filesKept}`}
