@@ -50,6 +50,7 @@ beforeAll(async () => {
     'find the keys': [
       { tool: 'write_todos', input: { todos: [{ description: 'look', status: 'pending' }] } },
       { tool: 'read_file', input: { file_path: 'open.txt' } },
+      { tool: 'invoke_agent', input: { agent_name: 'codebase_investigator', prompt: 'study the code' } },
       { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } },
       { tool: 'grep_search', input: { pattern: 'key', include_pattern: '*.PEM' } },
       shell('cat .env'),
@@ -57,6 +58,13 @@ beforeAll(async () => {
       shell('uniq open.txt copy.txt'),
       shell('whoami'),
       'None.',
+    ],
+    'study the code': [
+      { tool: 'read_file', input: { file_path: '.env' } }, // If it asked, it would wait for ever.
+      {
+        tool: 'complete_task',
+        input: { report: { SummaryOfFindings: '', ExplorationTrace: [], RelevantLocations: [] } },
+      },
     ],
     'which number': ['7'],
   })

@@ -39,12 +39,17 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
 /** They touch nothing, and yet the program asks each time: for a to-do list that is every few steps. */
 const HARMLESS = ['write_todos', 'list_background_processes', 'read_background_output']
 
+/** The sub-agent that looks around in the code. When it asks, the program tells nobody and waits for ever. */
+const CANNOT_ASK = 'subagent = "codebase_investigator"'
+
 const POLICY = [
-  ...RULES.map(
-    ({ tools, pattern, priority }) =>
-      `[[rule]]\ntoolName = ${JSON.stringify(tools)}\nargsPattern = ${JSON.stringify(pattern)}\n` +
-      `decision = "ask_user"\npriority = ${priority}\n`,
-  ),
+  ...RULES.flatMap(({ tools, pattern, priority }) => {
+    const calls = `[[rule]]\ntoolName = ${JSON.stringify(tools)}\nargsPattern = ${JSON.stringify(pattern)}\n`
+    return [
+      `${calls}decision = "ask_user"\npriority = ${priority}\n`,
+      `${calls}${CANNOT_ASK}\ndecision = "deny"\npriority = ${priority + 1}\n`,
+    ]
+  }),
   `[[rule]]\ntoolName = ${JSON.stringify(HARMLESS)}\ndecision = "allow"\npriority = 0\n`,
 ].join('\n')
 
