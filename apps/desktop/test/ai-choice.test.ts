@@ -106,5 +106,7 @@ test('the model changes at any time, and the AI no more once the conversation ha
   await button('모델 고르기: Gemini 3 Pro').waitFor()
   await entry('기본 모델').click()
   await button('모델 고르기: 기본 모델').waitFor()
+  await page.keyboard.type('ok') // The message box has the focus again.
+  expect(await app.messageBox().inputValue()).toBe('ok')
   expect(changes()).toEqual([['session.setModel', { key: 's1', model: null }]])
 })

@@ -24,7 +24,7 @@ import { CommandHints } from './command-hints'
 import { CompletionMenu } from './completion-menu'
 import { drafts, useDraft } from './drafts'
 import { insertAt } from './insert-at'
-import { returnToBox } from './return-to-box'
+import { returnToBox, writeOnAfterPress } from './return-to-box'
 import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slash-menu'
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
@@ -192,9 +192,12 @@ export const Composer = ({
   }
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only moves the focus
+    // biome-ignore lint/a11y/useKeyWithClickEvents: from the keyboard the focus stays
     <div
       ref={frame}
       data-composer
+      onClick={(event) => writeOnAfterPress(event, box.current)}
       className={classes(
         'relative mx-auto w-full max-w-190 pb-2 before:pointer-events-none before:absolute before:bottom-full before:h-4 before:bg-linear-to-t before:from-background',
         compact

@@ -1,4 +1,13 @@
+import type { MouseEvent } from 'react'
+
 /** Brings the focus back to the message box, but not on a phone, whose keyboard would cover the messages. */
 export const returnToBox = (box: HTMLElement | null): void => {
   if (!box?.closest('[data-phone]')) box?.focus()
+}
+
+/** After a press with the pointer on a button around it the person writes on, and Enter does not press that again. */
+export const writeOnAfterPress = ({ detail, target }: MouseEvent, box: HTMLElement | null): void => {
+  const button = (target as Element).closest('button')
+  // A press by key has no detail; a menu that opens takes the focus.
+  if (detail > 0 && button && !button.ariaHasPopup) returnToBox(box)
 }
