@@ -10,6 +10,7 @@ test.each<[tool: string, input: unknown, line: string]>([
   ['Edit', { file_path: '/a/b.txt', deleted: true }, '파일 지우기 · b.txt'],
   ['Edit', {}, 'Edit'],
   ['Bash', { command: 'ls\nrm x' }, '명령 실행 · ls'],
+  ['PowerShell', { command: 'ri x' }, '명령 실행 · ri x'],
   ['AskUserQuestion', { questions: [{ question: '어디로?' }] }, '어디로?'],
   ['AskUserQuestion', null, '질문이 있어요'],
   ['mcp__pelmoria-automations__automation_save', { id: ' ', title: ' a\n b ' }, '자동화 만들기 · a b'],

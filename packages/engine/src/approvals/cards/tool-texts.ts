@@ -33,6 +33,7 @@ const BUILT_IN: Record<string, Line> = {
   Glob: searched,
   Grep: searched,
   Bash: ran,
+  PowerShell: ran,
   Monitor: (input) => (text(input, 'command') ? ran(input) : null),
   WebFetch: (input) => `웹 읽기 · ${text(input, 'url')}`,
   WebSearch: (input) => `웹 검색 · ${text(input, 'query')}`,

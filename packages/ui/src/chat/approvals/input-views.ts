@@ -1,12 +1,13 @@
 import { connectorTool, fields } from '@pelmoria/contract'
 import { APPROVAL_COPY } from './texts'
 
+const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'Read']
 
 /** The one line that says what a well-known tool would do. */
 export const plainInput = (tool: string, input: unknown): { caption: string; text: string } | null => {
   const { command, file_path, notebook_path } = fields(input)
-  if (tool === 'Bash' && typeof command === 'string')
+  if (SHELL_TOOLS.includes(tool) && typeof command === 'string')
     return { caption: APPROVAL_COPY.inputCommand, text: command }
   if (!FILE_TOOLS.includes(tool)) return null
   const path = typeof file_path === 'string' ? file_path : notebook_path

@@ -31,6 +31,12 @@ test.each<[what: string, approval: Partial<Approval>, atPc: boolean, words: stri
     ['할 일 — 할까요?', '명령', 'npm test', '올리기', '항상 허용', '고쳐서 올리기', '거절', RULE],
   ],
   [
+    'a command on Windows',
+    { noEdit: true, tool: 'PowerShell', input: { command: 'ri x' } },
+    true,
+    ['할 일 — 할까요?', '명령', 'ri x', '올리기', '거절'],
+  ],
+  [
     'a secret to fill in, at the PC',
     grant,
     true,
