@@ -169,7 +169,7 @@ test('a question of the agent is answered on its card', async () => {
   const send = card.getByRole('button', { name: '보내기' })
   expect(await send.isDisabled()).toBe(true)
   await card.getByRole('button', { name: '바다' }).click()
-  await send.click()
+  await card.getByRole('textbox').press('Enter')
   await expect
     .poll(() => called('approval.decide'))
     .toEqual([{ id: 'card', decision: 'edit', updatedInput: { ...input, answers: { '어디로?': '바다' } } }])

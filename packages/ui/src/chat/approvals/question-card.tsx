@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { Button, classes, fieldClass } from '../../kit'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
@@ -13,30 +13,31 @@ export const QuestionCard = ({ approval, onDecide }: CardProps) => {
     questions.map(() => ({ picked: [], typed: '' })),
   )
   const complete = answersOf(questions, answers)
+  const send = (event: FormEvent) => {
+    event.preventDefault()
+    onDecide('edit', { ...(approval.input as object), answers: complete })
+  }
   return (
     <CardFrame label={APPROVAL_COPY.questionCard(approval.summary)}>
-      {questions.map((question, place) => (
-        <QuestionFields
-          // biome-ignore lint/suspicious/noArrayIndexKey: the questions never change, and two may read the same
-          key={place}
-          question={question}
-          answer={answers[place] ?? { picked: [], typed: '' }}
-          onAnswer={(answer) => setAnswers(answers.with(place, answer))}
-        />
-      ))}
-      <div className="flex gap-2">
-        <Button
-          variant="primary"
-          size="lg"
-          disabled={!complete}
-          onClick={() => onDecide('edit', { ...(approval.input as object), answers: complete })}
-        >
-          {APPROVAL_COPY.questionSend}
-        </Button>
-        <Button size="lg" onClick={() => onDecide('decline')}>
-          {APPROVAL_COPY.questionSkip}
-        </Button>
-      </div>
+      <form onSubmit={send} className="contents">
+        {questions.map((question, place) => (
+          <QuestionFields
+            // biome-ignore lint/suspicious/noArrayIndexKey: the questions never change, and two may read the same
+            key={place}
+            question={question}
+            answer={answers[place] ?? { picked: [], typed: '' }}
+            onAnswer={(answer) => setAnswers(answers.with(place, answer))}
+          />
+        ))}
+        <div className="flex gap-2">
+          <Button type="submit" variant="primary" size="lg" disabled={!complete}>
+            {APPROVAL_COPY.questionSend}
+          </Button>
+          <Button size="lg" onClick={() => onDecide('decline')}>
+            {APPROVAL_COPY.questionSkip}
+          </Button>
+        </div>
+      </form>
     </CardFrame>
   )
 }
