@@ -35,7 +35,7 @@ export const DRAFT_LINES = {
   dates:
     '- cron으로 못 적는 날(말일, 격주, 매달 둘째 월요일 등)은 그날이 모두 들어가는 일정으로 적고(말일은 28-31일, 격주 금요일은 매주 금요일, 둘째 월요일은 매주 월요일), prompt 맨 앞에 오늘도 어제도 그날이 아니면(PC가 자고 있었으면 늦게 돌아요) 아무것도 하지 말고 한 줄로 끝내라고 적어요. 격주면 첫날의 날짜도 적어요. 일과 요일을 함께 좁히면 둘 중 하나만 맞아도 돌아가니 그렇게 적지 않아요. 한 번만 할 일(내일 10시 등)은 그날의 일과 월을 적고(0 10 29 12 *), prompt 맨 앞에 그 날짜를 연도까지 적고 이듬해부터는 아무것도 하지 말고 한 줄로 끝내라고 적어요.',
   prompt:
-    '- prompt는 정중하고 구체적으로 써요: 무엇을 확인할지(예: 어떤 명령으로), 결과를 어떻게 정리해 알릴지.',
+    '- prompt는 정중하고 구체적으로 써요: 무엇을 확인할지(예: 어떤 명령으로), 결과를 어떻게 정리해 알릴지. 답에는 알림이 울리지 않으니, 약속 시간처럼 그때 바로 알아야 할 일은 AskUserQuestion 카드의 질문으로 알리라고 적어요.',
   caution:
     '- 지우기·끄기·설치·설정 바꾸기처럼 되돌리기 어려운 일은, 먼저 목록을 보여 주고 확인을 받으라고 prompt에 꼭 적어요.',
 }
@@ -44,6 +44,7 @@ export const AUTOMATIONS_INSTRUCTIONS = `The person's 자동화 on this PC: requ
 - When the person asks for something to happen on a schedule ("매일 9시에", "매주 월요일마다", "평일 아침마다"), save it with automation_save instead of saying you cannot: title (short), schedule (cron, 5 fields: minute hour day month weekday, this PC's local time, weekday 0=Sun … 6=Sat), prompt (the request in Korean, polite, saying what to check or do and how to report it; for anything hard to undo — deleting, turning off, installing, changing settings — tell it to list what it will do and ask first).
 - cron cannot say 말일, 격주 or 매달 둘째 월요일, and with both a day and a weekday either one is enough. Save the narrowest schedule that covers such days (28-31, every Friday, every Monday), and begin the prompt with the exact days (for 격주 with its first date) and: when neither today nor yesterday is one (a PC that slept runs late), do nothing and end with one line.
 - CronCreate, ScheduleWakeup and the skill loop end with this agent, after half an hour of rest or when the app quits. Whatever is due later is an automation, also a single reminder ("내일 10시에 알려 줘"): save its day and month ('0 10 29 12 *'), begin the prompt with the full date and: a year later, do nothing and end with one line. Say that it can be deleted afterwards.
+- An answer waits in the Zun conversation without any notice. What the person must hear at once, as every reminder, the prompt has to say as the question of an AskUserQuestion card: that comes up on their screen and phone.
 - A run knows neither this conversation nor its folder: put all that it needs into the prompt, and name each file and folder, also the one for the result, by its full path.
 - When they ask for it each time a job ends ("릴리스할 때마다", "스토어 제출이 끝나면"), call automation_list first: its events are the jobs it can follow. Save with after = that event's id and no schedule. If no event fits, say so — do not make up an id or a schedule instead.
 - To change one, call automation_list for its id and save with that id; automation_remove deletes one. A declared step (declared: true) belongs to its project's file and cannot be changed or removed here.
