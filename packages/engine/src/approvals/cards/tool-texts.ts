@@ -138,6 +138,7 @@ const IN_APP: Record<string, Record<string, Line>> = {
     thread_report: (input) => `스레드 보고 읽기 · ${cut(text(input, 'thread'), 40)}`,
   },
   projects: {
+    project_list: () => '프로젝트 목록 보기',
     project_add: (input) =>
       `프로젝트 추가 · ${cut(text(input, 'dir'), 120)}${more(cut(text(input, 'name').trim(), 40))}`,
   },

@@ -66,4 +66,5 @@ export const UNASKED_TOOLS = [
   ...appTools('modes', 'session_modes'),
   ...appTools('automations', 'automation_list'),
   ...appTools('rooms', 'room_list'),
+  ...appTools('projects', 'project_list'),
 ]

@@ -36,6 +36,12 @@ export const createProjects = (
   return {
     addProject: add,
     methods: [projectMethods(deps)],
-    toolServers: [{ name: PROJECTS_SERVER, available: isOwn, server: () => projectsMcpFor(add) }],
+    toolServers: [
+      {
+        name: PROJECTS_SERVER,
+        available: isOwn,
+        server: () => projectsMcpFor(add, () => stores.projects.list()),
+      },
+    ],
   } satisfies Area & Projects
 }
