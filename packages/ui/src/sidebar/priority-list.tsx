@@ -42,7 +42,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
         {...dropProps(quadrant)}
         className="mt-1 rounded-lg outline-accent-text data-drop:outline-1"
       >
-        <div className="flex h-7 items-center gap-1.5 px-3 text-xs text-muted-foreground">
+        <div className="relative flex h-7 items-center gap-1.5 px-3 text-xs text-muted-foreground">
           <h3 className={classes('font-medium', quadrant.id === 'now' && 'text-accent-text')}>{name}</h3>
           <span className="flex-1 tabular-nums">{inside.length}</span>
           {chosen && (
@@ -56,7 +56,8 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
               aria-label={name}
               aria-expanded={laterOpen}
               onClick={() => setLaterOpen(!laterOpen)}
-              className="hover:text-foreground"
+              // The whole line presses it: new projects are folded away here at the next start.
+              className="after:absolute after:inset-0 hover:text-foreground"
             >
               <FoldMark open={laterOpen} />
             </button>
