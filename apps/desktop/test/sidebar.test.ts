@@ -74,7 +74,7 @@ test('a double click begins one conversation, and opens a tool without closing i
   await expect.poll(changes).toEqual([['session.create', { projectId: sessionView().projectId }]])
 })
 
-test("a row's tooltip leaves the row's buttons in sight", async () => {
+test("a row's tooltip leaves the row's buttons in sight, and goes when the person types", async () => {
   const page = await app.openConversation()
   await button(/^타모/).hover()
   await button(/^메뉴( |$)/).hover()
@@ -82,6 +82,8 @@ test("a row's tooltip leaves the row's buttons in sight", async () => {
   await tooltip.getByText('끌어서 대화 옆에 놓으면').waitFor()
   const bin = await button('대화 삭제: 메뉴').boundingBox()
   expect((await tooltip.boundingBox())?.x).toBeGreaterThan((bin?.x ?? Infinity) + (bin?.width ?? 0))
+  await app.messageBox().press('a')
+  await tooltip.waitFor({ state: 'hidden' })
 })
 
 test("a project can be hidden from teammates as soon as the team network's daemon runs", async () => {

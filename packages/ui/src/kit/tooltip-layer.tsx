@@ -12,6 +12,8 @@ export const TooltipLayer = () => {
 const followTooltips = (bubble: HTMLElement) => {
   let owner: HTMLElement | null = null
   let timer: number | undefined
+  /** The last press while the pointer rests there. What a press brings under it was not asked about. */
+  let pressed: PointerEvent | undefined
   // The owner may change its text, or leave the page without any event.
   const changes = new MutationObserver(() => {
     const text = owner?.isConnected && owner.dataset.tooltip
@@ -54,12 +56,20 @@ const followTooltips = (bubble: HTMLElement) => {
     type: Type,
     run: (event: DocumentEventMap[Type]) => void,
   ) => document.addEventListener(type, run, { capture: true, signal: listening.signal })
-  on('pointerover', ({ target, pointerType }) => pointerType === 'touch' || moveTo(target, HOVER_MS))
+  on('pointerover', ({ target, pointerType, screenX, screenY }) => {
+    if (screenX === pressed?.screenX && screenY === pressed.screenY) return
+    pressed = undefined
+    if (pointerType !== 'touch') moveTo(target, HOVER_MS)
+  })
   on('pointerout', ({ relatedTarget }) => relatedTarget || moveTo(null, 0))
   on('focusin', ({ target }) => (target as Element).matches(':focus-visible') && moveTo(target, 0))
   on('focusout', ({ target }) => owner?.contains(target as Node) && moveTo(null, 0))
-  on('pointerdown', hide)
-  on('keydown', ({ key }) => key === 'Escape' && hide())
+  on('pointerdown', (event) => {
+    pressed = event
+    hide()
+  })
+  // Who types elsewhere no longer looks at it.
+  on('keydown', ({ key, target }) => (key === 'Escape' || !owner?.contains(target as Node)) && hide())
 
   return () => {
     listening.abort()
