@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { posix } from 'node:path'
 import { type Argument, type Command, expandLine, unwrap } from '../shell/expand-line'
-import { type PathUse, pathUses, writtenPaths } from '../shell/path-operands'
+import { opensNamed, type PathUse, pathUses, writtenPaths } from '../shell/path-operands'
 import { controlFiles } from './control-files'
 import { matchFiles } from './match-files'
 import { hasSecretName, namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
@@ -59,10 +59,14 @@ export class ShellPaths {
     const namesVaultKey = (text: string) => /vault\.key/i.test(text)
     if (namesVaultKey(this.line) || !this.complete) return true
     const reaches = this.secrets.secretTest(this.cwd)
+    // The names of keys alone open nothing, and a file may have to be looked for everywhere.
+    const onlyPrints = !this.commands.some(([command]) => opensNamed(command))
     const found = this.commands.some(
       ([command, folders]) =>
         command.args.some(({ text }) => namesVaultKey(text)) ||
-        pathUses(command).some((use) => this.usesSecret(use, folders, reaches)),
+        pathUses(command).some((use) =>
+          this.usesSecret(use.lists && onlyPrints ? { ...use, descends: false } : use, folders, reaches),
+        ),
     )
     return found || this.pathsLeft < 0
   }

@@ -10,6 +10,8 @@ export interface PathUse {
   reads?: boolean
   /** It goes through all that lies below a folder. */
   descends?: boolean
+  /** Of what lies there it prints the names, and does nothing with them. */
+  lists?: boolean
   /** It shows too little of each file for "*.ts" to mean the keys among them. */
   skims?: boolean
   /** The word may be something else, such as a branch, so it counts only where such a file exists. */
@@ -24,6 +26,7 @@ type Uses = (args: Argument[], piped: boolean) => PathUse[]
 const HERE: Argument = { text: '.', pattern: false, unknown: false }
 const READS: Use = { reads: true }
 const SEARCHES: Use = { reads: true, descends: true, skims: true }
+const LISTS: Use = { descends: true, lists: true }
 
 const as = (use: Use, paths: readonly Argument[]): PathUse[] => paths.map((path) => ({ ...use, path }))
 const isOption = ({ text }: Argument) => text.startsWith('-')
@@ -87,7 +90,7 @@ const grep = behindPattern(readGrep, SEARCHES, (options) =>
   options.some((name) => /^-[rRd]$|^--(?:rec|der|dir)/.test(name)),
 )
 const rgSearches = behindPattern(readRg, SEARCHES, (_, piped) => !piped)
-const rgLists = behindPattern(readRg, { descends: true }, () => true)
+const rgLists = behindPattern(readRg, LISTS, () => true)
 const rg: Uses = (args, piped) =>
   readRg(args).options.some(({ name }) => name === '--files')
     ? rgLists(args, piped).filter(({ filter }) => !filter)
@@ -129,14 +132,23 @@ const git: Uses = (args, piped) => {
   ]
 }
 
+/** The program that gets the found names, behind the options of "xargs", tells no more than how old or large they are. */
+const onlyLists = (args: readonly Argument[]): boolean => {
+  const program = args.find(({ text }) => !/^(?:-|\d+$|\{\}$)/.test(text))
+  return /^(?:ls|du|stat|dirname|basename)$/.test(program?.text ?? '')
+}
+
 const find: Uses = (args) => {
   const start = args.findIndex(({ text }) => !/^-[HLPExs]$/.test(text))
   const end = args.findIndex(({ text }, index) => index >= start && /^[-(!]/.test(text))
-  return as({ descends: true }, orHere(args.slice(start, end < 0 ? undefined : end)))
+  const lists = args.every(
+    ({ text }, index) => !/^-(?:exec|ok|delete)/.test(text) || onlyLists(args.slice(index + 1)),
+  )
+  return as({ descends: true, lists }, orHere(args.slice(start, end < 0 ? undefined : end)))
 }
 
 const ls: Uses = (args) =>
-  as({ descends: args.some(({ text }) => /^-[a-zA-Z\d]*R|^--rec/.test(text)) }, orHere(candidates(args)))
+  as(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
 
 /** A filter can load files from any folder. */
 const jq: Uses = (args, piped) => [
@@ -167,7 +179,7 @@ const PATH_USES = new Map<string, Uses>([
   ['git', git],
   ['find', find],
   ...names('ls dir', ls),
-  ['tree', (args) => as({ descends: true }, orHere(candidates(args)))],
+  ['tree', (args) => as(LISTS, orHere(candidates(args)))],
 ])
 
 /** The paths that a command looks at. Of a program that is not known, any word may be one. */
@@ -175,6 +187,17 @@ export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
   const [program, ...rest] = unwrap(args)
   const uses = PATH_USES.get(programName(program?.text ?? '')) ?? all({})
   return [...as(READS, reads), ...(program ? uses(rest, isPipe(after)) : [])]
+}
+
+/** Behind a pipe they print the names that they get, and open none of those files. */
+const NAME_FILTER = /^(?:head|tail|sort|uniq|wc|e?grep|sed|awk|cut|tr|nl|cat|less|column|rev|tac)$/
+
+/** Whether a command may open the files whose names another one in its line prints, as with "xargs cat". */
+export const opensNamed = ({ args, after }: Command): boolean => {
+  if (args.some(({ unknown }) => unknown)) return true
+  const [program, ...rest] = unwrap(args)
+  const name = programName(program?.text ?? '')
+  return isPipe(after) && !NAME_FILTER.test(name) && !(name === 'xargs' && onlyLists(rest))
 }
 
 /** Settings of git that name a program to run, or a file with further settings. */
