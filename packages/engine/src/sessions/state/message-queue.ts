@@ -7,8 +7,11 @@ export class MessageQueue {
   #heldTexts: HeldMessage[] = []
   #waitingSlot = false
   #pendingNote: PendingNote | null = null
-  /** What the person has said and the agent does not know; told with their next message. */
-  unheard: Pick<HeldMessage, 'text' | 'images'> | null = null
+  /**
+   * What the person has said and the agent does not know; told with their next message. Undefined until the first turn
+   * since the application's start.
+   */
+  unheard: Pick<HeldMessage, 'text' | 'images'> | null | undefined
   readonly #steeredMsgs = new Map<string, HeldMessage>()
   /** Messages shown as waiting, by their id. */
   readonly #queued = new Map<string, ChatMessage>()

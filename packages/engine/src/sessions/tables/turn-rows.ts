@@ -49,6 +49,14 @@ export const turnRows = (db: Statements) => {
       'SELECT status FROM turns WHERE session_key = ? ORDER BY started_at DESC, rowid DESC LIMIT 1',
     )
     .pluck()
+  const recent = db.prepare<
+    [string],
+    { id: string; status: string; origin: string | null; tag: string | null }
+  >(
+    `SELECT id, status, origin, tag FROM turns
+     WHERE session_key = ? AND id NOT IN (SELECT msg_id FROM held_messages)
+     ORDER BY started_at DESC, rowid DESC LIMIT 20`,
+  )
   const anyDone = db
     .prepare<[string], number>(`SELECT 1 FROM turns WHERE session_key = ? AND status = 'done' LIMIT 1`)
     .pluck()
@@ -88,6 +96,16 @@ export const turnRows = (db: Statements) => {
     /** Oldest first. */
     latest(sessionKey: string, count: number): TurnTimes[] {
       return latest.all(sessionKey, count).reverse()
+    },
+    /** The person's turns that have failed or were stopped since the latest answer, oldest first. */
+    unanswered(sessionKey: string): string[] {
+      const turns = recent.all(sessionKey)
+      const answered = turns.findIndex(({ status }) => status === 'done' || status === 'running')
+      return turns
+        .slice(0, answered < 0 ? undefined : answered)
+        .filter(({ origin, tag }) => originFromName(origin) === false && tag === null)
+        .map(({ id }) => id)
+        .reverse()
     },
     anyDone(sessionKey: string): boolean {
       return anyDone.get(sessionKey) !== undefined

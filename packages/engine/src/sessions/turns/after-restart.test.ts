@@ -64,6 +64,32 @@ test('an agent without a record of the cut turn gets the question again', async 
   expect(resumed.origin).toBe(true)
 })
 
+test('Gemini hears again what it had not answered before the application was closed', async () => {
+  const { session, agent, settle, db, cwd } = openSession()
+  session.setProvider('gemini')
+  session.send('안녕')
+  takeUp(agent())
+  agent().answer('네')
+  await settle()
+  for (const text of ['전단지 문구 써 줘', '크리스마스 케이크로']) {
+    session.send(text)
+    takeUp(agent())
+    agent().answer('사용 한도에 닿았어요', { ok: false })
+    await settle()
+  }
+  const next = restart({ db, cwd })
+  next.session.send('이제 해 줘')
+  expect(next.agent().sent[0]?.text).toMatch(
+    /^\[[^안]*\]\n전단지 문구 써 줘\n\n크리스마스 케이크로\n.*\n\n이제 해 줘$/,
+  )
+  takeUp(next.agent())
+  next.agent().answer('메리 크리스마스')
+  await next.settle()
+  const last = restart({ db, cwd })
+  last.session.send('고마워')
+  expect(last.agent().sent[0]?.text).toBe('고마워')
+})
+
 test('a note that quotes a mail is never handed to an agent as its last answer', async () => {
   const { session, agent, settle, db, cwd } = openSession()
   session.post('assistant', '안녕하세요')

@@ -1,8 +1,14 @@
-import type { ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
+import type { ChatMessage, ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
 import { filesNote, imagesNote, type StoredFile } from '../../attachments'
 import type { SessionState } from '../state/session-state'
-import { RESUME_PROMPT } from '../texts'
+import { RESUME_PROMPT, unanswered } from '../texts'
 import type { Attaching } from './send-options'
+
+/** A message of the person as an agent gets it. */
+interface Question {
+  text: string
+  images: readonly ImageRef[]
+}
 
 interface Attached {
   images: ImageRef[]
@@ -45,14 +51,28 @@ export const withImagePaths = (
     : text + imagesNote(images.flatMap(({ id }) => deps.attachments.findImage(id)?.path ?? []))
 
 /** What an agent was last asked, for another one that knows nothing of it; null when that was only to go on. */
-export const latestQuestion = ({
-  key,
-  deps,
-}: SessionState): { text: string; images: readonly ImageRef[] } | null => {
-  const { tables, attachments } = deps
-  const question = tables.messages.latestQuestion(key, RESUME_PROMPT)
-  if (!question) return null
-  const { images = [], files = [] } = question.meta ?? {}
+export const latestQuestion = ({ key, deps }: SessionState): Question | null => {
+  const question = deps.tables.messages.latestQuestion(key, RESUME_PROMPT)
+  return question && asAsked(deps, question)
+}
+
+/** What Gemini was told before the application's start and did not answer to the end, which it forgets. */
+export const unheardBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
+  if (providerId !== 'gemini') return null
+  const { turns, messages } = deps.tables
+  const asked = turns.unanswered(key).flatMap((id) => {
+    const message = messages.get(key, id) // one that was taken back is gone
+    return message ? asAsked(deps, message) : []
+  })
+  if (asked.length === 0) return null
+  return {
+    text: unanswered(asked.map(({ text }) => text).join('\n\n'), null),
+    images: asked.flatMap(({ images }) => images),
+  }
+}
+
+const asAsked = ({ attachments }: SessionState['deps'], { text, meta }: ChatMessage): Question => {
+  const { images = [], files = [] } = meta ?? {}
   const note = filesNote(files.map((ref) => ({ ref, path: attachments.pathOf(ref) })))
-  return { text: question.text + note, images }
+  return { text: text + note, images }
 }

@@ -12,6 +12,7 @@ import { judgeFirst } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
+import { unheardBeforeStart } from './attached'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { setPhase } from './phase'
@@ -35,6 +36,7 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   unqueue(session, message.msgId)
   // Looked at before the turn, during which the agent's own work is not told apart.
   const toolsChanged = session.backgroundTasks === 0 && session.toolsChanged
+  if (queue.unheard === undefined) queue.unheard = unheardBeforeStart(session)
   const seed = seedFor(session, message)
   const turn = openTurn(session, withUnheard(session, message, seed + queue.takeNote(message.network)))
   turn.carriesHandoff = seed !== ''
