@@ -29,7 +29,7 @@ import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slas
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
 import { type CompletionRow, useCompletion } from './use-completion'
-import { type DropPlaces, useDrops } from './use-drops'
+import { type DropPlaces, foldersAmong, useDrops } from './use-drops'
 import type { TagLists } from './use-tag-lists'
 
 /** With `now` it is for the agent to read at its next step instead of after its work. */
@@ -151,7 +151,9 @@ export const Composer = ({
     const pasted = pastedFiles(event.clipboardData)
     if (pasted.length === 0) return
     event.preventDefault()
-    attachments.add(pasted)
+    const folders = foldersAmong(event.clipboardData)
+    attachments.add(pasted.filter((_, index) => !folders[index]))
+    void nameFolders(pasted.filter((_, index) => folders[index]))
   }
 
   const insert = (words: string, block?: boolean) => {
@@ -164,7 +166,11 @@ export const Composer = ({
       area.setSelectionRange(next.caret, next.caret)
     })
   }
-  const { dragging, dropProps } = useDrops({ ...places, onFiles: attachments.add, onWords: insert })
+  const { dragging, dropProps, nameFolders } = useDrops({
+    ...places,
+    onFiles: attachments.add,
+    onWords: insert,
+  })
 
   const takeBack = async ({ takeBack }: Work) => {
     const taken = await takeBack()

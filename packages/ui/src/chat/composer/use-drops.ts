@@ -21,8 +21,8 @@ const kindOf = ({ types }: DataTransfer) => {
   return types.includes('Files') ? 'attach' : null
 }
 
-/** For each dropped file, whether it is a folder. Known only during the drop. */
-const foldersAmong = ({ items }: DataTransfer): boolean[] =>
+/** For each dropped or pasted file, whether it is a folder. Known only during the event. */
+export const foldersAmong = ({ items }: DataTransfer): boolean[] =>
   [...items]
     .filter(({ kind }) => kind === 'file')
     .map((item) => item.webkitGetAsEntry()?.isDirectory === true)
@@ -68,7 +68,16 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
     return mention((folder && relativeIn(folder, path)) ?? '')
   }
 
-  return { dragging, dropProps: { onDragOver: over, onDragLeave: leave, onDrop: drop } }
+  return {
+    dragging,
+    dropProps: { onDragOver: over, onDragLeave: leave, onDrop: drop },
+    /** Writes pasted folders into the words as dropped ones. */
+    nameFolders: (folders: File[]) =>
+      dropFiles(
+        folders,
+        folders.map(() => true),
+      ),
+  }
 }
 
 /** The browser would open a file that is dropped anywhere else, in place of the application. */
