@@ -74,6 +74,28 @@ test('a double click begins one conversation, and opens a tool without closing i
   await expect.poll(changes).toEqual([['session.create', { projectId: sessionView().projectId }]])
 })
 
+test('on a slow line a second press begins no second conversation, and the late one leaves another in place', async () => {
+  let arrive = () => {}
+  await app.openConversation({
+    'session.create': async () => {
+      await new Promise<void>((resolve) => {
+        arrive = resolve
+      })
+      return { session: sessionView({ key: 'fresh', title: '새 대화' }) }
+    },
+    'session.list': () => ({ sessions: [sessionView()] }),
+  })
+  await button('새 대화').click()
+  await button('새 대화').click()
+  await button(/^타모/).click()
+  await chat('타모').waitFor()
+  const before = app.called('session.list').length
+  arrive()
+  await expect.poll(() => app.called('session.list').length).toBeGreaterThan(before)
+  expect(await chat('타모').isVisible()).toBe(true)
+  expect(app.called('session.create')).toHaveLength(1)
+})
+
 test("a row's tooltip leaves the row's buttons in sight, and goes when the person types", async () => {
   const page = await app.openConversation()
   await button(/^타모/).hover()

@@ -63,7 +63,7 @@ export const Sidebar = ({
   footer,
 }: Props) => {
   const { conversations, load } = useConversations(client)
-  const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
+  const actions = useSidebarActions({ client, shell, route, onRoute, loadSessions: load })
   const { folded, slim, moving, landed, ...fold } = useFold(collapsible)
   const opened = useOpenedRows()
   // Here, since the wide bar goes when the window becomes narrow.

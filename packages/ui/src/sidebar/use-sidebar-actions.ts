@@ -1,5 +1,5 @@
 import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
-import { type Dispatch, type SetStateAction, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react'
 import type { Question } from '../kit'
 import { hideFromTeam } from '../office'
 import type { Route } from '../routes/route'
@@ -11,6 +11,7 @@ import { SIDEBAR_COPY } from './texts'
 type Options = {
   client: EngineClient
   shell?: DesktopShell
+  route: Route
   onRoute: Dispatch<SetStateAction<Route>>
   loadSessions: (projectId: string) => Promise<void>
 }
@@ -18,7 +19,7 @@ type Options = {
 export type SidebarActions = ReturnType<typeof useSidebarActions>
 
 /** What the person can do in the sidebar. What fails says so in `problem`; what cannot be undone asks first. */
-export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Options) => {
+export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions }: Options) => {
   const [problem, setProblem] = useState<string | null>(null)
   const [question, setQuestion] = useState<Question | null>(null)
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
@@ -39,9 +40,21 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
     return unfold(projectId)
   }
 
+  // Over a bad line to another PC a new conversation takes seconds, and the person presses again or goes elsewhere.
+  const creating = useRef(new Set<string>())
+  const shown = useRef(route)
+  useEffect(() => {
+    shown.current = route
+  }, [route])
+
   const create = async (projectId: string) => {
-    const { session } = await client.call('session.create', { projectId })
-    onRoute({ kind: 'session', key: session.key, projectId })
+    if (creating.current.has(projectId)) return
+    creating.current.add(projectId)
+    const from = shown.current
+    const { session } = await client
+      .call('session.create', { projectId })
+      .finally(() => creating.current.delete(projectId))
+    if (shown.current === from) onRoute({ kind: 'session', key: session.key, projectId })
     await reveal(projectId)
   }
 
