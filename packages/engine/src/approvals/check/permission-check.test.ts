@@ -92,6 +92,18 @@ test.each([
   expect(await call.answer).toEqual(answer)
 })
 
+test.each([
+  { from: false, cards: 1 },
+  { from: 'unattended', cards: 0 },
+] as const)(
+  'a plan made in a turn of origin $from puts up $cards card(s) where all is allowed',
+  async ({ from, cards }) => {
+    const { approvals, ask } = setUp({ mode: 'all', origin: from })
+    await ask('ExitPlanMode', { plan: '1. 찾기' })
+    expect(approvals.pending()).toHaveLength(cards)
+  },
+)
+
 describe('consent', () => {
   const CODEX = { command: "codex exec 'fix it'" }
 

@@ -179,7 +179,9 @@ export class PermissionCheck extends ToolGates {
     const { key, kind } = this.conversation
     const estimate = tool === IMAGE_RUN ? await this.priced(input) : null
     const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
-    if (!alwaysAsk && classify(input).decision === 'auto') {
+    // Whoever asked for a plan first wants to see it, however much else runs unasked.
+    const isPlan = tool === 'ExitPlanMode' && from === false
+    if (!alwaysAsk && !isPlan && classify(input).decision === 'auto') {
       estimate?.allowed?.()
       return ALLOW
     }
