@@ -105,7 +105,12 @@ test('a question about a command names the folder to which the shell has moved',
   const { hooks } = childOptions(options({ askTool: () => true, canUseTool }), { path: '' })
   const call = { tool_name: 'Bash', tool_input: { command: 'rm a' }, cwd: folder } as never
   const answer = () => hooks?.PreToolUse?.[0]?.hooks[0]?.(call, '1', {} as never)
-  expect(await answer()).toMatchObject({ hookSpecificOutput: { updatedInput: { command: 'rm b' } } })
+  expect(await answer()).toMatchObject({
+    hookSpecificOutput: {
+      updatedInput: { command: 'rm b' },
+      additionalContext: expect.stringContaining('rm b'), // The agent itself knows only what it had wanted to run.
+    },
+  })
   expect(canUseTool.mock.calls[0]?.[1]).toEqual({ command: 'rm a', cwd: folder })
 
   canUseTool.mockResolvedValue({ behavior: 'allow', updatedInput: { command: 'rm a', cwd: '/p' } })

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import type { CanUseTool, HookCallback, HookJSONOutput } from '@anthropic-ai/claude-agent-sdk/core'
 import { fields, text } from '@pelmoria/contract'
-import { composed } from '../../core'
+import { clip, composed } from '../../core'
 import type { AgentChildOptions, ToolDecision } from '../agent'
 import { realPath } from '../real-path'
 import { isAtLeast } from '../versions'
@@ -29,6 +29,10 @@ const FROM_PROJECT = 'projectSettings'
 const LONGEST_WAIT = 24 * 24 * 3600
 /** The oldest program known to refuse a call when this app ends while the call's card waits. */
 const REFUSES_LOST_CLI = '2.1.326'
+
+/** The agent would go on as if its own command had run, or its own mail had gone out, and say so. */
+const editedNote = (input: unknown): string =>
+  `The user changed the input of this call before allowing it. It runs with: ${clip(JSON.stringify(input), 2000)}`
 
 /**
  * The person is asked before the agent program decides, since it lets through whatever any settings, hook, skill or
@@ -65,7 +69,9 @@ export const toolGates = (
         answer.updatedInput = updatedInput
       }
       allowed.set(id, answer)
-      return decision('allow', 'updatedInput' in answer ? { updatedInput: answer.updatedInput } : {})
+      if (!('updatedInput' in answer)) return decision('allow')
+      const { updatedInput } = answer
+      return decision('allow', { updatedInput, additionalContext: editedNote(updatedInput) })
     } catch {
       return refusal(claudeTexts.checkFailed)
     }
