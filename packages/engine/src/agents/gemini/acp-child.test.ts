@@ -377,11 +377,14 @@ test('a turn that does not stop in three seconds is ended with the program, and 
   expect(over()).toBe(true)
 })
 
-test('a key that is not accepted ends the program, which would keep it', async () => {
-  const { child, results, over } = open({ 'session/prompt': fail(400, 'API key not valid. Please pass it.') })
+test.each([
+  [400, 'API key not valid. Please pass it.', '키를 다시 넣어'],
+  [500, 'Could not load the default credentials. Browse to https://there', 'API 키를 넣으면'],
+])('a key that is missing or not accepted ends the program, which would keep it', async (code, why, told) => {
+  const { child, results, over } = open({ 'session/prompt': fail(code, why) })
   child.send('one')
   await pass()
-  expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('키를 다시 넣어') }])
+  expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining(told) }])
   expect(over()).toBe(true)
 })
 

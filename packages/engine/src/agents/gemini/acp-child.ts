@@ -15,6 +15,7 @@ import { AcpTurn } from './acp-turn'
 import { storedSessionId } from './agy-session'
 import { policyArgs } from './asking-policy'
 import { type AcpEvents, acpEvents } from './events'
+import { isKeyFailure } from './failure-text'
 import { clearingLeftLock } from './left-lock'
 import { ModelChoice } from './model-choice'
 import { type AcpSession, openSession, type SessionStart } from './open-session'
@@ -216,7 +217,7 @@ class AcpChild implements AgentHandle {
     for (const event of this.reports.endTurn(answer)) {
       if (event.kind !== 'result') this.events.push(event)
       // The program keeps the key that it was started with; the next message begins with one that has the new key.
-      else if (!event.ok && event.text === ACP_COPY.badKey) this.fail(event.text, { text: event.text })
+      else if (!event.ok && isKeyFailure(event.text)) this.fail(event.text, { text: event.text })
       else {
         if (event.ok && !turn.isCommand) this.introduction = ''
         turn.end({ ...event, idle: true })

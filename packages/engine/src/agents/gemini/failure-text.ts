@@ -1,17 +1,24 @@
 import { fields, parseJson, text } from '@pelmoria/contract'
+import { PROVIDER_COPY } from '../providers/texts'
 import { ACP_COPY } from './texts'
 
 const TOO_MANY_REQUESTS = 429
 const NO_MONEY = 402
 const REFUSED: readonly unknown[] = [400, 413]
 const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)/
+/** A stored session opens without a key too, and only its first request fails. */
+const NO_KEY = /^Could not load the default credentials/
 const UNREADABLE = /document has no pages|process input image|Unsupported MIME type/i
 const TOO_LONG = /token count .*exceeds|payload size exceeds/i
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
 /** The service cannot read a file or picture of the message, or the message is too long. */
 export const isRefused = (error: unknown): boolean =>
-  REFUSED.includes(fields(error).code) && failureText(error) !== ACP_COPY.badKey
+  REFUSED.includes(fields(error).code) && !isKeyFailure(failureText(error))
+
+/** What is wrong with the key that the program was started with. */
+export const isKeyFailure = (said: string): boolean =>
+  said === ACP_COPY.badKey || said === PROVIDER_COPY.geminiLogin
 
 /** The failures that anyone may meet, in the person's language; the program hands on what the server sent. */
 export const failureText = (error: unknown): string => {
@@ -23,6 +30,7 @@ export const failureText = (error: unknown): string => {
   const sent = fields(fields(parseJson(said)).error)
   if (Number(sent.code) >= 500) return ACP_COPY.serverDown
   const why = text(sent.message) ?? said
+  if (NO_KEY.test(why)) return PROVIDER_COPY.geminiLogin
   if (UNREADABLE.test(why)) return ACP_COPY.unreadable
   if (TOO_LONG.test(why)) return ACP_COPY.tooLong
   return BAD_KEY.test(why) ? ACP_COPY.badKey : why
