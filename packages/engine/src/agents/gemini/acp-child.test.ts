@@ -156,7 +156,7 @@ test.each<
     'is silent',
     { initialize: hang },
     /^Gemini를 시작하지 못했어요 — Gemini CLI가 응답하지 않아요$/,
-    { after: 10_000 },
+    { after: 30_000 },
   ],
   ['is too old', { initialize: () => ({ agentInfo: { version: '0.58.9' } }) }, /0\.58\.9/],
   ['asks nothing', { 'session/new': () => ({ sessionId: 's1' }) }, /승인을 묻지 않는 모드/],

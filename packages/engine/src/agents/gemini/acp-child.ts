@@ -32,7 +32,8 @@ const selected = (optionId: string) => ({ outcome: { outcome: 'selected', option
 const PROGRAM_ENDED: StartFailure = { text: ACP_COPY.startFailed(ACP_COPY.ended) }
 const STOPPED: TurnEnd = { text: '', idle: true }
 
-const STEP_MS = 10_000
+/** The program needs five seconds of a core before its first answer, and several may start at once. */
+const STEP_MS = 30_000
 /** How long the agent may take to stop before it is ended. */
 const STOP_GRACE_MS = 3000
 
@@ -41,7 +42,7 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
   /** The program's whole environment. */
   env: Environment
   toolSummary: ToolSummary
-  /** How long the program may take for each answer that it can give at once; 10 seconds when it is not said. */
+  /** How long the program may take for each answer that it can give at once; 30 seconds when it is not said. */
   stepMs?: number
   /** The file of a policy by which the `gemini` program asks when it should. */
   policy?: string
