@@ -2,7 +2,7 @@
 export const ACP_COPY = {
   startFailed: (why: string) => `Gemini를 시작하지 못했어요 — ${why}`,
   notRun: (code: string) => `Gemini 프로세스를 실행하지 못했어요(${code})`,
-  limit: 'Gemini 사용 한도에 닿았어요 — 잠시 뒤 다시 보내 주세요',
+  limit: 'Gemini 사용 한도에 닿았어요 — 다른 모델을 고르거나 잠시 뒤 다시 보내 주세요',
   noCredit: 'Gemini API 크레딧이 모자라요 — 충전한 뒤 다시 보내 주세요',
   badKey: 'Gemini API 키가 맞지 않거나 막혔어요 — PC의 설정 › 하네스·도구에서 키를 다시 넣어 주세요',
   unreadable:
