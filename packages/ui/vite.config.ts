@@ -7,6 +7,14 @@ export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   base: './',
   plugins: [react(), tailwind()],
+  resolve: {
+    alias: {
+      // For a browser it decodes "&amp;" by way of `innerHTML`, which an installed app refuses.
+      'decode-named-character-reference': fileURLToPath(
+        import.meta.resolve('decode-named-character-reference'),
+      ),
+    },
+  },
   define: {
     PELMORIA_DOWNLOAD_PAGE: JSON.stringify(process.env.PELMORIA_DOWNLOAD_PAGE ?? ''),
     PELMORIA_AGENT_DOWNLOADS: JSON.stringify(process.env.PELMORIA_AGENT_DOWNLOADS ?? ''),

@@ -48,7 +48,7 @@ beforeAll(async () => {
   })
   model = await startModelServer({
     이어서: ['이어서 했어요.'], // first, since the note with it has some of the other words
-    인사: ['안녕하세요!'],
+    인사: ['안녕하세요&excl;'], // An installed app may not decode it by way of `innerHTML`.
     카드: [{ tool: 'mcp__pelmoria-ui__show_ui', input: HOSTILE_CARD }, '카드를 보여 드려요.'],
     입력칸: [{ tool: 'mcp__pelmoria-ui__show_ui', input: FIELD_CARD }, '칸을 보여 드려요.'],
     메모: [write('memo.txt'), '메모를 썼어요.'],
