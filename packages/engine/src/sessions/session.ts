@@ -32,7 +32,7 @@ import { startOver } from './start-over'
 import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
-import { restoreHeld, resumeAfterRestart } from './turns/after-restart'
+import { keepOwnWork, restoreHeld, resumeAfterRestart } from './turns/after-restart'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
 import { post } from './turns/posting'
@@ -220,6 +220,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
 
   restoreHeld(): void {
     restoreHeld(this)
+  }
+
+  keepOwnWork(): void {
+    keepOwnWork(this)
   }
 
   armHandoff(): void {

@@ -234,6 +234,18 @@ test('a start takes up cut work and waiting messages, and drops those of removed
   )
 })
 
+test('what an agent did on its own at the end of the application is taken up, but not what had ended', async () => {
+  const first = setUp()
+  const { manager, talk, agents, clock } = first
+  for (const _ of ['at work', 'at rest']) await talk(manager.create('p1'), true)
+  agents[0]?.push({ kind: 'running' })
+  await clock.advance(0)
+  await manager.stop()
+  const next = restart(first)
+  next.manager.start()
+  expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([expect.stringMatching(/이어서 해 줘$/)])
+})
+
 test('a message that comes before the start is no cut work', async () => {
   const { manager, agents, clock, db } = setUp()
   const [taken, untaken] = [manager.create('p1'), manager.create('p1')]

@@ -239,6 +239,7 @@ export class SessionManager {
   async stop(): Promise<void> {
     this.slots.stop()
     this.hiding.stop()
+    for (const session of this.sessions) session.keepOwnWork()
     const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
     // Else a removed conversation would come back. That of a project goes on with the next one meanwhile.
     while (this.removals.size > 0) await Promise.allSettled(this.removals).then(() => laterTask())

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
@@ -39,6 +40,12 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   for (const { id } of cut) turns.end(id, 'interrupted', now)
   if (background.stopSince(key, since, now)) session.refreshView()
   return true
+}
+
+/** Stores what the agent is doing outside turns as one, so that the next start carries it on. */
+export const keepOwnWork = ({ key, turn, childState, lastTag, origin, deps }: SessionState): void => {
+  if (turn || !(childState.cliRunning || childState.reportDue)) return
+  deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network: origin }, deps.clock.now())
 }
 
 /** For an agent that has no record of the conversation. */
