@@ -80,6 +80,10 @@ beforeAll(async () => {
       { tool: 'mcp__pelmoria_ui_a1b2c3.show', input: { title: 'Hello' } },
       'There it is.',
     ],
+    'ask me': [
+      { tool: 'functions.request_user_input_async', input: { questions: [{ title: 'Red or blue?' }] } },
+      { tool: 'clock.sleep', input: { duration_ms: 3_600_000 } },
+    ],
     'remember 7': ['I will.'],
     'which number': ['7'],
   })
@@ -213,6 +217,12 @@ describe.concurrent('the real Codex program', () => {
     expect(await readFile(note, 'utf8')).toBe('from the agent\n')
     expect(asked).toEqual([['Write', { file_path: note, content: 'from the agent\n' }]])
     expect(events).toContainEqual({ kind: 'file-touched', path: note })
+  })
+
+  test('asks the person, who can answer only after the turn, instead of waiting for that', async () => {
+    const { child } = await start('question', {}, ['-c', 'model="gpt-6.3-astra"']) // Older ones have no such tool.
+    expect((await turn(child, 'ask me')).result).toMatchObject({ ok: true, text: 'Red or blue?' })
+    expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true, text: 'I will.' })
   })
 
   test('answers once, and not with the words of its sub-agents', async () => {

@@ -224,8 +224,10 @@ class CodexChild implements AgentHandle {
     if (item.type === 'commandExecution') this.noteCommand(method, String(item.id))
     if (method === 'turn/completed' && this.isOwn(threadId)) {
       // Those of a stopped turn are about to end.
-      if (fields(turn).status !== 'interrupted') this.tellLeftRunning([...this.commands])
+      if (fields(turn).status !== 'interrupted' || this.turn?.question)
+        this.tellLeftRunning([...this.commands])
     }
+    if (method === 'item/started' && item.type === 'sleep' && this.isOwn(threadId)) this.onSleep()
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
         void this.stopTurn()
@@ -237,6 +239,15 @@ class CodexChild implements AgentHandle {
       if (event.kind === 'result') this.onResult(event, fields(fields(turn).error).codexErrorInfo)
       else this.push(event)
     }
+  }
+
+  /** Codex would wait for an answer for ever: what the person writes reaches it only after the turn. */
+  private onSleep(): void {
+    const question = this.thread?.events.question()
+    if (!this.turn || !question) return
+    this.turn.question = question
+    const running = { threadId: this.thread?.id, turnId: this.turn.id }
+    void this.codex.request('turn/interrupt', running).catch(() => {}) // it has gone on by itself
   }
 
   private noteCommand(method: string, id: string): void {
@@ -275,6 +286,8 @@ class CodexChild implements AgentHandle {
     this.changes.stop()
     this.cards.closeAll()
     if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
+    else if (!result.ok && this.turn?.question)
+      this.turn.end({ ok: true, text: this.turn.question, idle: true })
     // The next message begins with a Codex that reads the login anew.
     else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
     else if (result.ok || !LIMIT_INFO.includes(errorInfo)) this.turn?.end({ ...result, idle: true })

@@ -6,6 +6,11 @@ import { codexEvents } from './codex-events'
 const started = (item: object, threadId = 't1') => ['item/started', { threadId, item }] as const
 const said = (text: string, phase: string | null, threadId = 't1') =>
   ['item/completed', { threadId, item: { type: 'agentMessage', text, phase } }] as const
+const asked = (text: string) =>
+  [
+    'item/completed',
+    { threadId: 't1', item: { type: 'agentMessage', text, phase: 'final_answer', delivery: 'async' } },
+  ] as const
 const ended = (turn: object, threadId = 't1') => ['turn/completed', { threadId, turn }] as const
 
 const mapper = () => codexEvents('t1', (tool, input) => `${tool} ${JSON.stringify(input)}`)
@@ -48,6 +53,7 @@ test.each([
     'b',
   ],
   ['nothing', [said('a', 'commentary')], [], ''],
+  ['what it asked on its way, and its answer', [said('a', null), asked('b'), said('c', null)], [], 'b\n\nc'],
   ['none of a sub-agent', [said('a', null), said('b', 'final_answer', 't2')], [], 'a'],
 ])('a turn answers with %s', (_, messages, phases, text) => {
   const { onNotification } = mapper()

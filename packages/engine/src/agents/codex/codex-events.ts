@@ -9,6 +9,8 @@ export interface CodexEvents {
   onNotification(method: string, params: unknown): AgentEvent[]
   /** The files of a change that has begun. */
   fileChangePaths(itemId: string): FileEntry[] | undefined
+  /** What Codex has asked the person in the middle of the turn; empty when it has not. */
+  question(): string
 }
 
 /**
@@ -74,13 +76,15 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
       fields(error).codexErrorInfo,
       text(fields(error).message) ?? text(error) ?? '',
     )
-    const answer = () => withPictures(answerOf([...records(items), ...messages]), pictures)
+    const answer = () =>
+      withPictures(joined([toldIn(messages), answerOf([...records(items), ...messages])]), pictures)
     const result = { ok, text: ok ? answer() : failure }
     return [{ kind: 'result', ...result, error: null, resetsAt: null, answers: [] }]
   }
 
   return {
     fileChangePaths: (itemId) => changes.get(itemId),
+    question: () => (messages.some(asks) ? toldIn(messages) : ''),
 
     onNotification(method, params) {
       const { threadId: from, item: itemField, turn, tokenUsage } = fields(params)
@@ -115,10 +119,21 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
   }
 }
 
+const joined = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
+
+/** Codex means it to reach the person at once. They see only the answer, which therefore begins with it. */
+const isTold = ({ delivery }: Fields): boolean => delivery === 'async'
+
+const toldIn = (messages: Fields[]): string => joined(messages.filter(isTold).map((one) => one.text))
+
+/** Some models ask in plain words. */
+const asks = (message: Fields): boolean =>
+  isTold(message) && (records(message.questions).length > 0 || String(message.text).includes('?'))
+
 /** The turn's answer among its messages. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {
-  const last = (isAnswer: (phase: unknown) => boolean) =>
-    messages.findLast((one) => one.type === 'agentMessage' && text(one.text) && isAnswer(one.phase))
+  const spoken = messages.filter((one) => one.type === 'agentMessage' && text(one.text) && !isTold(one))
+  const last = (isAnswer: (phase: unknown) => boolean) => spoken.findLast(({ phase }) => isAnswer(phase))
   return text((last((phase) => phase === 'final_answer') ?? last((phase) => !text(phase)))?.text) ?? ''
 }
 
@@ -128,5 +143,5 @@ const withPictures = (answer: string, pictures: readonly string[]): string => {
   const shown = pictures.map(
     (path) => `![그림](<${/^[a-z]:/i.test(path) ? path.replaceAll('\\', '/') : path}>)`,
   )
-  return [answer, ...shown].filter(Boolean).join('\n\n')
+  return joined([answer, ...shown])
 }

@@ -5,6 +5,8 @@ export class CodexTurn extends Turn {
   id: string | undefined
   /** Codex was told to stop because a change of files took too long. */
   stalled = false
+  /** Codex was told to stop because it waits for the person to answer this. */
+  question = ''
 
   /** The message as Codex takes it. */
   get input(): object[] {
