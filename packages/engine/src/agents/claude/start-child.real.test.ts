@@ -35,6 +35,8 @@ beforeAll(async () => {
     'begin it': [{ tool: 'Bash', input: { command: 'sleep 60', run_in_background: true } }, 'Begun.'],
     'remember 7': ['I will.'],
     'which number': ['7'],
+    'plan first': [{ tool: 'EnterPlanMode', input: {} }, 'Which colour?'],
+    green: [['I would paint it.', { tool: 'ExitPlanMode', input: {} }], 'Painted.'],
   })
 })
 
@@ -206,6 +208,24 @@ describe.concurrent('the real agent program', () => {
     const requests = model.requests.map((request) => JSON.stringify(request.messages))
     const ours = requests.filter((request) => request.includes('remember 7')) // another test asks the same
     expect(ours.at(-1)).toContain('which number')
+  })
+
+  test('still plans after the end of its child, and asks before it carries the plan out', async () => {
+    const first = await start('plan')
+    const { events } = await turn(first.child, 'plan first')
+    await first.child.close()
+
+    const init = events.find((event) => event.kind === 'init')
+    const asked: string[] = []
+    const { child } = await start('plan', {
+      resume: init?.providerSessionId,
+      canUseTool: async (tool) => {
+        asked.push(tool)
+        return allow
+      },
+    })
+    await turn(child, 'green')
+    expect(asked).toEqual(['ExitPlanMode'])
   })
 
   test('tells a report on work that was cut off from the answer to a message', async () => {

@@ -35,8 +35,9 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const input = new Channel<UserMessage>()
   const events = new Channel<AgentEvent>()
   const sent = new Set<string | undefined>()
-  const conversation = (deps.query ?? startQuery)({
-    prompt: unread(input, options, events),
+  const plan = async () => (await conversation).setPermissionMode('plan')
+  const conversation: Promise<KitQuery> = (deps.query ?? startQuery)({
+    prompt: unread(input, options, events, plan),
     options: {
       ...childOptions(options, { path, version: deps.claudeVersion }),
       spawnClaudeCodeProcess: program.start,
