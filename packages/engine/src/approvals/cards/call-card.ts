@@ -1,12 +1,14 @@
 import type { SecretPaths } from '../check/secret-paths'
-import { textField } from '../check/tool-input'
+import { textField, writtenPath } from '../check/tool-input'
 import {
   AUTOMATION_CHANGES,
+  READ_TOOLS,
   ROOM_ATTACH,
   ROOM_FILE_GET,
   ROOM_POST,
   SHELL_TOOLS,
   TERMINAL_TOOLS,
+  WRITE_TOOLS,
 } from '../check/tool-names'
 import { roomAttachCard } from '../room-files/attached-files'
 import { roomFilesCard } from '../room-files/posted-files'
@@ -65,5 +67,7 @@ const moreLines = (tool: string, input: unknown, sources: CardSources): (string 
       folder && folder !== cwd ? `폴더: ${folder}` : null,
     ]
   }
+  // For the same reason they need the whole path: the line above has only the file's name.
+  if (sources.kind === 'room' && [...READ_TOOLS, ...WRITE_TOOLS].includes(tool)) return [writtenPath(input)]
   return [sources.mailCardBody?.(tool, input, cwd)]
 }

@@ -316,8 +316,10 @@ test('a command that would run in another folder says in which', () => {
   expect(summary).toBe('명령 실행 · rm -r build\n폴더: /other')
 })
 
-test('people in a room see the whole command', () => {
+test('people in a room see the whole command, and which file it is', () => {
   const command = `ls\n${'x'.repeat(100)}`
   const { summary } = verdictOn('Bash', { command }, { kind: 'room' })
   expect(summary).toBe(`명령 실행 · ls\n${command}`)
+  const write = verdictOn('Write', { file_path: '/home/kim/.bashrc' }, { kind: 'room' })
+  expect(write.summary).toBe('파일 쓰기 · .bashrc\n/home/kim/.bashrc')
 })
