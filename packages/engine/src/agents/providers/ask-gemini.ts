@@ -18,6 +18,9 @@ import { apiModels, cliModels, type Models, newerApiModels } from './gemini-mode
 const ANSWER_MS = 9000
 const EXIT_MS = 3000
 
+/** It says so in place of its first answer when its settings choose a Google login that nobody has made. */
+const WANTS_LOGIN = /visit the following URL to authorize/
+
 /** No browser opens when the program wants the person to sign in first. */
 const QUIET = { NO_BROWSER: 'true' }
 
@@ -51,7 +54,8 @@ export const askGemini = async (
   stopped.throwIfAborted()
   const isGemini = launch.kind === 'gemini'
   const done = new AbortController()
-  const signal = AbortSignal.any([stopped, done.signal, AbortSignal.timeout(answerMs)])
+  const wantsLogin = new AbortController()
+  const signal = AbortSignal.any([stopped, done.signal, wantsLogin.signal, AbortSignal.timeout(answerMs)])
   const apiKey = isGemini && variable(env, 'GEMINI_API_KEY')
   const apiList = apiKey ? apiModels(api, apiKey, signal) : null
 
@@ -59,6 +63,9 @@ export const askGemini = async (
   await mkdir(dir, { mode: 0o700 })
   const args = [...launch.args, ...acpArgs(launch.kind, [])]
   const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } }, start)
+  program.onText((line) => {
+    if (WANTS_LOGIN.test(line)) wantsLogin.abort()
+  })
   const request = async (method: string, params: object) =>
     fields(await clearingLeftLock(env, bounded(program.request(method, params), { signal })))
   try {
@@ -81,6 +88,9 @@ export const askGemini = async (
     } catch (error) {
       return isSignedOut(error) ? { ...about, signedIn: false } : about
     }
+  } catch (failure) {
+    if (!wantsLogin.signal.aborted) throw failure
+    return { version: null, refusal: null, signedIn: false, models: [] }
   } finally {
     done.abort()
     program.end()

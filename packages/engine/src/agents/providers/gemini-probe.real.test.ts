@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test } from 'vitest'
@@ -31,8 +32,11 @@ test('the real program tells its version, its models and whether it is signed in
     version: expect.stringMatching(/^\d+\.\d+\.\d+/),
     models: expect.arrayContaining([{ id: 'gemini-2.5-pro', name: expect.any(String) }]),
   })
-  expect(await look({ GEMINI_API_KEY: '', GOOGLE_GEMINI_BASE_URL: '' })).toMatchObject({
-    state: 'login',
-    note: expect.stringContaining('Gemini에 로그인되어 있지 않아요'),
-  })
+  const signedOut = { state: 'login', note: expect.stringContaining('Gemini에 로그인되어 있지 않아요') }
+  const noKey = { GEMINI_API_KEY: '', GOOGLE_GEMINI_BASE_URL: '' }
+  expect(await look(noKey)).toMatchObject(signedOut)
+  // What is left of a login with Google that came to nothing.
+  const settings = path.join(home, 'google.json')
+  writeFileSync(settings, JSON.stringify({ security: { auth: { selectedType: 'oauth-personal' } } }))
+  expect(await look({ ...noKey, GEMINI_CLI_SYSTEM_SETTINGS_PATH: settings })).toMatchObject(signedOut)
 })

@@ -26,6 +26,8 @@ export interface RpcPeer {
   /** False when the program no longer listens. */
   notify(method: string, params?: unknown): boolean
   onNotification(handler: NotificationHandler): void
+  /** Gets the lines that are no messages. */
+  onText(handler: (line: string) => void): void
   /** The handler's result, or what it throws, becomes the answer. */
   onRequest(handler: RequestHandler): void
   readonly closed: Promise<{ code: number | null; stderrTail: string }>
@@ -43,6 +45,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
   let lastId = 0
   let open = true
   let notified: NotificationHandler = () => {}
+  let printed = (_line: string) => {}
   let requested: RequestHandler = (method) => {
     throw new RpcError(METHOD_NOT_FOUND, `Method not found: ${method}`)
   }
@@ -73,7 +76,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
 
   const receive = (line: string) => {
     const message = parseJson(line)
-    if (!isRecord(message)) return // Programs also print plain text lines.
+    if (!isRecord(message)) return printed(line)
     const { method, id, params } = message
     if (typeof method !== 'string') {
       if ('id' in message) settle(message)
@@ -115,6 +118,9 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     notify: (method, params) => write({ method, params }),
     onNotification(handler) {
       notified = handler
+    },
+    onText(handler) {
+      printed = handler
     },
     onRequest(handler) {
       requested = handler
