@@ -52,6 +52,7 @@ export const setUp = ({
       runsUnasked: () => true,
       unaskedTurn: () => true,
       closeApprovals: () => {},
+      passOverQuestions: () => {},
     }),
     startChild: () => {
       const agent = new ScriptedAgent()

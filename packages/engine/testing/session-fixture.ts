@@ -41,6 +41,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
       runsUnasked: () => false,
       unaskedTurn: () => false,
       closeApprovals: () => log.push('approvals closed'),
+      passOverQuestions: () => log.push('questions passed over'),
     }),
     startChild: (options) => {
       const agent = new ScriptedAgent()

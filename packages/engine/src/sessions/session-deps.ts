@@ -17,6 +17,7 @@ export interface ToolCheck
   decideFor: PermissionCheck['decideFor']
   /** Closes the cards that wait for the person. */
   closeApprovals(): void
+  passOverQuestions(): void
   automationChangeRefusal(): string | null
 }
 

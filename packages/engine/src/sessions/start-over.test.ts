@@ -16,6 +16,7 @@ test('starting over puts the history aside and begins without memory', async () 
         runsUnasked: () => true,
         unaskedTurn: () => true,
         closeApprovals: () => {},
+        passOverQuestions: () => {},
         automationChangeRefusal: () => null,
       }
     },

@@ -92,6 +92,16 @@ test.each([
   expect(await call.answer).toEqual(answer)
 })
 
+test('a question is passed over for a message that the person writes instead, but no other card', async () => {
+  const { approvals, events, ask, check } = setUp()
+  const question = await ask('AskUserQuestion', { questions: [{ question: '무슨 색?' }] })
+  const { card } = await ask('Bash', INSTALL)
+  check.passOverQuestions()
+  expect(await question.answer).toEqual(refused('넘겼어요'))
+  expect(approvals.pending()).toEqual([card])
+  expect(events.at(-1)).toMatchObject({ type: 'approval.decided', approval: { status: 'declined' } })
+})
+
 test.each([
   { from: false, cards: 1 },
   { from: 'unattended', cards: 0 },

@@ -78,6 +78,15 @@ export class PermissionCheck extends ToolGates {
     this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', keptTools))
   }
 
+  /** The person has written a message instead. The agent reads it only once its questions are settled. */
+  passOverQuestions(): void {
+    const { conversation, deps } = this
+    const questions = deps.approvals
+      .pending(conversation.key)
+      .filter(({ tool }) => tool === 'AskUserQuestion')
+    this.tellClosed(questions.flatMap(({ id }) => deps.approvals.closeOne(id, 'declined') ?? []))
+  }
+
   private tellClosed(closed: Approval[]): void {
     const { conversation, deps } = this
     for (const approval of closed) {

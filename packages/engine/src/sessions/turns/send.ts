@@ -46,6 +46,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
     session.queue.hold(held)
     session.emitPhase()
   } else begin(session, held)
+  if (options.typed && !session.lacks('steer')) session.check.passOverQuestions()
   return message.id
 }
 

@@ -116,6 +116,18 @@ test('a stopped turn and an agent that cannot be steered leave a message for rig
   expect(codex.session.held).toBe(1)
 })
 
+test.each([
+  ['claude', { typed: true }, true],
+  ['claude', {}, false],
+  ['codex', { typed: true }, false],
+])('%s and a message with %o: the questions on cards are passed over: %s', (provider, options, passed) => {
+  const { db, session } = openSession()
+  db.prepare('UPDATE sessions SET provider = ? WHERE key = ?').run(provider, session.key)
+  const next = openSession({ db })
+  next.session.send('노란색으로', options)
+  expect(next.log.includes('questions passed over')).toBe(passed)
+})
+
 test.each<[string, SendOptions, (session: Session, id: string) => unknown]>([
   ['withdrawn', {}, (session, id) => session.dropHeld(id)],
   ['stopped', {}, (session) => session.interrupt()],
