@@ -13,6 +13,7 @@ test.each<[markdown: string, html: string]>([
   ['**중요(필수)**는 **50%**가', '<strong>중요(필수)</strong>는 <strong>50%</strong>가'],
   ['값은**"참"**이고 *`a`*를', '값은<strong>&quot;참&quot;</strong>이고 <em><code>a</code></em>를'],
   ['2026. 12. 27. **회의**\n2026. 12. 28.', '<p>2026. 12. 27. <strong>회의</strong><br/>\n2026. 12. 28.</p>'],
+  ['**제목:** 견적\n**받는 사람:** 김 대리', '견적<br/>\n<strong>받는'],
   ['2020. 개업\n2026. 이사', '<p>2020. 개업<br/>\n2026. 이사</p>'],
   ['- 12. 28. 발표\n- 마감', '<li>12. 28. 발표</li>'],
   ['1. 2026. 1. 5.에', '<ol>\n<li>2026. 1. 5.에</li>'],
@@ -24,6 +25,10 @@ test.each<[markdown: string, html: string]>([
   ['![점](data:image/png;base64,iVBORw0KGgo=)', '<img src="data:image/png;base64,iVBORw0KGgo=" alt="점"/>'],
 ])('%s is drawn as %s', (markdown, html) => {
   expect(draw(markdown)).toContain(html)
+})
+
+test('the lines of a document that was wrapped run on', () => {
+  expect(renderToStaticMarkup(<ChatMarkdown text={'긴 글의\n한 문단'} fromStart />)).toContain('긴 글의\n한')
 })
 
 test('a footnote leads to the note of its own message', () => {

@@ -47,7 +47,9 @@ export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untru
       </RunCodeContext>
     </UntrustedContext>
   ) : (
-    <ChatMarkdownBody {...body} />
+    <DocumentContext value={body.fromStart === true}>
+      <ChatMarkdownBody {...body} />
+    </DocumentContext>
   )
 
 const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) => {
@@ -113,6 +115,9 @@ const Table = ({ children }: { children?: ReactNode }) => (
   </ScrollArea>
 )
 
+/** The text is a document, not what somebody says. */
+const DocumentContext = createContext(false)
+
 /** How references lead to notes that are drawn apart from them. */
 const NotesContext = createContext<Footnotes | null>(null)
 
@@ -169,10 +174,13 @@ const useAddressRule = (text: string): Options['urlTransform'] => {
   return media ? keepLocalMedia(text) : safeUrl
 }
 
-const CHAT_SYNTAX = [...MARKDOWN_SYNTAX, lineBreaks] satisfies Options['remarkPlugins']
+const DOCUMENT_SYNTAX = [...MARKDOWN_SYNTAX, lineBreaks] satisfies Options['remarkPlugins']
+const CHAT_SYNTAX = [...MARKDOWN_SYNTAX, [lineBreaks, { everyLine: true }]] satisfies Options['remarkPlugins']
 
 const useSyntax = (): Options['remarkPlugins'] => {
   const untrusted = useContext(UntrustedContext)
+  const isDocument = useContext(DocumentContext)
+  if (isDocument) return DOCUMENT_SYNTAX
   return untrusted ? [...CHAT_SYNTAX, [roomText, untrusted.cutLinks]] : CHAT_SYNTAX
 }
 

@@ -1,16 +1,23 @@
-import type { Node } from './tree'
+import { type Node, text } from './tree'
 
 const LINE_BREAK = /^<br\s*\/?>$/i
 
-/** Agents write "<br>" for a new line within the cell of a table, which has no other way. All other HTML stays text. */
-export const lineBreaks =
-  () =>
-  (tree: Node): void => {
-    const visit = (parent: Node): void => {
-      parent.children &&= parent.children.map((node) =>
-        node.type === 'html' && LINE_BREAK.test(node.value ?? '') ? { type: 'break' } : node,
-      )
-      parent.children?.forEach(visit)
-    }
-    visit(tree)
+/**
+ * Agents write "<br>" for a new line within the cell of a table, which has no other way. All other HTML stays text.
+ * Outside documents, which may be wrapped at any width, every line is one on screen too: a letter, an address or labels
+ * with their values would run together.
+ */
+export const lineBreaks = ({ everyLine = false } = {}) => {
+  const visit = (parent: Node): void => {
+    parent.children &&= parent.children.flatMap((node) => {
+      if (node.type === 'html' && LINE_BREAK.test(node.value ?? '')) return { type: 'break' }
+      if (node.type === 'text' && everyLine) return withBreaks(node.value ?? '')
+      visit(node)
+      return node
+    })
   }
+  return visit
+}
+
+const withBreaks = (value: string): Node[] =>
+  value.split(/\r\n?|\n/).flatMap((line, index) => (index > 0 ? [{ type: 'break' }, text(line)] : text(line)))

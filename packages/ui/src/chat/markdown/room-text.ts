@@ -11,11 +11,10 @@ export interface Untrusted {
 
 export const UntrustedContext = createContext<Untrusted | undefined>(undefined)
 
-/** Rewrites the tree of a room's text: bare addresses are cut again, and every line break is one on screen. */
+/** Cuts the bare addresses in a room's text again. */
 export const roomText = (cutLinks: Untrusted['cutLinks']) => {
   const visit = (parent: Node): void => {
     parent.children &&= parent.children.flatMap((node) => {
-      if (node.type === 'text') return withBreaks(node.value ?? '')
       const cut = node.type === 'link' && cutBare(node, cutLinks)
       if (!cut) visit(node)
       return cut || node
@@ -23,9 +22,6 @@ export const roomText = (cutLinks: Untrusted['cutLinks']) => {
   }
   return visit
 }
-
-const withBreaks = (value: string): Node[] =>
-  value.split(/\r\n?|\n/).flatMap((line, index) => (index > 0 ? [{ type: 'break' }, text(line)] : text(line)))
 
 const link = (url: string, shown = url): Node => ({ type: 'link', url, children: [text(shown)] })
 
