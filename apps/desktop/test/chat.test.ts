@@ -185,11 +185,17 @@ test('what was begun on a card waits while the person looks something up', async
   const page = await open({
     approvals: [
       { ...approval('AskUserQuestion', { questions }), id: 'question' },
+      { ...approval('Bash', { command: 'ls' }), id: 'command' },
       approval('mail:reply', reply),
     ],
   })
-  const texts = [page.getByLabel('답장 초안 고치기'), page.getByPlaceholder('직접 적기 (기타)')]
+  const texts = [
+    page.getByLabel('답장 초안 고치기'),
+    page.getByPlaceholder('직접 적기 (기타)'),
+    page.getByLabel('고칠 내용'),
+  ]
   await button('고치기').click()
+  await button('고쳐서 올리기').click()
   for (const text of texts) await text.fill('9시에 봬요')
   await button('가게').click()
   await button(/^메뉴/).click()

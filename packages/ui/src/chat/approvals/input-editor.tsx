@@ -1,11 +1,12 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button, fieldClass, Notice } from '../../kit'
 import { UI } from '../../texts'
-import { pretty } from './input-views'
 import { APPROVAL_COPY } from './texts'
 
 type Props = {
-  input: unknown
+  /** The input as JSON. */
+  text: string
+  onText: (text: string) => void
   onConfirm: (edited: unknown) => void
   /** More buttons after the one that confirms. */
   children: ReactNode
@@ -16,8 +17,7 @@ const withLineBreaks = (json: string): string =>
   json.replace(/"(?:[^"\\]|\\.)*"/g, (text) => text.replaceAll('\n', '\\n').replaceAll('\t', '\\t'))
 
 /** Lets the person change the whole input of a tool call. */
-export const InputEditor = ({ input, onConfirm, children }: Props) => {
-  const [text, setText] = useState(() => pretty(input))
+export const InputEditor = ({ text, onText, onConfirm, children }: Props) => {
   const [invalid, setInvalid] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
   // The button that opened the editor has gone, and the focus with it.
@@ -44,7 +44,7 @@ export const InputEditor = ({ input, onConfirm, children }: Props) => {
           aria-invalid={invalid}
           spellCheck={false}
           onChange={(event) => {
-            setText(event.target.value)
+            onText(event.target.value)
             setInvalid(false)
           }}
           className={fieldClass('font-mono field-sizing-content max-h-80 min-h-34')}

@@ -5,9 +5,11 @@ import { CallDetail, CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { InputEditor } from './input-editor'
+import { pretty } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { ToolChips } from './tool-chips'
 import { approveLabel, askLine } from './tool-words'
+import { useBegun } from './use-begun'
 
 /** Asks for consent to one tool call: allow it, allow it for good, change it or decline it. */
 export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
@@ -15,7 +17,8 @@ export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
   const [head = '', ...more] = summary.split('\n')
   const body = more.join('\n').trim()
   const grantOffer = rememberPcOnly && approval.grantOffer
-  const [editing, setEditing] = useState(false)
+  const [edited, setEdited] = useBegun<string | undefined>(approval.id, () => undefined)
+  const [editing, setEditing] = useState(edited !== undefined && !noEdit)
 
   return (
     <CardFrame label={APPROVAL_COPY.approvalCard(head)}>
@@ -27,7 +30,11 @@ export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
         </CaptionedBox>
       )}
       {editing ? (
-        <InputEditor input={input} onConfirm={(edited) => onDecide('edit', edited)}>
+        <InputEditor
+          text={edited ?? pretty(input)}
+          onText={setEdited}
+          onConfirm={(changed) => onDecide('edit', changed)}
+        >
           <Decline onDecide={onDecide} />
         </InputEditor>
       ) : (
