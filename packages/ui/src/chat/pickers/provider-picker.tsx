@@ -38,7 +38,8 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
         size="sm"
         aria-label={`${PROVIDER_UI.pick}: ${name}`}
         title={PROVIDER_UI.pick}
-        onClick={() => popup.open || choice.check()}
+        // The person may have done meanwhile what the menu told them to do, such as installing a program.
+        onClick={() => popup.open || choice.check(!states.every(mayBeChosen))}
       >
         {name}
         {busy ? <Spinner /> : <ChevronDownIcon size={14} />}

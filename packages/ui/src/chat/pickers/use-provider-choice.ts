@@ -9,10 +9,10 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
   const [status, setStatus] = useState<ProviderState[] | 'checking' | 'failed'>('checking')
   const [asksKey, setAsksKey] = useState(false)
 
-  const check = () => {
+  const check = (refresh = false) => {
     // What is known already stays until the answer replaces it.
     setStatus((now) => (now === 'failed' ? 'checking' : now))
-    client.call('providers.status', {}).then(
+    client.call('providers.status', refresh ? { refresh } : {}).then(
       ({ providers }) => setStatus(providers),
       () => setStatus('failed'),
     )
