@@ -38,6 +38,8 @@ export class ApprovalStore {
   private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
   /** Cards that may not be edited; forgotten by a restart, like the agents that wait for them. */
   private readonly noEdit = new Set<string>()
+  /** Cards whose command would be asked about again although a rule covers it; forgotten in the same way. */
+  private readonly noRule = new Set<string>()
   private readonly grantOffers = new Map<string, string>()
   private readonly statements
 
@@ -71,13 +73,14 @@ export class ApprovalStore {
     tool: string,
     summary: string,
     input: unknown,
-    options: Pick<Approval, 'noEdit' | 'grantOffer'> = {},
+    options: Pick<Approval, 'noEdit' | 'grantOffer'> & { noRule?: boolean } = {},
   ): Approval {
     const id = randomUUID()
     const askedAt = this.clock.now()
     const json = JSON.stringify(input ?? null)
     this.statements.insert.run(id, sessionKey, tool, summary, json, askedAt)
     if (options.noEdit) this.noEdit.add(id)
+    if (options.noRule) this.noRule.add(id)
     if (options.grantOffer) this.grantOffers.set(id, options.grantOffer)
     const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status: 'pending' })
     this.asked.set(id, { approval, askedAt })
@@ -162,7 +165,7 @@ export class ApprovalStore {
   private read(row: Omit<ApprovalRow, 'created_at'>): Approval {
     const { id, session_key: sessionKey, tool, summary, status } = row
     const input = row.input === null ? null : JSON.parse(row.input)
-    const rule = rememberedRule(sessionKey, tool, input)
+    const rule = this.noRule.has(id) ? null : rememberedRule(sessionKey, tool, input)
     const grantOffer = this.grantOffers.get(id)
     return {
       id,

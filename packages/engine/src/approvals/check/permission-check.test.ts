@@ -69,6 +69,14 @@ describe('a card', () => {
     expect(approvals.pending()).toEqual([])
   })
 
+  test('offers to allow a command always only where it would then ask no more', async () => {
+    const { ask } = setUp()
+    expect((await ask('Bash', INSTALL)).card?.rule).toBe('npm install')
+    expect((await ask('Bash', { command: 'cat .env && npm install' })).card?.rule).toBeUndefined()
+    const elsewhere = await ask('Bash', INSTALL, undefined, undefined, { alwaysAsk: true })
+    expect(elsewhere.card?.rule).toBeUndefined()
+  })
+
   test('of an agent that cannot take a changed input may not be edited', async () => {
     const { ask } = setUp({ conversation: { lacks: (feature) => feature === 'editApproval' } })
     expect((await ask('Bash', INSTALL)).card).toMatchObject({ noEdit: true })

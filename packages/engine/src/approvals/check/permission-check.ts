@@ -1,6 +1,7 @@
 import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
+import { commandRule } from '../shell/shell-rules'
 import type { TurnOrigin } from '../turn-origin'
 import { type CardOptions, vaultDecision } from '../vault/vault-decision'
 import { isVaultGated } from '../vault/vault-tools'
@@ -11,6 +12,7 @@ import { REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
+import { textField } from './tool-input'
 import { IMAGE_RUN, TERMINAL_TOOLS } from './tool-names'
 
 const BROWSER_TOOL = 'mcp__pelmoria-browser__'
@@ -202,7 +204,11 @@ export class PermissionCheck extends ToolGates {
     const everyTime = alwaysAsk || question.everyTime || from === true || kind === 'room'
     if (coveredBefore && !everyTime) return ALLOW
 
-    const approval = await this.ask(call, turn, question.summary)
+    const rule = tool === 'Bash' ? commandRule(textField(input, 'command')) : null
+    // What reads a key, for instance, asks each time.
+    const noRule =
+      rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
+    const approval = await this.ask(call, turn, question.summary, { noRule })
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)

@@ -125,6 +125,7 @@ export class ToolGates {
     input: unknown,
     from: TurnOrigin,
     estimate?: ImageEstimate | null,
+    moreRules: readonly string[] = [],
   ): ToolVerdict {
     const { cwd, kind, checkout, turn } = this.conversation
     const { approvalSettings, secrets, automation, describeSchedule, mailCardBody } = this.deps
@@ -133,7 +134,7 @@ export class ToolGates {
       kind: kind === 'check' ? 'project' : kind,
       checkout,
       roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
-      rules: approvalSettings.rules(),
+      rules: [...approvalSettings.rules(), ...moreRules],
       mode: this.modeFor(from),
       origin: from === true ? 'network' : 'owner',
       secrets,

@@ -24,6 +24,8 @@ interface VaultCall {
 
 export interface CardOptions {
   noEdit?: true
+  /** Without the choice to allow such commands always. */
+  noRule?: boolean
   /** The standing grant that the card offers, in words. */
   grantOffer?: string
   /** Runs before anybody hears of the card. */
