@@ -36,8 +36,9 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     const scrolled = () => {
       // Content that grows moves the end away, not the reader.
       const { scrollTop: top } = box
-      const movedUp = top < reader.current.top
-      reader.current.top = top
+      const up = reader.current.top - top
+      const movedUp = up >= 1 // less is only rounded, with another zoom
+      if (movedUp || up < 0) reader.current.top = top
       if (reader.current.travels) return
       if (box.scrollHeight - box.clientHeight - top <= nearPx) reader.current.atEnd = true
       else if (movedUp) reader.current.atEnd = false
