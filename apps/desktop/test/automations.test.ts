@@ -46,7 +46,10 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await app.button('자동화').click()
   await page.getByLabel('무엇을 언제 할까요?').fill('날마다 구울 빵을 알려 줘')
   await page.keyboard.press('Control+Enter')
+  // The AI takes its time, in which the person looks at something else.
+  await app.button(/^타모/).click()
   await letDraftCome()
+  await app.button('자동화').click()
   await page.getByRole('form', { name: '만들기' }).getByText('매일 07:00').waitFor()
   await page.getByLabel('일정 (cron').fill('30 6')
   await app.button('저장').click()

@@ -1,8 +1,18 @@
 import { useId, useRef, useState } from 'react'
-import { ColumnPage, Confirm, EmptyState, LoadingState, Notice, PageHead, type Question } from '../kit'
+import {
+  ColumnPage,
+  Confirm,
+  EmptyState,
+  LoadingState,
+  Notice,
+  PageHead,
+  type Question,
+  usePageStore,
+} from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { AutomationCard } from './automation-card'
 import { AutomationForm, type FormValues } from './automation-form'
+import { begunAutomation } from './begun-automation'
 import { SentenceBox } from './sentence-box'
 import { AUTOMATIONS_UI } from './texts'
 import { useChecks } from './use-checks'
@@ -10,33 +20,34 @@ import { useChecks } from './use-checks'
 /** The person says in a sentence what should happen when, and sees what runs without them. */
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
-  const [sentence, setSentence] = useState('')
-  const [drafted, setDrafted] = useState<FormValues | null>()
-  /** Lies over a draft, which may come while the person edits something else. */
-  const [edited, setEdited] = useState<FormValues | null>()
-  const [drafting, setDrafting] = useState(false)
+  const { sentence, drafting, drafted, edited } = usePageStore(begunAutomation)
+  const { change } = begunAutomation
+  const [formClosed, setFormClosed] = useState(false)
   const [saving, setSaving] = useState(false)
   const [question, setQuestion] = useState<Question>()
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
   const form = edited ?? drafted
-  const setForm = edited ? setEdited : setDrafted
+  const setForm = (values?: FormValues) => change(edited ? { edited: values } : { drafted: values })
+  const closeForm = () => {
+    setForm(undefined)
+    setFormClosed(true)
+  }
   const mine = view?.checks.filter(({ automation }) => automation)
 
   const draft = async () => {
     if (drafting || !sentence.trim()) return
-    setDrafting(true)
+    change({ drafting: true })
     const draft = await act(client.call('automations.draft', { text: sentence }))
-    if (draft) setDrafted({ after: '', ...draft })
-    setDrafting(false)
+    change({ drafting: false, ...(draft && { drafted: { after: '', ...draft } }) })
   }
 
   const save = async ({ id, title, schedule, after, prompt }: FormValues) => {
     setSaving(true)
     const fields = { ...(id && { id }), title, ...(after ? { after } : { schedule }), prompt }
     if (await act(client.call('automations.save', fields))) {
-      setForm(null)
-      if (!id) setSentence('')
+      closeForm()
+      if (!id) change({ sentence: '' })
     }
     setSaving(false)
   }
@@ -66,14 +77,14 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
           saving={saving}
           onChange={setForm}
           onSave={() => save(form)}
-          onCancel={() => setForm(null)}
+          onCancel={closeForm}
         />
       ) : (
         <SentenceBox
           text={sentence}
           drafting={drafting}
-          afterForm={edited === null || drafted === null}
-          onChange={setSentence}
+          afterForm={formClosed}
+          onChange={(text) => change({ sentence: text })}
           onDraft={draft}
         />
       )}
@@ -94,7 +105,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
                 row={row}
                 onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
                 onRun={() => runNow(id)}
-                onEdit={() => setEdited({ id, title, schedule, scheduleText, after, prompt })}
+                onEdit={() => change({ edited: { id, title, schedule, scheduleText, after, prompt } })}
                 onRemove={() => askToRemove(id, title)}
               />
             )
