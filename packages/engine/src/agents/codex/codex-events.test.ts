@@ -54,6 +54,7 @@ test.each([
   ],
   ['nothing', [said('a', 'commentary')], [], ''],
   ['what it asked on its way, and its answer', [said('a', null), asked('b'), said('c', null)], [], 'b\n\nc'],
+  ['all pieces of it', [said('a', 'partial_answer'), said('b', 'final_answer')], [], 'a\n\nb'],
   ['none of a sub-agent', [said('a', null), said('b', 'final_answer', 't2')], [], 'a'],
 ])('a turn answers with %s', (_, messages, phases, text) => {
   const { onNotification } = mapper()

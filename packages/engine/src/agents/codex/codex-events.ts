@@ -121,14 +121,14 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
 
 const joined = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
 
-/** Codex means it to reach the person at once. They see only the answer, which therefore begins with it. */
-const isTold = ({ delivery }: Fields): boolean => delivery === 'async'
+/** Codex means it to reach the person before its last words. They see only the answer, which therefore begins with it. */
+const isTold = ({ delivery, phase }: Fields): boolean => delivery === 'async' || phase === 'partial_answer'
 
 const toldIn = (messages: Fields[]): string => joined(messages.filter(isTold).map((one) => one.text))
 
 /** Some models ask in plain words. */
-const asks = (message: Fields): boolean =>
-  isTold(message) && (records(message.questions).length > 0 || String(message.text).includes('?'))
+const asks = ({ delivery, questions, text: told }: Fields): boolean =>
+  delivery === 'async' && (records(questions).length > 0 || String(told).includes('?'))
 
 /** The turn's answer among its messages. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {
