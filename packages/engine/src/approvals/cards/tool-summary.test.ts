@@ -28,6 +28,11 @@ test.each<[tool: string, input: unknown, line: string]>([
   ],
   ['mcp__pelmoria-terminal__terminal_type', { text: 'ls\n', enter: true }, '터미널에 입력 · ls⏎ ⏎'],
   ['mcp__pelmoria-browser__browser_navigate', { url: 'https://a.b' }, '브라우저에서 열기 · https://a.b'],
+  [
+    'mcp__pelmoria-coordinator__computer_start',
+    { computer: '집 PC', title: '사진 정리' },
+    '다른 컴퓨터로 보내기 · 집 PC · 사진 정리',
+  ],
   ['mcp__pelmoria-desktop__desktop_list_apps', {}, '데스크톱 보기 · list apps'],
   [
     'mcp__claude_ai_Gmail__send_email',

@@ -64,6 +64,8 @@ const does =
   (input) =>
     `${what}${more(toolTarget(input) ?? '')}`
 
+const asked: Line = (input) => `나에게 묻기 · ${cut(text(input, 'question'), 60)}`
+
 /** Tools of the in-app tool servers, by server. */
 const IN_APP: Record<string, Record<string, Line>> = {
   browser: {
@@ -121,7 +123,7 @@ const IN_APP: Record<string, Record<string, Line>> = {
       `팀 메시지 · ${text(input, 'to')} · ${cut(firstLine(text(input, 'message')), 60)}`,
     list_team: () => '팀 보기',
     check_inbox: () => '받은 메시지 확인',
-    ask_user: (input) => `나에게 묻기 · ${cut(text(input, 'question'), 60)}`,
+    ask_user: asked,
   },
   terminal: {
     terminal_read: (input) => {
@@ -136,6 +138,10 @@ const IN_APP: Record<string, Record<string, Line>> = {
       `스레드에 보내기 · ${cut(text(input, 'thread'), 40)} · ${cut(oneLine(text(input, 'text')), 80)}`,
     thread_list: () => '스레드 목록 보기',
     thread_report: (input) => `스레드 보고 읽기 · ${cut(text(input, 'thread'), 40)}`,
+    computer_start: (input) =>
+      `다른 컴퓨터로 보내기 · ${cut(text(input, 'computer'), 80)} · ${cut(oneLine(text(input, 'title')), 80)}`,
+    owner_ask: asked,
+    pm_inbox: () => '받은 메시지 확인',
   },
   projects: {
     project_list: () => '프로젝트 목록 보기',
