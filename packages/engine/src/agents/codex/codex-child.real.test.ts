@@ -268,14 +268,20 @@ describe.concurrent('the real Codex program', () => {
     expect(await stillGrows(join(cwd, 'server'))).toBe(true)
   })
 
-  test('reaches the tool servers of the conversation', async () => {
+  test('reaches the tool servers of the conversation, and knows what the skills are for', async () => {
     const gateway = await startToolServer('secret')
-    const { child } = await start('tools', { gateway })
+    const skill = { name: 'bread', description: 'When the person is hungry.', folder: join(root, 'bread') }
+    await mkdir(skill.folder)
+    const head = `---\nname: ${skill.name}\ndescription: ${skill.description}\n---\n`
+    await writeFile(join(skill.folder, 'SKILL.md'), head)
+    const { child } = await start('tools', { gateway, skills: async () => [skill] })
     const { events } = await turn(child, 'show a card')
     expect(events.find(({ kind }) => kind === 'activity')).toMatchObject({
       tool: { name: 'mcp__pelmoria-ui__show', input: { title: 'Hello' } },
     })
-    expect(JSON.stringify(model.codexRequests)).toContain('shown: Hello')
+    const heard = JSON.stringify(model.codexRequests)
+    expect(heard).toContain('shown: Hello')
+    expect(heard).toContain(skill.description)
   })
 
   test('writes the token of the tool servers into no file', async () => {

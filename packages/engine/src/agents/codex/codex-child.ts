@@ -59,6 +59,8 @@ const SETTINGS = [
   'features.unified_exec_tty=false',
   // For a goal it begins one turn after the other by itself, of which the conversation knows nothing.
   'features.goals=false',
+  // From the names alone it would not know which wishes our skills are for.
+  'features.omit_skill_descriptions=false',
 ].flatMap((setting) => ['-c', setting])
 
 const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
