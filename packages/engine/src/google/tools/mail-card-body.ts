@@ -1,10 +1,11 @@
 import { lstatSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { fields } from '@pelmoria/contract'
-import { hasAttachments, SEND_MAIL } from '../../approvals'
+import { GOOGLE_UPLOAD, hasAttachments, SEND_MAIL } from '../../approvals'
 import { attachPath } from '../gmail/mail-files'
 import { CARD_TEXTS } from './texts'
 
+const SHARE_FILE = 'mcp__google__share_file'
 const LINE_MAX = 4000
 
 /** A value on one line, so that it cannot pass for other lines of the card. */
@@ -51,11 +52,16 @@ const attachmentLines = (attachments: unknown, cwd: string): string[] => {
   return [CARD_TEXTS.files(files.length, size(total)), ...files.map(({ text }) => text)]
 }
 
-/** The lines of an approval card that say who gets a mail and which files leave the PC with it. */
+/** The lines of an approval card that say who gets a mail or a file, and which files leave the PC. */
 export const mailCardBody = (tool: string, input: unknown, cwd: string): string | null => {
+  const { to, cc, bcc, attachments, email, role, path } = fields(input)
+  if (tool === SHARE_FILE) {
+    return CARD_TEXTS.shared(line(email ?? ''), CARD_TEXTS.roles.get(role) ?? line(role ?? ''))
+  }
+  // In the Drive it may get another name.
+  if (tool === GOOGLE_UPLOAD) return typeof path === 'string' ? line(attachPath(path, cwd)) : null
   const withFiles = hasAttachments(tool, input)
   if (tool !== SEND_MAIL && !withFiles) return null
-  const { to, cc, bcc, attachments } = fields(input)
   return [
     CARD_TEXTS.to(line(to ?? '')),
     ...(cc ? [CARD_TEXTS.cc(line(cc))] : []),

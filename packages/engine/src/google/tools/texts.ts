@@ -54,6 +54,12 @@ export const RESULT_TEXTS = {
 
 export const CARD_TEXTS = {
   to: (to: string) => `받는 사람: ${to || '(없음)'}`,
+  shared: (to: string, role: string) => `받는 사람: ${to || '(없음)'} · ${role}`,
+  roles: new Map<unknown, string>([
+    ['reader', '볼 수만 있어요'],
+    ['commenter', '댓글을 달 수 있어요'],
+    ['writer', '고칠 수 있어요'],
+  ]),
   cc: (cc: string) => `참조: ${cc}`,
   bcc: (bcc: string) => `숨은참조: ${bcc}`,
   odd: (value: string) => `첨부: ${value}`,

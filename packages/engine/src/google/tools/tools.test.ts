@@ -137,6 +137,19 @@ test('the card shows who gets a mail and which files leave', async () => {
     '· 없는.pdf — 찾지 못해 붙지 않아요',
     `· 견적.pdf (2.0KB) — ${file}${real === file ? '' : ` → ${real}`}`,
   ])
+
+  child.canUseTool('mcp__google__upload_file', { account: 'a', path: '견적.pdf', name: '보고.pdf' })
+  child.canUseTool('mcp__google__share_file', {
+    account: 'a',
+    id: '1x',
+    email: 'a@example.com',
+    role: 'writer',
+  })
+  await vi.waitUntil(() => cards.length === 3, PATIENT)
+  expect(cards.slice(1).map((card) => card.summary.split('\n')[1])).toEqual([
+    file,
+    '받는 사람: a@example.com · 고칠 수 있어요',
+  ])
 })
 
 test('attachments come as text, or as files under names of their own', async () => {
