@@ -81,6 +81,10 @@ const delivery = (version: string | null | undefined): Partial<KitOptions> =>
     ? { settingsDelivery: 'initialize' }
     : { settingsDelivery: 'argv', mcpServersDelivery: 'argv' }
 
+/** By the preset all words of the agent are displayed, and it answers a question first and does the work then. */
+const SHOWN =
+  'The user sees only the text after your last tool call of a turn. Give your answers and explanations there, also those that you wrote earlier.'
+
 /** What the kit is told about a conversation's child. */
 export const childOptions = (
   options: AgentChildOptions,
@@ -92,7 +96,7 @@ export const childOptions = (
     env,
     pathToClaudeCodeExecutable: program.path,
     // Without the preset the agent gets no instructions at all.
-    systemPrompt: { type: 'preset', preset: 'claude_code' },
+    systemPrompt: { type: 'preset', preset: 'claude_code', append: SHOWN },
     persistSession: true,
     permissionMode: 'default',
     disallowedTools: [...DISALLOWED_TOOLS, ...(options.disallowedTools ?? [])],

@@ -94,6 +94,7 @@ describe.concurrent('the real agent program', () => {
     expect(result).toMatchObject({ ok: true, text: 'Nothing here.', answers: [id] })
     const system = model.requests[0]?.system.map(({ text }) => text).join('') ?? ''
     expect(system.length).toBeGreaterThan(2000)
+    expect(system).toContain('after your last tool call')
   })
 
   test('writes a file only as the person allows it', async () => {
