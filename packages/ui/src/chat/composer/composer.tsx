@@ -168,7 +168,10 @@ export const Composer = ({
   }
   const { dragging, dropProps, nameFolders } = useDrops({
     ...places,
-    onFiles: attachments.add,
+    onFiles: (files) => {
+      attachments.add(files)
+      returnToBox(box.current)
+    },
     onWords: insert,
   })
 
