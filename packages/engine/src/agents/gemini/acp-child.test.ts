@@ -377,6 +377,15 @@ test('a turn that does not stop in three seconds is ended with the program, and 
   expect(over()).toBe(true)
 })
 
+test('a program that wants a login with Google first does not leave the person waiting', async () => {
+  const { child, program, results, over } = open({ initialize: hang })
+  child.send('one')
+  program.say(['Please visit the following URL to authorize the application:'])
+  await pass()
+  expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('로그인되어 있지 않아요') }])
+  expect(over()).toBe(true)
+})
+
 test.each([
   [400, 'API key not valid. Please pass it.', '키를 다시 넣어'],
   [500, 'Could not load the default credentials. Browse to https://there', 'API 키를 넣으면'],

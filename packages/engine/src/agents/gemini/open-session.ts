@@ -11,7 +11,7 @@ import { isAgySession, ownSessionId } from './agy-session'
 import { geminiAutoAllow } from './auto-allow'
 import { configDefault } from './config-options'
 import type { FreshSessions } from './fresh-sessions'
-import { ACP_CLIENT, acpGatewayServers } from './program'
+import { ACP_CLIENT, acpGatewayServers, loginWanted, SIGNED_OUT } from './program'
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
 
@@ -56,7 +56,10 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   if (other) throw new StartRefused(PROVIDER_COPY.geminiOtherAuth(other.file, other.type))
   if (isGemini && isAgySession(resume)) throw new SessionGone()
 
-  const { agentCapabilities, agentInfo } = await step(start, 'initialize', ACP_CLIENT)
+  const { agentCapabilities, agentInfo } = await Promise.race([
+    step(start, 'initialize', ACP_CLIENT),
+    loginWanted(start.agent),
+  ])
   const refusal =
     (isGemini && geminiVersionGate(agentInfo)) ||
     (gate && (await askFolderGate(gate, cwd, signal, ACP_COPY.gateFailed)))
@@ -101,7 +104,7 @@ const reopen = async (start: SessionStart, sessionId: string): Promise<Fields> =
 
 /** The program's own answer that nobody is signed in. */
 export const isSignedOut = (error: unknown): boolean =>
-  error instanceof RpcError && error.code === -32000 && !(error instanceof ProgramGone)
+  error instanceof RpcError && error.code === SIGNED_OUT && !(error instanceof ProgramGone)
 
 /** A reopened session first reports its whole history again; it must not count as a part of the next turn. */
 const replayed = async (start: SessionStart): Promise<void> => {

@@ -2,10 +2,14 @@ import type { GatewayGrant } from '../gateway-grant'
 import type { Launch } from '../launch'
 import { mergeEnv } from '../merge-env'
 import type { GeminiLaunch } from '../providers/gemini-launch'
+import { RpcError, type RpcProgram } from '../rpc'
 import type { Environment } from '../search-path'
 
 /** No server has this name. Without any allowed name the program would start all of the person's own servers. */
 const NO_MCP_SERVER = 'pelmoria-no-mcp-server'
+
+/** The program's code for a request that needs a login. */
+export const SIGNED_OUT = -32000
 
 /** What the program is told about us. It reads and writes files and runs commands by itself. */
 export const ACP_CLIENT = {
@@ -49,9 +53,22 @@ export const acpSpawnEnv = (
       GEMINI_CLI_NO_RELAUNCH: 'true',
       // Its commands have a terminal that nobody sees. There ssh would wait for a passphrase or an answer about a host.
       SSH_ASKPASS_REQUIRE: 'force',
+      // See `loginWanted`. A login that it waited for in the browser would end with it, before the person is through.
+      NO_BROWSER: 'true',
     },
     launch.env ?? {},
   )
+
+/**
+ * Fails when the program asks for a login with Google in place of its first answer: its settings choose that, and the
+ * person never came to the end of it, or it has expired.
+ */
+export const loginWanted = (program: Pick<RpcProgram, 'onText'>): Promise<never> =>
+  new Promise((_, reject) => {
+    program.onText((line) => {
+      if (/visit the following URL to authorize/.test(line)) reject(new RpcError(SIGNED_OUT, 'login wanted'))
+    })
+  })
 
 /** The conversation's tool servers as the program is told of them. */
 export const acpGatewayServers = (gateway: GatewayGrant | null | undefined): object[] =>

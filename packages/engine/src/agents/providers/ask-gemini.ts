@@ -6,7 +6,7 @@ import { geminiVersionGate } from '../gates'
 import { agyModels } from '../gemini/config-options'
 import { clearingLeftLock } from '../gemini/left-lock'
 import { isSignedOut } from '../gemini/open-session'
-import { ACP_CLIENT, acpArgs } from '../gemini/program'
+import { ACP_CLIENT, acpArgs, loginWanted } from '../gemini/program'
 import { variable } from '../gemini/settings-files'
 import type { GateRefusal } from '../launch'
 import { versionOfEnded } from '../printed-version'
@@ -17,12 +17,6 @@ import { apiModels, cliModels, type Models, newerApiModels } from './gemini-mode
 
 const ANSWER_MS = 9000
 const EXIT_MS = 3000
-
-/** It says so in place of its first answer when its settings choose a Google login that nobody has made. */
-const WANTS_LOGIN = /visit the following URL to authorize/
-
-/** No browser opens when the program wants the person to sign in first. */
-const QUIET = { NO_BROWSER: 'true' }
 
 export interface AskGeminiDeps {
   /** The address of the Gemini API. */
@@ -54,22 +48,19 @@ export const askGemini = async (
   stopped.throwIfAborted()
   const isGemini = launch.kind === 'gemini'
   const done = new AbortController()
-  const wantsLogin = new AbortController()
-  const signal = AbortSignal.any([stopped, done.signal, wantsLogin.signal, AbortSignal.timeout(answerMs)])
+  const signal = AbortSignal.any([stopped, done.signal, AbortSignal.timeout(answerMs)])
   const apiKey = isGemini && variable(env, 'GEMINI_API_KEY')
   const apiList = apiKey ? apiModels(api, apiKey, signal) : null
 
   await remove(dir)
   await mkdir(dir, { mode: 0o700 })
   const args = [...launch.args, ...acpArgs(launch.kind, [])]
-  const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } }, start)
-  program.onText((line) => {
-    if (WANTS_LOGIN.test(line)) wantsLogin.abort()
-  })
+  const program = startProgram({ ...launch, args }, { cwd: dir, env }, start)
   const request = async (method: string, params: object) =>
     fields(await clearingLeftLock(env, bounded(program.request(method, params), { signal })))
   try {
-    const { agentInfo } = await request('initialize', ACP_CLIENT).catch(async (failure) => {
+    const greeting = Promise.race([request('initialize', ACP_CLIENT), loginWanted(program)])
+    const { agentInfo } = await greeting.catch(async (failure) => {
       const version = isGemini ? await versionOfEnded(failure, launch, { env, signal, cwd: dir }) : null
       if (version === null || !geminiVersionGate({ version })) throw failure
       return { agentInfo: { version } }
@@ -89,7 +80,7 @@ export const askGemini = async (
       return isSignedOut(error) ? { ...about, signedIn: false } : about
     }
   } catch (failure) {
-    if (!wantsLogin.signal.aborted) throw failure
+    if (!isSignedOut(failure)) throw failure
     return { version: null, refusal: null, signedIn: false, models: [] }
   } finally {
     done.abort()
