@@ -17,6 +17,8 @@ test.each<[markdown: string, html: string]>([
   ['2020. 개업\n2026. 이사', '<p>2020. 개업<br/>\n2026. 이사</p>'],
   ['- 12. 28. 발표\n- 마감', '<li>12. 28. 발표</li>'],
   ['1. 2026. 1. 5.에', '<ol>\n<li>2026. 1. 5.에</li>'],
+  ['3. 납품일\n7. 위약금', '<li value="3">납품일</li>\n<li value="7">위약금</li>'],
+  ['1. 하나\n1. 둘', '<li>하나</li>\n<li>둘</li>'],
   ['[열기](javascript:alert(1))', '<p>열기</p>'],
   ['[문서](docs/plan.md)', '<p>문서</p>'],
   ['[안내](https://example.com)', '<a href="https://example.com" target="_blank" rel="noreferrer">안내</a>'],

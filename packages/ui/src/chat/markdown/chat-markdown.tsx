@@ -20,6 +20,7 @@ import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
+import { ownNumbers } from './own-numbers'
 import { piecesOf } from './pieces'
 import { ImageFileContext } from './result-picture'
 import { useReveal } from './reveal'
@@ -174,8 +175,12 @@ const useAddressRule = (text: string): Options['urlTransform'] => {
   return media ? keepLocalMedia(text) : safeUrl
 }
 
-const DOCUMENT_SYNTAX = [...MARKDOWN_SYNTAX, lineBreaks] satisfies Options['remarkPlugins']
-const CHAT_SYNTAX = [...MARKDOWN_SYNTAX, [lineBreaks, { everyLine: true }]] satisfies Options['remarkPlugins']
+const DOCUMENT_SYNTAX = [...MARKDOWN_SYNTAX, ownNumbers, lineBreaks] satisfies Options['remarkPlugins']
+const CHAT_SYNTAX = [
+  ...MARKDOWN_SYNTAX,
+  ownNumbers,
+  [lineBreaks, { everyLine: true }],
+] satisfies Options['remarkPlugins']
 
 const useSyntax = (): Options['remarkPlugins'] => {
   const untrusted = useContext(UntrustedContext)

@@ -7,6 +7,8 @@ export interface Node {
   /** Of a list. */
   ordered?: boolean | null
   start?: number | null
+  /** Attributes of the element that is drawn. */
+  data?: { hProperties: Record<string, unknown> }
   position?: { start: { offset?: number }; end: { offset?: number } }
 }
 

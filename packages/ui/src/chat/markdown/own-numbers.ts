@@ -1,0 +1,27 @@
+import type { Node } from './tree'
+
+/** Chosen items such as "3. 납품일" and "7. 위약금" keep their numbers. The standard rules count on from the first one. */
+export const ownNumbers =
+  () =>
+  (tree: Node, file: { toString(): string }): void => {
+    const source = String(file)
+    const visit = ({ ordered, children = [] }: Node): void => {
+      if (ordered) {
+        const numbers = children.map(({ position }) =>
+          Number.parseInt(source.slice(position?.start.offset), 10),
+        )
+        if (leaveOut(numbers)) {
+          for (const [place, item] of children.entries())
+            item.data = { hProperties: { value: numbers[place] } }
+        }
+      }
+      children.forEach(visit)
+    }
+    visit(tree)
+  }
+
+/** Whoever numbers every item 1 means 1, 2, 3. */
+const leaveOut = (numbers: number[]): boolean => {
+  const steps = numbers.slice(1).map((number, place) => number - (numbers[place] ?? 0))
+  return steps.every((step) => step > 0) && steps.some((step) => step > 1)
+}
