@@ -25,6 +25,10 @@ export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions 
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
   const [revealed, setRevealed] = useState<string>()
 
+  // A mended line, which comes with a new client, ends the problems that it made.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the client is that sign
+  useEffect(() => setProblem(null), [client])
+
   const attempt = (work: () => Promise<unknown>) => {
     setProblem(null)
     work().catch((error: Error) => setProblem(error.message))
