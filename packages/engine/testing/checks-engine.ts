@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent } from '@pelmoria/contract'
+import type { AgentChildOptions } from '../src/agents'
 import type { CheckDefinition } from '../src/checks'
 import { FakeClock } from './fake-clock'
 import { openEngine } from './open-engine'
@@ -18,7 +19,9 @@ export const checksEngine = async (now: number, checks: CheckDefinition[] = [], 
   const clock = new FakeClock(now)
   const agents: ScriptedAgent[] = []
   const events: EngineEvent[] = []
-  const startChild = () => {
+  const started: AgentChildOptions[] = []
+  const startChild = (options: AgentChildOptions) => {
+    started.push(options)
     const agent = new ScriptedAgent()
     agents.push(agent)
     return agent
@@ -33,6 +36,7 @@ export const checksEngine = async (now: number, checks: CheckDefinition[] = [], 
     call,
     clock,
     agents,
+    started,
     events,
     dataDir,
     row: async (id: string) => (await call('checks.list', {})).checks.find((row) => row.id === id),

@@ -61,6 +61,18 @@ describe('a timed automation', () => {
     expect([await app.row(id), (await sent(app)).length]).toEqual([undefined, 1])
   })
 
+  test('it comes the next day also when its question was never answered', async () => {
+    const app = await checksEngine(june(1, 8))
+    const id = await save(app, { ...TIMED, title: '약' })
+    await app.clock.advance(HOUR)
+    await vi.waitFor(() => expect(app.started).toHaveLength(1))
+    const asked = app.started[0]?.canUseTool('AskUserQuestion', { questions: [{ question: '약 먹었어요?' }] })
+    await app.clock.advance(24 * HOUR)
+    expect(await asked).toMatchObject({ behavior: 'deny', message: expect.stringContaining('넘겼어요') })
+    expect(await app.row(id)).toMatchObject({ lastRun: { status: 'done', at: june(2, 9) } })
+    expect(await sent(app)).toHaveLength(2)
+  })
+
   test.each([
     [june(1, 8, 59), 1],
     [june(1, 9, 10), 0],

@@ -59,6 +59,8 @@ export interface Conversation {
   readonly createdFiles: readonly string[]
   /** Work that nobody watches runs or waits here. */
   readonly unattendedPending: boolean
+  /** The agent waits for an answer, but asked outside the person's own turns: they may not have been there. */
+  readonly asksAside: boolean
 
   /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */
   send(text: string, options?: SendOptions): string
@@ -68,6 +70,8 @@ export interface Conversation {
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage
   /** Calls the listener at the end of every turn. Returns a function that removes it. */
   onTurnEnd(listener: (end: TurnEnd) => void): () => void
+  /** Has the agent go on without an answer to its questions. */
+  passOverQuestions(): void
   /** Whether the running turn or a held message has the tag. */
   hasTag(tag: string): boolean
   /** Whether the message still waits for its turn. */

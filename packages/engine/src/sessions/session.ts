@@ -59,6 +59,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.check.decideFor(...call)
   }
 
+  passOverQuestions(): void {
+    this.check.passOverQuestions()
+  }
+
   automationChangeRefusal(): string | null {
     return this.check.automationChangeRefusal()
   }

@@ -23,7 +23,10 @@ const automationTag = (id: string) => `automation:${id}`
 
 /** Sends automations to the assistant, as messages that nobody may be watching. */
 export const automationSender = (
-  zun: Pick<Conversation, 'key' | 'send' | 'hasTag' | 'isHeld' | 'unattendedPending'>,
+  zun: Pick<
+    Conversation,
+    'key' | 'send' | 'hasTag' | 'isHeld' | 'unattendedPending' | 'asksAside' | 'passOverQuestions'
+  >,
   { db, writes, settings, log }: Pick<Core, 'db' | 'writes' | 'settings' | 'log'>,
 ): AutomationSender => {
   // A turn has the id of its message.
@@ -34,6 +37,8 @@ export const automationSender = (
   return {
     send({ id, title, prompt }) {
       log('automation.sent', zun.key, { id })
+      // Or a reminder that nobody answered would keep all later ones from coming.
+      if (zun.asksAside) zun.passOverQuestions()
       const msgId = zun.send(`${AUTOMATION_COPY.header(title)}\n\n${prompt}`, {
         tag: automationTag(id),
         network: 'unattended',
@@ -43,8 +48,8 @@ export const automationSender = (
         logFailure(() => settings.set(HELD_KEY, JSON.stringify({ ...held(), [id]: msgId })))
       }
     },
-    busy: ({ id }) => zun.hasTag(automationTag(id)),
-    queued: () => zun.unattendedPending,
+    busy: ({ id }) => zun.hasTag(automationTag(id)) && !zun.asksAside,
+    queued: () => zun.unattendedPending && !zun.asksAside,
     takeLost() {
       const lost = Object.entries(held()).filter(([, msgId]) => !began.get(String(msgId)))
       forgetHeld.run(HELD_KEY)

@@ -289,6 +289,11 @@ export abstract class SessionState {
     )
   }
 
+  get asksAside(): boolean {
+    const asks = this.deps.approvals.pending(this.key).some(({ tool }) => tool === 'AskUserQuestion')
+    return asks && this.turn?.network !== false
+  }
+
   hasTag(tag: string): boolean {
     return this.turn?.tag === tag || this.heldTexts.some((held) => held.tag === tag)
   }
