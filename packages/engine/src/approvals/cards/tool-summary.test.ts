@@ -42,6 +42,8 @@ test.each<[tool: string, input: unknown, line: string]>([
   ['mcp__linear__createIssue', {}, 'Linear · 이슈 만들기'],
   ['mcp__notes__sync', {}, 'Notes · sync'],
   ['Agent', { description: '빵 조사', prompt: 'x' }, '하위 작업 맡기기 · 빵 조사'],
+  ['Workflow', { script: 'x' }, '워크플로 실행'],
+  ['Workflow', { name: 'deep-research' }, '워크플로 실행 · deep-research'],
   ['Skill', {}, 'Skill'],
   ['Skill', { skill: 'deploy' }, '스킬 사용 · deploy'],
   ['AcpTool', { kind: 'other', title: 'Requesting plan approval' }, 'Requesting plan approval'],

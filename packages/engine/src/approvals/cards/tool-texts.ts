@@ -52,6 +52,8 @@ const BUILT_IN: Record<string, Line> = {
   TaskGet: () => '할 일 보기',
   TaskList: () => '할 일 보기',
   ToolSearch: () => '쓸 도구 찾기',
+  Workflow: (input) =>
+    `워크플로 실행${more(cut(text(input, 'name') || (leaf(text(input, 'scriptPath')) ?? ''), 80))}`,
   Skill: (input) => (text(input, 'skill') ? `스킬 사용 · ${cut(text(input, 'skill'), 80)}` : null),
   // Gemini gives its other tools a title of their own.
   AcpTool: (input) => cut(firstLine(text(input, 'title')), 200) || null,
