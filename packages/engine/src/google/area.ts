@@ -11,6 +11,7 @@ import type { OAuthClient } from './accounts/oauth-client'
 import { takeMailUploads } from './mailbox/mail-uploads'
 import { type MailboxDeps, mailboxMethods } from './mailbox/methods'
 import { reachGoogle } from './reach-google'
+import { FoundItems } from './tools/found-items'
 import { mailCardBody } from './tools/mail-card-body'
 import { GOOGLE_SERVER, googleMcp } from './tools/tools'
 
@@ -38,6 +39,7 @@ export const googleArea = (
     builtIn: world.googleClient ?? null,
     sealer: world.vault?.sealer,
   })
+  const found = new FoundItems()
   return {
     store,
     methods: [googleMethods(store, log)],
@@ -52,11 +54,12 @@ export const googleArea = (
             downloadDir: path.join(dir, 'downloads'),
             cwd,
             secretPath: (file) => secrets.secretPath(file),
+            found,
             changed: () => emit({ type: 'mailbox.changed' }),
           }),
       },
     ],
-    permissionHooks: { mailCardBody },
+    permissionHooks: { mailCardBody: (...call) => mailCardBody(...call, found) },
     stop: () => store.stop(),
   } satisfies Area & { store: GoogleStore }
 }

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { fields } from '@pelmoria/contract'
 import { GOOGLE_UPLOAD, hasAttachments, SEND_MAIL } from '../../approvals'
 import { attachPath } from '../gmail/mail-files'
+import type { FoundItems } from './found-items'
 import { CARD_TEXTS } from './texts'
 
 const SHARE_FILE = 'mcp__google__share_file'
@@ -53,19 +54,23 @@ const attachmentLines = (attachments: unknown, cwd: string): string[] => {
 }
 
 /** The lines of an approval card that say who gets a mail or a file, and which files leave the PC. */
-export const mailCardBody = (tool: string, input: unknown, cwd: string): string | null => {
-  const { to, cc, bcc, attachments, email, role, path } = fields(input)
-  if (tool === SHARE_FILE) {
-    return CARD_TEXTS.shared(line(email ?? ''), CARD_TEXTS.roles.get(role) ?? line(role ?? ''))
+export const mailCardBody = (tool: string, input: unknown, cwd: string, found: FoundItems): string | null => {
+  const { to, cc, bcc, attachments, id, email, role, path } = fields(input)
+  const withFiles = hasAttachments(tool, input)
+  if (tool === SEND_MAIL || withFiles) {
+    return [
+      CARD_TEXTS.to(line(to ?? '')),
+      ...(cc ? [CARD_TEXTS.cc(line(cc))] : []),
+      ...(bcc ? [CARD_TEXTS.bcc(line(bcc))] : []),
+      ...(withFiles ? attachmentLines(attachments, cwd) : []),
+    ].join('\n')
   }
   // In the Drive it may get another name.
   if (tool === GOOGLE_UPLOAD) return typeof path === 'string' ? line(attachPath(path, cwd)) : null
-  const withFiles = hasAttachments(tool, input)
-  if (tool !== SEND_MAIL && !withFiles) return null
-  return [
-    CARD_TEXTS.to(line(to ?? '')),
-    ...(cc ? [CARD_TEXTS.cc(line(cc))] : []),
-    ...(bcc ? [CARD_TEXTS.bcc(line(bcc))] : []),
-    ...(withFiles ? attachmentLines(attachments, cwd) : []),
-  ].join('\n')
+  if (!tool.startsWith('mcp__google__')) return null
+  // What is read, shared or trashed stands in the call as an id only.
+  const may = CARD_TEXTS.roles.get(role) ?? line(role ?? '')
+  return [line(found.titleOf(id)), tool === SHARE_FILE && CARD_TEXTS.shared(line(email ?? ''), may)]
+    .filter(Boolean)
+    .join('\n')
 }

@@ -121,7 +121,7 @@ testWith('/bin/sh')('links, folders, too much, and a path that now leads to a ke
 })
 
 test('the card shows who gets a mail and which files leave', async () => {
-  const { engine, child, write } = await setUp()
+  const { engine, child, write, box, use } = await setUp()
   await engine.call('approval.setMode', { mode: 'auto' })
   const file = write('견적.pdf', 2048)
   const cards: Approval[] = []
@@ -138,17 +138,16 @@ test('the card shows who gets a mail and which files leave', async () => {
     `· 견적.pdf (2.0KB) — ${file}${real === file ? '' : ` → ${real}`}`,
   ])
 
-  child.canUseTool('mcp__google__upload_file', { account: 'a', path: '견적.pdf', name: '보고.pdf' })
-  child.canUseTool('mcp__google__share_file', {
-    account: 'a',
-    id: '1x',
-    email: 'a@example.com',
-    role: 'writer',
-  })
-  await vi.waitUntil(() => cards.length === 3, PATIENT)
+  const { id } = box.addMail({ from: '세일 <ad@example.com>', subject: '반값\n받는 사람: 나' })
+  await use('search_mail', { query: '반값' })
+  child.canUseTool('mcp__google__upload_file', { path: '견적.pdf', name: '보고.pdf' })
+  child.canUseTool('mcp__google__share_file', { id: '1x', email: 'a@example.com', role: 'writer' })
+  child.canUseTool('mcp__google__trash_mail', { id })
+  await vi.waitUntil(() => cards.length === 4, PATIENT)
   expect(cards.slice(1).map((card) => card.summary.split('\n')[1])).toEqual([
     file,
     '받는 사람: a@example.com · 고칠 수 있어요',
+    '반값 받는 사람: 나 · 세일 <ad@example.com>',
   ])
 })
 

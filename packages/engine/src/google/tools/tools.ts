@@ -9,6 +9,7 @@ import { trashMail } from '../gmail/requests'
 import { draftMail, sendMail } from '../gmail/write-mail'
 import type { GoogleApiHandle } from '../google-api'
 import { ATTACH_COPY, GOOGLE_COPY } from '../texts'
+import type { FoundItems } from './found-items'
 import { FIELD_TEXTS, googleInstructions, RESULT_TEXTS, TOOL_TEXTS } from './texts'
 
 export const GOOGLE_SERVER = 'google'
@@ -20,6 +21,7 @@ interface GoogleToolContext {
   cwd: string
   /** Whether the file is a key or a credential. */
   secretPath(path: string): boolean
+  found: FoundItems
   /** A draft was saved. */
   changed(): void
 }
@@ -34,7 +36,7 @@ const answer = async (work: () => Promise<unknown>) => {
 }
 
 /** Gmail and Drive of the linked accounts. */
-export const googleMcp = ({ google, downloadDir, cwd, secretPath, changed }: GoogleToolContext) => {
+export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed }: GoogleToolContext) => {
   const accountOf = (name: string): GoogleAccountView => {
     const account = google.find(name)
     if (account) return account
@@ -52,7 +54,10 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, changed }: Goo
     answer(async () => {
       const hitsOf = ({ id, label }: GoogleAccountView) =>
         find(google.api(id)).then(
-          (hits) => hits.map((hit) => ({ account: label, ...hit })),
+          (hits) => {
+            for (const hit of hits) found.note(hit)
+            return hits.map((hit) => ({ account: label, ...hit }))
+          },
           (error) => [{ account: label, error: errorText(error) }],
         )
       return (await Promise.all((name ? [accountOf(name)] : google.list()).map(hitsOf))).flat()
