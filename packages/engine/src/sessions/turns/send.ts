@@ -19,7 +19,9 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const about = { tag, network: originOf(options), resume: options.resume === true }
   noteMessageDuringHandoff(session, about)
 
-  const steered = options.now ? steerable(session) : null
+  // Within an automation's turn the agent may not do all that the person asks for beside its question.
+  const ownTurn = session.turn?.network === 'unattended' && session.asksAside
+  const steered = options.now && !ownTurn ? steerable(session) : null
   const waits = !session.takesTurn || session.waitingSlot
   const attached = storeAttached(session, options)
   const message = newMessage(session, 'user', text, withAttached(meta, attached))

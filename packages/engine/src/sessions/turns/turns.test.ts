@@ -1,4 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
+import type { Approval } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import { ProviderRefusal } from '../../agents'
@@ -115,6 +116,21 @@ test('a stopped turn and an agent that cannot be steered leave a message for rig
   codex.session.send('둘', { now: true })
   expect(codex.session.held).toBe(1)
 })
+
+test.each([
+  ['unattended', 1],
+  ['coordinated', 0],
+  [false, 0],
+] as const)(
+  'what is written beside a question from a turn of %s waits for a turn of its own: %d',
+  (network, held) => {
+    const question = { tool: 'AskUserQuestion' } as Approval
+    const { session } = openSession({ approvals: { pending: () => [question] } })
+    session.send('약 먹을 시간', { network })
+    session.send('3시에 다시 알려 줘', { now: true, typed: true })
+    expect(session.held).toBe(held)
+  },
+)
 
 test.each([
   ['claude', { typed: true }, true],
