@@ -7,14 +7,18 @@ const GIT_NOTE =
   'commit and push in the terminal of the user, with the tool "terminal_type", and read there how it went. Push there to an ' +
   'https address, too. Otherwise use your shell. Without that tool, use it as well, and tell the user which hooks did not run.'
 
+const SHOWN_NOTE =
+  'The user sees only the text after your last tool call of a turn. Give your answers and explanations there, also those ' +
+  'that you wrote earlier.'
+
 const SKILLS_LEAD =
   'The app shows some files beside this chat, in formats of its own. Each folder below has a SKILL.md with the ' +
   'instructions for one kind of work. When a task matches, read that file whole first, with a shell command such as ' +
   '"cat", and follow it.'
 
 /**
- * Tells the agent how to use git, and of the skills, where there are any: the program itself looks for some only in places
- * that are the person's own.
+ * Tells the agent how to use git, what the person sees, and of the skills, where there are any: the program itself looks
+ * for some only in places that are the person's own.
  */
 export const skillsNote = (skills?: readonly AgentSkill[]): string => {
   if (!skills) return ''
@@ -23,6 +27,7 @@ export const skillsNote = (skills?: readonly AgentSkill[]): string => {
     '[Note from the pelmoria app, not from the user.',
     ...(list.length > 0 ? [SKILLS_LEAD, ...list] : []),
     GIT_NOTE,
+    SHOWN_NOTE,
     'End of the note.]',
   ]
   return `${lines.join('\n')}\n\n`
