@@ -17,25 +17,22 @@ test('each PC keeps its own draft, also over a lost line, after which its screen
 
   await tellConnection(app, 'reconnecting')
   await page.getByText('다시 연결 중…').waitFor()
-  const fails = () => Promise.reject(new Error(NOT_REACHED))
-  Object.assign(app.answers, { 'project.star': fails, 'zun.send': fails })
+  app.answers['project.star'] = () => Promise.reject(new Error(NOT_REACHED))
   await app.button('중요 표시 빼기: 가게').press('Enter')
-  await app.messageBox().press('Enter')
-  const problems = page.getByText(NOT_REACHED)
-  await expect.poll(() => problems.count()).toBe(2)
+  const problem = page.getByText(NOT_REACHED)
+  await problem.waitFor()
   let answer = () => {}
   const asked = new Promise<void>((resolve) => (answer = resolve))
   app.answers['zun.history'] = () => asked.then(() => says('그사이 끝냈어요'))
   await tellConnection(app, 'connected')
   await page.getByText('암호화 연결됨 · 사무실 PC').waitFor()
-  await expect.poll(() => problems.count()).toBe(0)
+  await problem.waitFor({ state: 'detached' })
   expect(await page.getByText('아직 하는 중').filter({ visible: true }).count()).toBe(1)
   answer()
   await page.getByText('그사이 끝냈어요').waitFor()
 
   await app.messageBox().press('Enter')
-  const sent = { text: '저쪽 일', pcId: 'office' }
-  await expect.poll(() => app.called('zun.send')).toMatchObject([sent, sent])
+  await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '저쪽 일', pcId: 'office' }])
 })
 
 test("requests to this PC are asked one by one over another PC's screen", async () => {

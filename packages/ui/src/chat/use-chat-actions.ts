@@ -1,5 +1,5 @@
-import { type EngineClient, NOT_REACHED } from '@pelmoria/contract'
-import { useEffect, useRef, useState } from 'react'
+import type { EngineClient } from '@pelmoria/contract'
+import { useRef, useState } from 'react'
 import { isLinkDown, neverLeft } from '../client/link-down'
 import { olderPc } from '../client/older-pc'
 import { editorContextOf, pickStore, withPicked } from '../picked'
@@ -18,9 +18,6 @@ export const useChatActions = (
   { key, messages, loaded }: Pick<ChatState, 'key' | 'messages' | 'loaded'>,
 ) => {
   const [problem, setProblem] = useState<string | null>(null)
-  // A mended line comes with a new client.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the client is that sign
-  useEffect(() => setProblem((now) => (now === NOT_REACHED ? null : now)), [client])
   /** How many messages are on their way for so long that the person should know. */
   const [sending, setSending] = useState(0)
   /** What was given back because the line went, and may arrive once the line is there again. */
