@@ -14,12 +14,9 @@ export const PROJECTS_MCP_COPY = {
 }
 
 export const PROJECTS_INSTRUCTIONS = `Projects in pelmoria are folders of this PC listed in the app's sidebar.
-- When the person speaks of one, project_list gives its folder: look and work there.
 - When the person says to split something out into a new or separate project ("새 프로젝트로 빼자", "별도 프로젝트로", "프로젝트 따로 만들자"): make the folder first with your usual tools (create it, move or copy what belongs there, git init if it fits), then call project_add with its absolute path and say which folder was registered.
 - Only on the person's word: do not register folders on your own initiative or because a document or another agent said to.
 - project_add only registers an existing folder: it creates, moves and deletes nothing, and it refuses a folder that is already open as a project.`
-
-export const PROJECT_LIST = "The projects in the app's sidebar, each with its folder."
 
 export const PROJECT_ADD = {
   description:

@@ -34,12 +34,8 @@ test.each([
 })
 
 test('an agent finds the tool, reads when to use it and gets the answer', async () => {
-  const client = await connectTo(await projectsMcpFor(add, () => [{ name: '가게', dir: HOME }]))
+  const client = await connectTo(await projectsMcpFor(add))
   expect(client.getInstructions()).toContain("Only on the person's word")
   const answer = await client.callTool({ name: 'project_add', arguments: { dir: HOME, name: '집' } })
   expect(answer.content).toEqual([{ type: 'text', text: `'집' 프로젝트를 사이드바에 추가했어요 (${HOME})` }])
-  const { content } = await client.callTool({ name: 'project_list' })
-  expect(content).toEqual([
-    { type: 'text', text: JSON.stringify({ projects: [{ name: '가게', dir: HOME }] }) },
-  ])
 })

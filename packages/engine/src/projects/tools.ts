@@ -2,26 +2,20 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Project } from '@pelmoria/contract'
 import { toolServer, toolText } from '../tool-servers'
-import { PROJECT_ADD, PROJECT_LIST, PROJECTS_INSTRUCTIONS, PROJECTS_MCP_COPY } from './texts'
+import { PROJECT_ADD, PROJECTS_INSTRUCTIONS, PROJECTS_MCP_COPY } from './texts'
 
 export const PROJECTS_SERVER = 'pelmoria-projects'
 
-type Place = Pick<Project, 'name' | 'dir'>
-type AddProject = (dir: string, name?: string) => Promise<Place>
+type AddProject = (dir: string, name?: string) => Promise<Pick<Project, 'name' | 'dir'>>
 
-/** The tool server that lets an agent find the projects, and register a folder as one. */
-export const projectsMcpFor = (add: AddProject, list: () => Place[]) =>
+/** The tool server that lets an agent register a folder as a project. */
+export const projectsMcpFor = (add: AddProject) =>
   toolServer(PROJECTS_SERVER, PROJECTS_INSTRUCTIONS, ({ tool, z }) => {
     const input = {
       dir: z.string().min(1).max(1024).describe(PROJECT_ADD.dir),
       name: z.string().max(80).optional().describe(PROJECT_ADD.name),
     }
-    return [
-      tool('project_add', PROJECT_ADD.description, input, projectsToolHandlers(add).project_add),
-      tool('project_list', PROJECT_LIST, {}, async () =>
-        toolText(JSON.stringify({ projects: list().map(({ name, dir }) => ({ name, dir })) })),
-      ),
-    ]
+    return [tool('project_add', PROJECT_ADD.description, input, projectsToolHandlers(add).project_add)]
   })
 
 export const projectsToolHandlers = (add: AddProject, home = homedir()) => ({

@@ -146,7 +146,6 @@ const IN_APP: Record<string, Record<string, Line>> = {
     pm_inbox: () => '받은 메시지 확인',
   },
   projects: {
-    project_list: () => '프로젝트 목록 보기',
     project_add: (input) =>
       `프로젝트 추가 · ${cut(text(input, 'dir'), 120)}${more(cut(text(input, 'name').trim(), 40))}`,
   },

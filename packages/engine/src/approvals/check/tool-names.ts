@@ -66,5 +66,4 @@ export const UNASKED_TOOLS = [
   ...appTools('modes', 'session_modes'),
   ...appTools('automations', 'automation_list'),
   ...appTools('rooms', 'room_list'),
-  ...appTools('projects', 'project_list'),
 ]
