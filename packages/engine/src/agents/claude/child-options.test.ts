@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { fields } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
 import type { AgentChildOptions, ToolDecision } from '../agent'
 import { accountEnv, childEnvironment, childOptions } from './child-options'
@@ -49,6 +50,15 @@ test('on macOS the own login is read where the person made it, and every other o
     usual,
     '/account',
   ])
+})
+
+test('projects with Korean names of the same length keep memories of their own', () => {
+  const memoryOf = (cwd: string) =>
+    fields(childOptions(options({ cwd }), { path: '/claude' }).settings).autoMemoryDirectory
+  expect(memoryOf('/문서/가게')).toMatch(/[/\\]projects[/\\].+[/\\]memory$/) // where the agent may write unasked
+  expect(memoryOf('/문서/가게')).toBe(memoryOf('/문서/가게'))
+  expect(memoryOf('/문서/가게')).not.toBe(memoryOf('/문서/학교'))
+  expect(memoryOf('/work/shop')).toBeUndefined()
 })
 
 test('settings leave every decision to the person, and keep their own environment', () => {

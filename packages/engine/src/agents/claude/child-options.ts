@@ -1,5 +1,6 @@
+import { createHash } from 'node:crypto'
 import { homedir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { delimiter, join, relative } from 'node:path'
 import { fields } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agent'
 import { withoutAppSecrets } from '../app-secret'
@@ -61,12 +62,26 @@ export const childEnvironment = (options: AgentChildOptions, own: Environment): 
   return options.extraPath?.length ? prependPath(environment, options.extraPath, delimiter) : environment
 }
 
-const flagSettings = ({ settings, workflowMode, codeMode }: AgentChildOptions): KitOptions['settings'] => ({
+/**
+ * By itself the program names the folder of a project's memories after its path, with a dash for every Korean letter:
+ * "가게" and "학교" would share theirs.
+ */
+const ownMemory = (cwd: string, env: Environment) => {
+  if (!/\P{ASCII}/u.test(relative(homedir(), cwd))) return {}
+  const name = createHash('sha256').update(cwd).digest('hex').slice(0, 16)
+  return { autoMemoryDirectory: join(ownFolder(env), 'projects', `pelmoria-${name}`, 'memory') }
+}
+
+const flagSettings = (
+  { cwd, settings, workflowMode, codeMode }: AgentChildOptions,
+  env: Environment,
+): KitOptions['settings'] => ({
   // Else the program itself decides about the calls of an agent that plans, and the person is not asked.
   disableAutoMode: 'disable',
   // Agents of other conversations and of terminals could give this one work, as if the person had.
   crossSessionInbound: 'refuse',
   isolatePeerMachines: true,
+  ...ownMemory(cwd, env),
   ...settings,
   ...(workflowMode && { ultracode: true }),
   ...(codeMode && { env: { ...fields(fields(settings).env), [CODE_MODE_ENV]: '1' } }),
@@ -103,7 +118,7 @@ export const childOptions = (
     ...(options.mcpServers && { mcpServers: options.mcpServers as KitOptions['mcpServers'] }),
     ...(options.plugins?.length && { plugins: options.plugins }),
     ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
-    settings: flagSettings(options),
+    settings: flagSettings(options, env),
     ...delivery(program.version),
     ...toolGates(options, program.version),
   }
