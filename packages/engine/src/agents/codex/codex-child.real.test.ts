@@ -299,7 +299,9 @@ describe.concurrent('the real Codex program', () => {
     const first = await start('resume')
     const { events } = await turn(first.child, 'remember 7')
     first.child.send('which number', [], 'lasting')
-    await until(first.child, 'running')
+    // Codex has noted the message by the time it asks the model.
+    const newest = () => JSON.stringify(model.codexRequests.map(({ input }) => input.at(-1)))
+    await vi.waitUntil(() => newest().includes('which number'), patient)
     await first.child.close()
 
     const init = events.find((event) => event.kind === 'init')
