@@ -8,7 +8,7 @@ import { PcPaths } from './pc-paths'
 import { SecretPaths } from './secret-paths'
 
 /** A home folder with keys, and in it a project that has links out of it. */
-const home = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
+const home = mkdtempSync(path.join(tmpdir(), '김 민수-'))
 const cwd = path.join(home, 'project')
 const WORKING_TREE = path.join(cwd, '.claude/worktrees/a')
 
@@ -61,6 +61,8 @@ describe('in every mode an agent asks before it', () => {
     ['Read', { file_path: '/proc/self/cwd/../.pelmoria/keys/app' }],
     ['Read', { file_path: 'a/here/x' }],
     ['PowerShell', { command: 'Get-Content $env:USERPROFILE\\.pelmoria\\keys\\app' }],
+    ['PowerShell', { command: 'gc "${env:UserProfile}\\.pelmoria\\keys\\app"' }],
+    ['PowerShell', { command: 'Select-String -Pattern x -Path .\\.env' }],
     ['Glob', { path: '~', pattern: '**' }],
     ['Glob', { pattern: '../.pelmoria/keys/*' }],
     ['Glob', { pattern: '~/.pelmoria/**/*' }],
@@ -142,6 +144,10 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Bash', { command: 'rm -rf build' }, 'auto ask'],
   ['Monitor', { command: 'rm -rf build' }, 'auto ask'],
   ['PowerShell', { command: 'dir' }, 'ask'],
+  ['PowerShell', { command: 'Select-String secret src\\a.ts' }, 'ask'],
+  ['PowerShell', { command: 'Copy-Item a.ps1 -Destination .git\\hooks\\pre-commit' }, 'auto ask'],
+  ['PowerShell', { command: 'New-Item -Path .claude\\settings.json -Value "{}"' }, 'auto ask'],
+  ['PowerShell', { command: 'New-Item -ItemType Directory src\\new' }, 'ask'],
   [`${server('network')}__send_message`, {}, 'auto ask'],
   [`${server('browser')}__browser_click`, {}, 'auto ask'],
   [`${server('browser')}__browser_snapshot`, {}, ''],

@@ -90,7 +90,7 @@ export class SecretPaths {
 
   /** The value that a variable has in an agent's shell, as far as the engine can tell. */
   variable(name: string): string | undefined {
-    if (name === 'HOME') return this.paths.home
+    if (/^(?:HOME|USERPROFILE)$/i.test(name)) return this.paths.home
     return Object.hasOwn(this.env, name) ? this.env[name] : undefined
   }
 

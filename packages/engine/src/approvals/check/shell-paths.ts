@@ -42,11 +42,13 @@ export class ShellPaths {
     private readonly secrets: SecretPaths,
   ) {
     const command = textField(input, 'command')
-    this.line =
-      tool === 'PowerShell' ? command.replaceAll('\\', '/').replace(/\$env:USERPROFILE/gi, '$HOME') : command
-    const { commands, complete } = expandLine(this.line, (name) =>
-      SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name),
-    )
+    const isPowerShell = tool === 'PowerShell'
+    this.line = isPowerShell
+      ? command.replaceAll('\\', '/').replace(/\$env:(\w+)|\$\{env:(\w+)\}/gi, '$${$1$2}')
+      : command
+    const inherited = (name: string) =>
+      SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name)
+    const { commands, complete } = expandLine(this.line, inherited, !isPowerShell)
     this.complete = complete
     // Only of a command that runs in another folder it is told where.
     const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))

@@ -82,6 +82,7 @@ class Expansion {
     private readonly variables: Variables,
     /** Lists and variables multiply, so the work is limited. */
     private budget: number,
+    private readonly splits: boolean,
   ) {}
 
   get complete(): boolean {
@@ -182,7 +183,7 @@ class Expansion {
     const all = part.fallback ? [literal(part.fallback.replace(/['"]/g, '')), ...values] : values
     if (!part.splits || !this.complete) return all
     return all.map(({ text, unknown }) => ({
-      text: text.replace(/\s+/g, SPLIT),
+      text: this.splits ? text.replace(/\s+/g, SPLIT) : text,
       pattern: /[*?[]/.test(text),
       unknown,
     }))
@@ -226,8 +227,10 @@ const scriptsOf = (args: readonly Argument[], input: readonly Argument[]): strin
 export const expandLine = (
   line: string,
   variables: Variables,
+  /** Whether a value with blanks falls into several words; in PowerShell it does not. */
+  splits = true,
 ): { commands: Command[]; complete: boolean } => {
-  const expansion = new Expansion(variables, 200_000 + 4 * line.length)
+  const expansion = new Expansion(variables, 200_000 + 4 * line.length, splits)
   expansion.addLine(line, 0)
   return expansion
 }

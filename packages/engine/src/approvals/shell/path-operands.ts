@@ -175,7 +175,7 @@ const PATH_USES = new Map<string, Uses>([
   ['sed', behindPattern(readSed, READS)],
   ['jq', jq],
   ['du', du],
-  ...names('awk bat ruff', all({ reads: true, skims: true, ifExists: true })),
+  ...names('awk bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
   ['git', git],
   ['find', find],
   ...names('ls dir', ls),
@@ -207,13 +207,17 @@ const GIT_RUNS =
 const setsGitProgram = (args: readonly Argument[]): boolean =>
   args.some(({ text }) => text === 'config') && args.slice(0, -1).some(({ text }) => GIT_RUNS.test(text))
 
+/** Programs, and commands of PowerShell with their short names, that may write each file they are given. */
+const WRITES_ALL =
+  /^(?:tee|mv|ln|touch|truncate|set-content|sc|add-content|ac|out-file|new-item|ni|move-item|move|mi|rename-item|ren)$/
+
 /** The files that a command writes by a redirection or with one of the usual programs for it. */
 export const writtenPaths = ({ args, writes }: Command): Argument[] => {
   const [program, ...rest] = unwrap(args)
   const name = programName(program?.text ?? '')
   const paths = candidates(rest)
   const edits = /^(?:sed|perl)$/.test(name) && rest.some(({ text }) => /^-[a-zA-Z]*i|^--i/.test(text))
-  if (edits || /^(?:tee|mv|ln|touch|truncate|set-content|add-content|out-file)$/.test(name)) {
+  if (edits || WRITES_ALL.test(name)) {
     return [...writes, ...paths]
   }
   if (name === 'git' && setsGitProgram(paths)) return [...writes, { ...HERE, text: '.git/config' }]
@@ -221,7 +225,7 @@ export const writtenPaths = ({ args, writes }: Command): Argument[] => {
     const namesOutput = /^-[a-zA-Z]*[oO]$|^--output(?:-document)?$/
     return [...writes, ...rest.filter((_, index) => namesOutput.test(rest[index - 1]?.text ?? ''))]
   }
-  if (!/^(?:cp|install|rsync)$/.test(name)) return writes
+  if (!/^(?:cp|copy|copy-item|cpi|install|rsync)$/.test(name)) return writes
   const target = paths.at(-1)
   if (!target || rest.some(({ text }) => /^-[a-zA-Z]*t|^--t/.test(text))) return [...writes, ...paths]
   // The target may be a folder, in which the copies keep their names.
