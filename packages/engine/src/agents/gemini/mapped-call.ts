@@ -66,13 +66,23 @@ export const callOf = (call: Fields): ToolCall | null => {
   }
 }
 
+/** PowerShell reads all that is not in here in its own way, such as the backslashes of a path. */
+const PLAIN_COMMAND = /^[\p{L}\p{N}_ ./:=,-]*$/u
+
+/** On Windows the program hands its commands to PowerShell. */
+const inItsShell = (call: ToolCall, platform: NodeJS.Platform): ToolCall =>
+  platform === 'win32' && call.tool === 'Bash' && !PLAIN_COMMAND.test(text(call.input.command) ?? '')
+    ? { ...call, tool: 'PowerShell' }
+    : call
+
 /** The same for every call, with what must be put to the person whatever the rules say. */
 export const acpCall = (call: Fields, folder: string, platform = process.platform): ToolCall => {
-  const mapped = callOf(call)
-  if (!mapped) {
+  const named = callOf(call)
+  if (!named) {
     const input = { kind: text(call.kind) ?? '', title: text(call.title) ?? '' }
     return { tool: 'AcpTool', input, alwaysAsk: true }
   }
+  const mapped = inItsShell(named, platform)
   const chosen = call.kind === 'execute' && chosenFolder(call)
   if (chosen) {
     const cwd = pathRules(platform).resolve(folder, chosen.replace(/\] \(.*/s, '')) // A description may follow.

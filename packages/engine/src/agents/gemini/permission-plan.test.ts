@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
+import { acpCall } from './mapped-call'
 import { acpPermission } from './permission-plan'
 
 const OPTIONS = [
@@ -101,6 +102,15 @@ test.each<[string, object, tool: string, input: object, alwaysAsk?: true]>([
 ])('%s is asked as a call that the rules know', (_, toolCall, tool, input, alwaysAsk) => {
   const asked = { kind: 'ask', tool, input, allowId: 'proceed_once', rejectId: 'cancel' }
   expect(plan(toolCall)).toEqual({ ...asked, ...(alwaysAsk && { alwaysAsk }) })
+})
+
+test.each([
+  ['git status', 'win32', 'Bash'],
+  ['type config\\.env', 'win32', 'PowerShell'],
+  ['type config\\.env', 'linux', 'Bash'],
+] as const)('the command %s on %s is one for %s', (command, platform, tool) => {
+  const call = acpCall(execute(command), '/work/[a] p', platform)
+  expect([call.tool, call.input]).toEqual([tool, { command }])
 })
 
 test('a plan is asked with what it says, though the program names only its file', () => {
