@@ -28,7 +28,7 @@ const run: Step = ({ project }) => ({
 
 const report: Step = ({ results }) => {
   const { stdout } = JSON.parse(results.at(-1)?.split('\n').at(-1) ?? '')
-  return `스크립트의 출력이 저에게는 이렇게 왔어요.\n\n\`\`\`\n${stdout}\`\`\`\n\n카드에서 "항상 허용"을 고르면 다음부터는 묻지 않아요.`
+  return `스크립트의 출력이 저에게는 이렇게 왔어요.\n\n\`\`\`\n${stdout}\`\`\`\n\n키는 보관함에 남아요. 다음부터는 실행만 허락하면 돼요.`
 }
 
 /** The first result is the vault's list. Once the key is there, the request is left out. */
