@@ -211,22 +211,22 @@ describe.concurrent('the real agent program', () => {
     expect(ours.at(-1)).toContain('which number')
   })
 
-  test('still plans after the end of its child, and asks before it carries the plan out', async () => {
+  test('still plans after the end of its child, and shows the plan before it carries it out', async () => {
     const first = await start('plan')
     const { events } = await turn(first.child, 'plan first')
     await first.child.close()
 
     const init = events.find((event) => event.kind === 'init')
-    const asked: string[] = []
+    const asked: unknown[] = []
     const { child } = await start('plan', {
       resume: init?.providerSessionId,
-      canUseTool: async (tool) => {
-        asked.push(tool)
+      canUseTool: async (tool, input) => {
+        asked.push([tool, input])
         return allow
       },
     })
     await turn(child, 'green')
-    expect(asked).toEqual(['ExitPlanMode'])
+    expect(asked).toEqual([['ExitPlanMode', { plan: 'I would paint it.' }]])
   })
 
   test('tells a report on work that was cut off from the answer to a message', async () => {

@@ -19,6 +19,8 @@ import type { ProgramNotes } from './program-notes'
 import { unread } from './unread'
 import { userMessage } from './user-message'
 
+const PLAN = 'ExitPlanMode'
+
 interface ClaudeChildDeps {
   toolSummary: ToolSummary
   /** The program; searched for at every start when it is not given. */
@@ -36,10 +38,27 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const events = new Channel<AgentEvent>()
   const sent = new Set<string | undefined>()
   const plan = async () => (await conversation).setPermissionMode('plan')
+  /** What the agent has said since its last call, but for that of a plan. */
+  let words = ''
+  const normalizer = createNormalizer(deps.toolSummary)
+  const normalize = (message: unknown) => {
+    const read = normalizer(message)
+    for (const event of read) {
+      if (event.kind === 'assistant-text') words = event.text
+      else if (event.kind === 'result' || (event.kind === 'activity' && event.tool?.name !== PLAN)) words = ''
+    }
+    return read
+  }
+  /** The program tells a plan that was written to its file; one that was only said belongs on the card as well. */
+  const canUseTool: AgentChildOptions['canUseTool'] = async (tool, input, ...call) => {
+    if (tool !== PLAN || fields(input).plan) return options.canUseTool(tool, input, ...call)
+    await laterTask() // The words were sent before, but may still be on their way to the reader.
+    return options.canUseTool(tool, { ...fields(input), plan: words }, ...call)
+  }
   const conversation: Promise<KitQuery> = (deps.query ?? startQuery)({
     prompt: unread(input, options, events, plan),
     options: {
-      ...childOptions(options, { path, version: deps.claudeVersion }),
+      ...childOptions({ ...options, canUseTool }, { path, version: deps.claudeVersion }),
       spawnClaudeCodeProcess: program.start,
     },
   })
@@ -49,7 +68,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     await endConversation(conversation)
   }
 
-  const exited = readMessages(conversation, events, createNormalizer(deps.toolSummary)).then(async (code) => {
+  const exited = readMessages(conversation, events, normalize).then(async (code) => {
     events.end()
     await endProgram()
     await program.gone
