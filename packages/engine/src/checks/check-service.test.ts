@@ -73,6 +73,22 @@ describe('a timed automation', () => {
     expect(await sent(app)).toHaveLength(2)
   })
 
+  test('its question waits for half an hour when another one of the same time has to come', async () => {
+    const app = await checksEngine(june(1, 8))
+    for (const title of ['약', '백업']) await save(app, { ...TIMED, title })
+    await app.clock.advance(HOUR)
+    await vi.waitFor(() => expect(app.started).toHaveLength(1))
+    const passedOver = vi.fn()
+    const questions = [{ question: '약 먹었어요?' }]
+    void app.started[0]?.canUseTool('AskUserQuestion', { questions }).then(passedOver)
+    await app.clock.advance(29 * MINUTE)
+    expect(passedOver).not.toHaveBeenCalled()
+    await app.clock.advance(MINUTE)
+    expect(passedOver).toHaveBeenCalled()
+    app.agents[0]?.answer('약 드실 시간이에요')
+    await vi.waitFor(() => expect(app.agents[0]?.sent[1]?.text).toContain('백업'))
+  })
+
   test.each([
     [june(1, 8, 59), 1],
     [june(1, 9, 10), 0],

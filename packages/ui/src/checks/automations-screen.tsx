@@ -20,26 +20,35 @@ import { useChecks } from './use-checks'
 /** The person says in a sentence what should happen when, and sees what runs without them. */
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
-  const { sentence, drafting, drafted, edited } = usePageStore(begunAutomation)
+  const { sentence, drafting, failure, drafted, edited } = usePageStore(begunAutomation)
   const { change } = begunAutomation
+  /** Until something is changed in it, an open automation goes with the screen: others may change it meanwhile. */
+  const [opened, setOpened] = useState<FormValues>()
   const [formClosed, setFormClosed] = useState(false)
   const [saving, setSaving] = useState(false)
   const [question, setQuestion] = useState<Question>()
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
-  const form = edited ?? drafted
-  const setForm = (values?: FormValues) => change(edited ? { edited: values } : { drafted: values })
+  // It lies over a draft, which may come while the person changes something else.
+  const form = edited ?? opened ?? drafted
+  const setForm = (values?: FormValues) => change(edited || opened ? { edited: values } : { drafted: values })
   const closeForm = () => {
     setForm(undefined)
+    setOpened(undefined)
     setFormClosed(true)
   }
+  const problem = error ?? (form ? undefined : failure)
   const mine = view?.checks.filter(({ automation }) => automation)
 
   const draft = async () => {
     if (drafting || !sentence.trim()) return
-    change({ drafting: true })
-    const draft = await act(client.call('automations.draft', { text: sentence }))
-    change({ drafting: false, ...(draft && { drafted: { after: '', ...draft } }) })
+    change({ drafting: true, failure: undefined })
+    const answer = client.call('automations.draft', { text: sentence })
+    const result = await answer.then(
+      (draft) => ({ drafted: { after: '', ...draft } }),
+      ({ message }: Error) => ({ failure: message }),
+    )
+    change({ drafting: false, ...result })
   }
 
   const save = async ({ id, title, schedule, after, prompt }: FormValues) => {
@@ -88,7 +97,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
           onDraft={draft}
         />
       )}
-      {error && <Notice tone="failed">{error}</Notice>}
+      {problem && <Notice tone="failed">{problem}</Notice>}
       <section aria-labelledby={listId} className="flex flex-col gap-2 pt-2">
         <h2 ref={listHeading} id={listId} tabIndex={-1} className="text-lg font-semibold outline-none">
           {AUTOMATIONS_UI.list}
@@ -105,7 +114,10 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
                 row={row}
                 onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
                 onRun={() => runNow(id)}
-                onEdit={() => change({ edited: { id, title, schedule, scheduleText, after, prompt } })}
+                onEdit={() => {
+                  change({ edited: undefined })
+                  setOpened({ id, title, schedule, scheduleText, after, prompt })
+                }}
                 onRemove={() => askToRemove(id, title)}
               />
             )

@@ -5,8 +5,10 @@ interface Begun {
   sentence: string
   /** The AI reads the sentence. */
   drafting: boolean
+  /** Why the AI could not read it. */
+  failure?: string
   drafted?: FormValues
-  /** Lies over a draft, which may come while the person edits something else. */
+  /** An automation that the person has begun to change. */
   edited?: FormValues
 }
 

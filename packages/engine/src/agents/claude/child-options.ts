@@ -6,6 +6,7 @@ import type { AgentChildOptions } from '../agent'
 import { withoutAppSecrets } from '../app-secret'
 import { agentCapEnv } from '../capacity'
 import { type Environment, prependPath } from '../search-path'
+import { SHOWN_WORDS } from '../shown-words'
 import { isAtLeast } from '../versions'
 import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
@@ -96,10 +97,6 @@ const delivery = (version: string | null | undefined): Partial<KitOptions> =>
     ? { settingsDelivery: 'initialize' }
     : { settingsDelivery: 'argv', mcpServersDelivery: 'argv' }
 
-/** By the preset all words of the agent are displayed, and it answers a question first and does the work then. */
-const SHOWN =
-  'The user sees only the text after your last tool call of a turn. Give your answers and explanations there, also those that you wrote earlier.'
-
 /** What the kit is told about a conversation's child. */
 export const childOptions = (
   options: AgentChildOptions,
@@ -111,7 +108,7 @@ export const childOptions = (
     env,
     pathToClaudeCodeExecutable: program.path,
     // Without the preset the agent gets no instructions at all.
-    systemPrompt: { type: 'preset', preset: 'claude_code', append: SHOWN },
+    systemPrompt: { type: 'preset', preset: 'claude_code', append: SHOWN_WORDS },
     persistSession: true,
     permissionMode: 'default',
     disallowedTools: [...DISALLOWED_TOOLS, ...(options.disallowedTools ?? [])],

@@ -1,4 +1,5 @@
 import type { AgentSkill } from '../agent'
+import { SHOWN_WORDS } from '../shown-words'
 
 /** The program switches both off for its commands, and no setting brings them back. Each look at the terminal asks. */
 const GIT_NOTE =
@@ -6,10 +7,6 @@ const GIT_NOTE =
   'no saved login for an https address. So where the project has hooks (look at .git/hooks, .husky and .gitattributes), ' +
   'commit and push in the terminal of the user, with the tool "terminal_type", and read there how it went. Push there to an ' +
   'https address, too. Otherwise use your shell. Without that tool, use it as well, and tell the user which hooks did not run.'
-
-const SHOWN_NOTE =
-  'The user sees only the text after your last tool call of a turn. Give your answers and explanations there, also those ' +
-  'that you wrote earlier.'
 
 const SKILLS_LEAD =
   'The app shows some files beside this chat, in formats of its own. Each folder below has a SKILL.md with the ' +
@@ -27,7 +24,7 @@ export const skillsNote = (skills?: readonly AgentSkill[]): string => {
     '[Note from the pelmoria app, not from the user.',
     ...(list.length > 0 ? [SKILLS_LEAD, ...list] : []),
     GIT_NOTE,
-    SHOWN_NOTE,
+    SHOWN_WORDS,
     'End of the note.]',
   ]
   return `${lines.join('\n')}\n\n`

@@ -7,6 +7,9 @@ import { AUTOMATION_COPY, AUTOMATION_NOTE } from './texts'
 /** By automation, the message that had to wait for its turn. */
 const HELD_KEY = 'automations.held'
 
+/** So long an automation's question may wait for the person before it makes way for the next automation. */
+const QUESTION_MS = 30 * 60_000
+
 type Request = Pick<Automation, 'id' | 'title' | 'prompt'>
 
 export interface AutomationSender {
@@ -27,24 +30,35 @@ export const automationSender = (
     Conversation,
     'key' | 'send' | 'hasTag' | 'isHeld' | 'unattendedPending' | 'asksAside' | 'passOverQuestions'
   >,
-  { db, writes, settings, log }: Pick<Core, 'db' | 'writes' | 'settings' | 'log'>,
+  { clock, db, writes, settings, log }: Pick<Core, 'clock' | 'db' | 'writes' | 'settings' | 'log'>,
 ): AutomationSender => {
   // A turn has the id of its message.
   const began = db.prepare<[unknown]>('SELECT 1 FROM turns WHERE id = ?')
   // A full disk must not keep the engine from starting.
   const forgetHeld = writes.prepare<[string]>('DELETE FROM settings WHERE key = ?')
   const held = () => fields(settings.getJson(HELD_KEY))
+  /** Or a reminder that nobody answers would keep all later ones from coming. */
+  const waitFor = (msgId: string) => {
+    const makeWay = () => {
+      if (!zun.isHeld(msgId)) return
+      if (zun.asksAside) zun.passOverQuestions()
+      waitFor(msgId)
+    }
+    clock.setTimeout(() => logFailure(makeWay), QUESTION_MS).unref?.()
+  }
   return {
     send({ id, title, prompt }) {
       log('automation.sent', zun.key, { id })
-      // Or a reminder that nobody answered would keep all later ones from coming.
-      if (zun.asksAside) zun.passOverQuestions()
+      const tag = automationTag(id)
+      // The same reminder takes the place of its last one.
+      if (zun.asksAside && zun.hasTag(tag)) zun.passOverQuestions()
       const msgId = zun.send(`${AUTOMATION_COPY.header(title)}\n\n${prompt}`, {
-        tag: automationTag(id),
+        tag,
         network: 'unattended',
         aiNote: AUTOMATION_NOTE,
       })
       if (zun.isHeld(msgId)) {
+        waitFor(msgId)
         logFailure(() => settings.set(HELD_KEY, JSON.stringify({ ...held(), [id]: msgId })))
       }
     },

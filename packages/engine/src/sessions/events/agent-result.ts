@@ -76,6 +76,7 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
     // Told again with the next message, it would have that refused as well.
     turn.images = []
     turn.userText = turn.userText.slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
+    session.deps.tables.turns.setRefused(turn.id)
   }
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {
     recoverFresh(session, turn)

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { PIXEL } from '../../../testing/pixel'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 
 const HOUR_MS = 60 * 60_000
@@ -77,6 +78,10 @@ test('Gemini hears again what it had not answered before the application was clo
     agent().answer('사용 한도에 닿았어요', { ok: false })
     await settle()
   }
+  session.send('깨진 그림이야', { images: [PIXEL] })
+  takeUp(agent())
+  agent().answer('못 읽는 그림이에요', { ok: false, refused: true })
+  await settle()
   const next = restart({ db, cwd })
   next.session.send('이제 해 줘')
   expect(next.agent().sent[0]?.text).toMatch(

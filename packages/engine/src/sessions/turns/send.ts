@@ -1,6 +1,7 @@
 import { stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
 import { noteMessageDuringHandoff } from '../handoff/owed-start'
+import { HANDOFF_START } from '../handoff/seed'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
@@ -19,9 +20,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const about = { tag, network: originOf(options), resume: options.resume === true }
   noteMessageDuringHandoff(session, about)
 
-  // Within an automation's turn the agent may not do all that the person asks for beside its question.
-  const ownTurn = session.turn?.network === 'unattended' && session.asksAside
-  const steered = options.now && !ownTurn ? steerable(session) : null
+  const steered = options.now ? steerable(session) : null
   const waits = !session.takesTurn || session.waitingSlot
   const attached = storeAttached(session, options)
   const message = newMessage(session, 'user', text, withAttached(meta, attached))
@@ -60,7 +59,10 @@ const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigi
 const steerable = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
   const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
-  return takes ? turn : null
+  if (!takes) return null
+  // Within an automation's turn the agent may not do all that the person asks for beside its question.
+  const isAutomation = turn.network === 'unattended' && turn.tag !== HANDOFF_START
+  return isAutomation && session.asksAside ? null : turn
 }
 
 const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void => {

@@ -118,15 +118,16 @@ test('a stopped turn and an agent that cannot be steered leave a message for rig
 })
 
 test.each([
-  ['unattended', 1],
-  ['coordinated', 0],
-  [false, 0],
+  ['unattended', null, 1],
+  ['unattended', 'handoff-start', 0],
+  ['coordinated', null, 0],
+  [false, null, 0],
 ] as const)(
-  'what is written beside a question from a turn of %s waits for a turn of its own: %d',
-  (network, held) => {
+  'what is written beside a question from a turn of %s (%s) waits for a turn of its own: %d',
+  (network, tag, held) => {
     const question = { tool: 'AskUserQuestion' } as Approval
     const { session } = openSession({ approvals: { pending: () => [question] } })
-    session.send('약 먹을 시간', { network })
+    session.send('약 먹을 시간', { network, tag })
     session.send('3시에 다시 알려 줘', { now: true, typed: true })
     expect(session.held).toBe(held)
   },

@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { Button, fieldClass, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { APPROVAL_COPY } from './texts'
+import { useLostFocus } from './use-lost-focus'
 
 type Props = {
   /** The input as JSON. */
@@ -20,8 +21,7 @@ const withLineBreaks = (json: string): string =>
 export const InputEditor = ({ text, onText, onConfirm, children }: Props) => {
   const [invalid, setInvalid] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
-  // The button that opened the editor has gone, and the focus with it.
-  useEffect(() => box.current?.focus(), [])
+  useLostFocus(box)
 
   const confirm = () => {
     let edited: unknown

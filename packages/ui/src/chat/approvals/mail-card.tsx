@@ -8,6 +8,7 @@ import { gmailUrl, type ShownReply } from './mail-reply'
 import { APPROVAL_COPY, MAIL_CARD_UI } from './texts'
 import { Chip, Chips } from './tool-chips'
 import { useBegun } from './use-begun'
+import { useLostFocus } from './use-lost-focus'
 
 const BOX = 'rounded-xl bg-ground px-3.5 py-2.5'
 
@@ -127,7 +128,7 @@ const DraftEditor = ({ body, text, onText, onSave, onClose }: EditorProps) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, ({ message }) => MAIL_CARD_UI.editFailed(message))
   const box = useRef<HTMLTextAreaElement>(null)
-  useEffect(() => box.current?.focus(), [])
+  useLostFocus(box)
 
   return (
     <>

@@ -8,6 +8,6 @@ export const returnToBox = (box: HTMLElement | null): void => {
 /** After a press with the pointer on a button around it the person writes on, and Enter does not press that again. */
 export const writeOnAfterPress = ({ detail, target }: MouseEvent, box: HTMLElement | null): void => {
   const button = (target as Element).closest('button')
-  // A press by key has no detail; a menu that opens takes the focus.
-  if (detail > 0 && button && !button.ariaHasPopup) returnToBox(box)
+  // A press by key has no detail; a menu that opens takes the focus, and a form may have to be filled in again.
+  if (detail > 0 && button && !button.ariaHasPopup && !button.form) returnToBox(box)
 }
