@@ -44,6 +44,7 @@ test.each<[tool: string, input: unknown, line: string]>([
   ['Agent', { description: '빵 조사', prompt: 'x' }, '하위 작업 맡기기 · 빵 조사'],
   ['Workflow', { script: 'x' }, '워크플로 실행'],
   ['Workflow', { name: 'deep-research' }, '워크플로 실행 · deep-research'],
+  ['ExitWorktree', { action: 'keep' }, '따로 만든 작업 폴더에서 나오기'],
   ['Skill', {}, 'Skill'],
   ['Skill', { skill: 'deploy' }, '스킬 사용 · deploy'],
   ['AcpTool', { kind: 'other', title: 'Requesting plan approval' }, 'Requesting plan approval'],

@@ -43,6 +43,11 @@ const BUILT_IN: Record<string, Line> = {
   },
   EnterPlanMode: () => '계획 세우기',
   ExitPlanMode: () => '계획대로 진행하기',
+  ExitWorktree: (input) =>
+    fields(input).discard_changes === true
+      ? '따로 만든 작업 폴더 지우기 · 저장하지 않은 변경도 사라져요'
+      : '따로 만든 작업 폴더에서 나오기',
+  RemoteTrigger: () => '클라우드 예약 작업',
   Agent: delegated,
   Task: delegated,
   TaskOutput: () => '맡긴 일 살펴보기',

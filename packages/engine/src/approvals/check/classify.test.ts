@@ -143,6 +143,8 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Bash', { command: 'npm install x' }, 'ask'],
   ['Bash', { command: 'rm -rf build' }, 'auto ask'],
   ['Monitor', { command: 'rm -rf build' }, 'auto ask'],
+  ['ExitWorktree', { action: 'remove', discard_changes: true }, 'auto ask'],
+  ['RemoteTrigger', { action: 'create' }, 'auto ask'],
   ['PowerShell', { command: 'dir' }, 'ask'],
   ['PowerShell', { command: 'Select-String secret src\\a.ts' }, 'ask'],
   ['PowerShell', { command: 'Copy-Item a.ps1 -Destination .git\\hooks\\pre-commit' }, 'auto ask'],

@@ -1,4 +1,4 @@
-import { connectorTool } from '@pelmoria/contract'
+import { connectorTool, fields } from '@pelmoria/contract'
 import { bashStillAsks } from '../shell/bash-still-asks'
 import { desktopCommand, desktopReads } from './desktop-commands'
 import { writesControlFile } from './guarded-files'
@@ -29,6 +29,7 @@ const ALWAYS = [
   ROOM_FILE_GET,
   ROOM_ATTACH,
   GOOGLE_UPLOAD,
+  'RemoteTrigger', // plans work for an agent in the cloud
 ]
 
 /** The calls that ask even in mode "auto": they destroy, send something out or act beyond the conversation. */
@@ -41,6 +42,7 @@ export const stillAsks = (
   if (SHELL_TOOLS.includes(tool)) return bashStillAsks(textField(input, 'command'))
   if (WRITE_TOOLS.includes(tool)) return secrets.isSensitive(cwd, writtenPath(input))
   if (ALWAYS.includes(tool)) return true
+  if (tool === 'ExitWorktree') return fields(input).discard_changes === true
   if (COORDINATOR_SENDS.includes(tool)) return false
   if (tool === DRAFT_MAIL && hasAttachments(tool, input)) return true
   if (desktopCommand(tool) !== null) return !desktopReads(tool, input)
