@@ -53,6 +53,17 @@ test('a background task keeps the child for two hours, a sub-agent until it ends
   expect(session.hasChild).toBe(false)
 })
 
+test('an agent that has planned to look again later is there when the time comes', async () => {
+  const { session, agent, clock, settle } = await answered()
+  const input = { delaySeconds: 1800 }
+  agent().push({ kind: 'activity', text: '', tool: { name: 'ScheduleWakeup', input } })
+  await settle()
+  await clock.advance(60 * MINUTE_MS - 1)
+  expect(session.hasChild).toBe(true)
+  await clock.advance(30 * MINUTE_MS)
+  expect(session.hasChild).toBe(false)
+})
+
 test('a slot is given up only by a child that nobody needs', async () => {
   const { session, agents } = await answered()
   session.send('둘')
