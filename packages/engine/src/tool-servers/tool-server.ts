@@ -1,4 +1,5 @@
 import type { McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk/core'
+import { wellFormed } from '@pelmoria/contract'
 import { loadKit } from '../agents'
 
 /** A tool server within this process. It holds one connection, so each agent and each request gets a new one. */
@@ -34,6 +35,6 @@ export const toolServer = async (
 
 /** What a tool answers. */
 export const toolText = (text: string, failed = false) => ({
-  content: [{ type: 'text' as const, text }],
+  content: [{ type: 'text' as const, text: wellFormed(text) }],
   ...(failed && { isError: true }),
 })

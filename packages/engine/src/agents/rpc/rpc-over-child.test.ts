@@ -38,12 +38,12 @@ test('writes one message a line, with params only where there are any', async ()
   const { peer, heard } = startPeer()
   peer.request('a').catch(() => {})
   peer.request('b', null).catch(() => {})
-  peer.notify('c', { x: '한\n글' })
+  peer.notify('c', { x: ['한\n글', '👍 \ud83d'] }) // Codex cannot read half an emoji.
   await settled()
   expect(heard()).toEqual([
     '{"id":1,"method":"a"}',
     '{"id":2,"method":"b","params":null}',
-    '{"method":"c","params":{"x":"한\\n글"}}',
+    '{"method":"c","params":{"x":["한\\n글","👍 \ufffd"]}}',
   ])
 })
 

@@ -1,5 +1,5 @@
 import type { Readable, Writable } from 'node:stream'
-import { type Fields, fields, isRecord, parseJson } from '@pelmoria/contract'
+import { type Fields, fields, isRecord, parseJson, wellFormed } from '@pelmoria/contract'
 import { bounded } from '../../core'
 import { readLines } from '../../process'
 import { INTERNAL_ERROR, METHOD_NOT_FOUND, ProgramGone, RpcError } from './rpc-error'
@@ -38,6 +38,9 @@ interface PendingCall {
   reject(error: RpcError): void
 }
 
+/** Codex drops a message with half a character in it, and its turn would never begin. */
+const readable = (_key: string, value: unknown) => (typeof value === 'string' ? wellFormed(value) : value)
+
 /** Speaks JSON-RPC with a program over its standard input and output, one message a line. */
 export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPeer => {
   const pending = new Map<unknown, PendingCall>()
@@ -52,7 +55,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
 
   const write = (message: object): boolean => {
     if (!open || !stdin.writable) return false
-    stdin.write(`${JSON.stringify(message)}\n`)
+    stdin.write(`${JSON.stringify(message, readable)}\n`)
     return true
   }
 
