@@ -223,6 +223,8 @@ describe.concurrent('the real Codex program', () => {
     const { child } = await start('question', {}, ['-c', 'model="gpt-6.3-astra"']) // Older ones have no such tool.
     expect((await turn(child, 'ask me')).result).toMatchObject({ ok: true, text: 'Red or blue?' })
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true, text: 'I will.' })
+    // For so long it waits for a tool before it asks the model again.
+    expect(JSON.stringify(model.codexRequests)).toContain('Defaults to 3600000 ms')
   })
 
   test('answers once, and not with the words of its sub-agents', async () => {

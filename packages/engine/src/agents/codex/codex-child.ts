@@ -25,7 +25,13 @@ import { type CodexEvents, codexEvents } from './codex-events'
 import { CodexTurn } from './codex-turn'
 import { isSignedOut } from './failure-text'
 import { FileChangeWatch } from './file-change-watch'
-import { MCP_TOKEN_ENV, type OpenThread, openThread, startFailure } from './open-thread'
+import {
+  GATEWAY_TOOL_TIMEOUT_SEC,
+  MCP_TOKEN_ENV,
+  type OpenThread,
+  openThread,
+  startFailure,
+} from './open-thread'
 import { CODEX_COPY } from './texts'
 
 /** How long a stalled turn may take to stop. */
@@ -61,6 +67,9 @@ const SETTINGS = [
   'features.goals=false',
   // From the names alone it would not know which wishes our skills are for.
   'features.omit_skill_descriptions=false',
+  // After half a minute it would ask the model every few seconds whether to go on waiting for a tool, as one that waits
+  // for the person's consent.
+  `features.code_mode.default_exec_yield_time_ms=${GATEWAY_TOOL_TIMEOUT_SEC * 1000}`,
 ].flatMap((setting) => ['-c', setting])
 
 const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)

@@ -11,7 +11,8 @@ import { versionGate } from './version-gate'
 export const CLIENT_INFO = { name: 'pelmoria', title: 'pelmoria', version: '0.0.0' }
 /** Holds the bearer token of the conversation's tool servers. */
 export const MCP_TOKEN_ENV = 'PELMORIA_MCP_TOKEN'
-const GATEWAY_TOOL_TIMEOUT_SEC = 3600
+/** How long a tool may take, and the person to allow it. */
+export const GATEWAY_TOOL_TIMEOUT_SEC = 3600
 /** What Codex read just before the engine was killed is among these. */
 const LATEST_TURNS = 3
 /** The person's own connection to the team network, which a Codex conversation must not reach by itself. */
