@@ -67,6 +67,15 @@ test.each([
 })
 
 test.each([
+  ['브라우저에서 로그인해 주세요.', true],
+  ['빌드가 아직 돌고 있어요. 잠시만 기다려 주세요.', false],
+])('%j waits for the person: %s', (told, waits) => {
+  const { onNotification, question } = mapper()
+  onNotification(...asked(told))
+  expect(question()).toBe(waits ? told : '')
+})
+
+test.each([
   ['그렸어요', '/home/kim/.codex/a b.png', '그렸어요\n\n![그림](</home/kim/.codex/a b.png>)'],
   ['', 'C:\\Users\\kim\\a.png', '![그림](<C:/Users/kim/a.png>)'],
   ['![라테](latte.png)', '/home/kim/.codex/a.png', '![라테](latte.png)'],

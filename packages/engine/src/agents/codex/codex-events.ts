@@ -126,9 +126,9 @@ const isTold = ({ delivery, phase }: Fields): boolean => delivery === 'async' ||
 
 const toldIn = (messages: Fields[]): string => joined(messages.filter(isTold).map((one) => one.text))
 
-/** Some models ask in plain words. */
+/** Some models ask in plain words, or for something that only the person can do, such as a login. */
 const asks = ({ delivery, questions, text: told }: Fields): boolean =>
-  delivery === 'async' && (records(questions).length > 0 || String(told).includes('?'))
+  delivery === 'async' && (records(questions).length > 0 || /\?|(?<!기다려 ?)주세요/.test(String(told)))
 
 /** The turn's answer among its messages. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {
