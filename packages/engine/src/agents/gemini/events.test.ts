@@ -62,6 +62,23 @@ test('a turn is told piece by piece, and its answer is what came after the last 
   ])
 })
 
+test.each([
+  [[], '볼게요\n\n셋을 고쳤어요'],
+  [[said('끝났어요')], '끝났어요'],
+  [[call('t2', 'completed', { kind: 'read' })], '볼게요'],
+])('an agent that sums up its work in a step and then says %j has answered %j', (more, answer) => {
+  const { tell, endTurn } = open()
+  const told = '## Topic: **정리**\n\n**Summary:**\n셋을 고쳤어요\n\n> [!STRATEGY]\n> **Intent:** 끝'
+  const content = [{ type: 'content', content: { type: 'text', text: told } }]
+  const topic = { kind: 'think', title: 'Update topic to: "정리"', content }
+  expect(tell(said('볼게요'), call('update_topic__1', 'completed', topic))).toContainEqual({
+    kind: 'activity',
+    text: '정리',
+  })
+  tell(...more)
+  expect(last(endTurn({ stopReason: 'end_turn' }))).toMatchObject({ text: answer })
+})
+
 test('a request that is tried again for minutes is told once in each turn', () => {
   const { tell, endTurn } = open()
   const thought = (text: string) => ({

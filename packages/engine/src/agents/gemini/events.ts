@@ -3,7 +3,7 @@ import type { AgentEvent, AgentResult, ToolSummary } from '../agent'
 import { failureText, isRefused } from './failure-text'
 import { callOf } from './mapped-call'
 import { ACP_COPY, ACP_NOTE } from './texts'
-import { pathsOf } from './tool-call'
+import { firstContentText, pathsOf } from './tool-call'
 
 const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
 
@@ -13,6 +13,10 @@ const MODE_NOTE = /^\[MODE_UPDATE\] \w+$/
 /** What the program says among the agent's thoughts when a request has failed; it tries for some minutes. */
 const RETRY_NOTE = /^\[Retry \d+\/\d+\]/
 
+/** The program's words around what the agent says of its present work. */
+const TOPIC_TITLE = /^Update (?:topic to|tactical intent): "(.*)"$/s
+const TOPIC_SUMMARY = /\*\*Summary:\*\*\n(.+?)(?:\n\n> \[!STRATEGY\]|$)/s
+
 export type AcpEvents = ReturnType<typeof acpEvents>
 
 /** Turns what one Gemini child reports into agent events. What it cannot read gives none. */
@@ -20,6 +24,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
   let said = ''
   /** The latest whole piece of text: at the end of the turn it is the answer. */
   let last = ''
+  /** What the agent has told of its work in the latest step. It may end with that, and say nothing more. */
+  let summary = ''
   /** The steps of the turn that were told, with the files that each is to change. */
   const shown = new Map<string, string[]>()
   let retrying = false
@@ -31,12 +37,13 @@ export const acpEvents = (toolSummary: ToolSummary) => {
     said = ''
     if (piece.trim() === '') return []
     last = piece
+    summary = ''
     return [{ kind: 'assistant-text', text: piece }]
   }
 
   const activity = (call: Fields): AgentEvent[] => {
     const mapped = callOf(call)
-    const title = text(call.title)
+    const title = text(call.title)?.replace(TOPIC_TITLE, '$1')
     if (!mapped) return title ? [{ kind: 'activity', text: title }] : []
     const { tool: name, input } = mapped
     return [{ kind: 'activity', text: toolSummary(name, input), tool: { name, input } }]
@@ -47,7 +54,10 @@ export const acpEvents = (toolSummary: ToolSummary) => {
     if (!shown.has(id) && call.status !== 'failed') {
       shown.set(id, PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : [])
       events.push(...flush(), ...activity(call))
+      summary = ''
     }
+    if (call.status === 'completed' && id.startsWith('update_topic__'))
+      summary = TOPIC_SUMMARY.exec(firstContentText(call))?.[1] ?? ''
     // One that the person declined, or that failed, has changed nothing.
     const changed = call.status === 'completed' ? (shown.get(id) ?? []) : []
     return [...events, ...changed.map((path) => ({ kind: 'file-touched', path }) as const)]
@@ -87,8 +97,9 @@ export const acpEvents = (toolSummary: ToolSummary) => {
     endTurn(answer: unknown): AgentEvent[] {
       const { error, stopReason, _meta } = fields(answer)
       const events = flush()
-      const answered = last
+      const answered = [last, summary].filter(Boolean).join('\n\n')
       last = ''
+      summary = ''
       retrying = false
       shown.clear()
       if (error) {

@@ -27,7 +27,8 @@ const namedInTitle = (title: string, id: string): ServerTool | null => {
   return tool && id.startsWith('mcp_') && end > 4 ? { server: id.slice(4, end), tool } : null
 }
 
-const firstContentText = (call: Fields): string => text(fields(records(call.content)[0]?.content).text) ?? ''
+export const firstContentText = (call: Fields): string =>
+  text(fields(records(call.content)[0]?.content).text) ?? ''
 
 /** What a tool server's tool is called with. */
 export const mcpArgs = (call: Fields): Fields => {
