@@ -12,8 +12,8 @@ import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
 import { toolGates } from './tool-gates'
 
-/** Tools that no conversation agent may have. */
-const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)']
+/** Tools that no conversation agent may have. What it tells with the last one would be displayed nowhere. */
+const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)', 'ReportFindings']
 /** The oldest program that takes settings and tool servers over its input instead of the command line. */
 const PRIVATE_DELIVERY_CLI = '2.1.327'
 
@@ -97,6 +97,10 @@ const delivery = (version: string | null | undefined): Partial<KitOptions> =>
     ? { settingsDelivery: 'initialize' }
     : { settingsDelivery: 'argv', mcpServersDelivery: 'argv' }
 
+/** The program's own skill for reviews has the agent answer with JSON alone. */
+const REVIEWS =
+  'The user reads it as it stands: give the findings of a review as a plain list in their language, also where a skill wants JSON.'
+
 /** What the kit is told about a conversation's child. */
 export const childOptions = (
   options: AgentChildOptions,
@@ -108,7 +112,7 @@ export const childOptions = (
     env,
     pathToClaudeCodeExecutable: program.path,
     // Without the preset the agent gets no instructions at all.
-    systemPrompt: { type: 'preset', preset: 'claude_code', append: SHOWN_WORDS },
+    systemPrompt: { type: 'preset', preset: 'claude_code', append: `${SHOWN_WORDS} ${REVIEWS}` },
     persistSession: true,
     permissionMode: 'default',
     disallowedTools: [...DISALLOWED_TOOLS, ...(options.disallowedTools ?? [])],
