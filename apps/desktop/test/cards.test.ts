@@ -17,9 +17,9 @@ const open = async (card: Partial<UiCard>) => {
 
 test('a card works, takes the room that it needs, and offers words for the message box', async () => {
   const frame = await open({
-    html: `<div id="box">1</div><script>box.textContent = 'two'</script><button>이걸로</button><a href="https://shop.example">가게</a>`,
+    html: `<div id="box">1</div><script>box.textContent = 'two'</script><form><button>이걸로</button></form><a href="https://shop.example">가게</a>`,
     css: '#box { height: 700px; color: var(--fg) }',
-    js: `document.querySelector('button').onclick = () => pelmoria.send(' ' + box.textContent + '로 해 줘')`,
+    js: `document.querySelector('form').onsubmit = () => pelmoria.send(' ' + box.textContent + '로 해 줘')`,
     height: 100,
   })
   await frame.getByText('two').waitFor()

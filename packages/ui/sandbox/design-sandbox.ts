@@ -5,6 +5,7 @@ import { giveMemoryStorage } from './design/memory-storage'
 import { startRuntime } from './design/runtime'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { raiseSubmits } from './raise-submits'
 
 const START = 'pelmoriaStartDesign'
 
@@ -21,6 +22,7 @@ addEventListener('message', ({ source, data }) => {
   document.open()
   guardKeys()
   hideBrowserMenu()
+  raiseSubmits()
   giveMemoryStorage()
   // A page that forbids inline scripts, or that ends inside a comment, does not run the line written after it.
   addEventListener('DOMContentLoaded', start)

@@ -2,6 +2,7 @@
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { raiseSubmits } from './raise-submits'
 import { reportActs } from './report-acts'
 import { sealPage } from './seal-page'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
@@ -79,4 +80,5 @@ addEventListener('message', ({ source, data: message }) => {
 reportActs()
 guardKeys()
 hideBrowserMenu()
+raiseSubmits()
 tell({ type: 'ready' })

@@ -3,6 +3,7 @@
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { raiseSubmits } from './raise-submits'
 import { reportActs } from './report-acts'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
@@ -77,4 +78,5 @@ addEventListener('message', ({ source, data }) => {
 reportActs()
 guardKeys()
 hideBrowserMenu()
+raiseSubmits()
 tell({ type: 'ready' })
