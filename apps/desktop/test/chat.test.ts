@@ -163,9 +163,11 @@ test('an approval that comes too late says so', async () => {
 })
 
 test('a question of the agent is answered on its card', async () => {
-  const input = { questions: [{ question: '어디로?', options: [{ label: '산' }, { label: '바다' }] }] }
+  const options = [{ label: '산' }, { label: '바다', preview: '1일째: 해변\n2일째: 섬' }]
+  const input = { questions: [{ question: '어디로?', options }] }
   const page = await open({ approvals: [approval('AskUserQuestion', input)] })
   const card = page.getByRole('region', { name: '질문 · 할 일' })
+  await card.getByText('2일째: 섬').waitFor()
   const send = card.getByRole('button', { name: '보내기' })
   expect(await send.isDisabled()).toBe(true)
   await card.getByRole('button', { name: '바다' }).click()

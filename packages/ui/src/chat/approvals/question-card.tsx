@@ -55,7 +55,7 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
         <span className="block text-xs text-muted-foreground">{APPROVAL_COPY.questionMany}</span>
       )}
     </legend>
-    {question.options.map(({ label, description }, place) => {
+    {question.options.map(({ label, description, preview }, place) => {
       const picked = answer.picked.includes(label)
       return (
         <button
@@ -71,6 +71,11 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
         >
           <span className="block text-sm font-medium">{label}</span>
           {description && <span className="block text-xs text-muted-foreground">{description}</span>}
+          {preview && (
+            <span className="mt-1.5 block font-mono text-xs wrap-anywhere whitespace-pre-wrap">
+              {preview}
+            </span>
+          )}
         </button>
       )
     })}

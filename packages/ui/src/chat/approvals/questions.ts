@@ -5,7 +5,7 @@ export interface Question {
   header?: string
   question: string
   multiSelect: boolean
-  options: { label: string; description?: string }[]
+  options: { label: string; description?: string; preview?: string }[]
 }
 
 /** What the person has chosen and written for one question. */
@@ -22,8 +22,10 @@ export const questionsOf = (input: unknown): Question[] => {
       header: text(header),
       question,
       multiSelect: multiSelect === true,
-      options: records(options).flatMap(({ label, description }) => {
-        return typeof label === 'string' ? { label, description: text(description) } : []
+      options: records(options).flatMap(({ label, description, preview }) => {
+        return typeof label === 'string'
+          ? { label, description: text(description), preview: text(preview) }
+          : []
       }),
     }
   })
