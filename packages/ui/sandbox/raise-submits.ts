@@ -5,8 +5,9 @@ export const raiseSubmits = () =>
     const isButton = button instanceof HTMLButtonElement || button instanceof HTMLInputElement
     if (event.defaultPrevented || !isButton || !/^(submit|image)$/.test(button.type)) return
     const { form } = button
-    if (!form) return
+    if (!form?.isConnected) return // a script has just replaced it
     event.preventDefault()
-    if (form.noValidate || button.formNoValidate || form.reportValidity())
-      form.dispatchEvent(new SubmitEvent('submit', { bubbles: true, cancelable: true, submitter: button }))
+    if (!form.noValidate && !button.formNoValidate && !form.reportValidity()) return
+    const submit = new SubmitEvent('submit', { bubbles: true, cancelable: true, submitter: button })
+    if (form.dispatchEvent(submit) && form.method === 'dialog') form.closest('dialog')?.close(button.value)
   })

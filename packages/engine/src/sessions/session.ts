@@ -199,7 +199,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   get workingAlone(): boolean {
-    return this.hasChild && workingInBackground(this)
+    return this.plansToWake || (this.hasChild && workingInBackground(this))
   }
 
   release(): boolean {

@@ -69,6 +69,7 @@ test.each([
 test.each([
   ['브라우저에서 로그인해 주세요.', true],
   ['빌드가 아직 돌고 있어요. 잠시만 기다려 주세요.', false],
+  ['변환하는 동안 컴퓨터를 끄지 말아 주세요.', false],
 ])('%j waits for the person: %s', (told, waits) => {
   const { onNotification, question } = mapper()
   onNotification(...asked(told))

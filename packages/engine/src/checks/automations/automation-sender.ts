@@ -37,21 +37,28 @@ export const automationSender = (
   // A full disk must not keep the engine from starting.
   const forgetHeld = writes.prepare<[string]>('DELETE FROM settings WHERE key = ?')
   const held = () => fields(settings.getJson(HELD_KEY))
+  const isHeld = (id: string) => zun.isHeld(String(held()[id]))
+  /** When the last question made way. The next one may wait as long. */
+  let madeWayAt = 0
+  const makeWay = () => {
+    madeWayAt = clock.now()
+    zun.passOverQuestions()
+  }
   /** Or a reminder that nobody answers would keep all later ones from coming. */
   const waitFor = (msgId: string) => {
-    const makeWay = () => {
+    const look = () => {
       if (!zun.isHeld(msgId)) return
-      if (zun.asksAside) zun.passOverQuestions()
+      if (zun.asksAside && clock.now() >= madeWayAt + QUESTION_MS) makeWay()
       waitFor(msgId)
     }
-    clock.setTimeout(() => logFailure(makeWay), QUESTION_MS).unref?.()
+    clock.setTimeout(() => logFailure(look), QUESTION_MS).unref?.()
   }
   return {
     send({ id, title, prompt }) {
       log('automation.sent', zun.key, { id })
       const tag = automationTag(id)
       // The same reminder takes the place of its last one.
-      if (zun.asksAside && zun.hasTag(tag)) zun.passOverQuestions()
+      if (zun.asksAside && zun.hasTag(tag)) makeWay()
       const msgId = zun.send(`${AUTOMATION_COPY.header(title)}\n\n${prompt}`, {
         tag,
         network: 'unattended',
@@ -62,7 +69,7 @@ export const automationSender = (
         logFailure(() => settings.set(HELD_KEY, JSON.stringify({ ...held(), [id]: msgId })))
       }
     },
-    busy: ({ id }) => zun.hasTag(automationTag(id)) && !zun.asksAside,
+    busy: ({ id }) => isHeld(id) || (zun.hasTag(automationTag(id)) && !zun.asksAside),
     queued: () => zun.unattendedPending && !zun.asksAside,
     takeLost() {
       const lost = Object.entries(held()).filter(([, msgId]) => !began.get(String(msgId)))

@@ -23,7 +23,7 @@ const IMAGE_PART = lines(
 
 const VIDEO_PART = lines(
   'VideoPelmoria: the same graphs also make clips, sound and films, with further kinds in image_models.',
-  '- A video takes minutes. image_run returns at once and this conversation gets a note when the run ends; image_results with wait_seconds waits for it.',
+  '- A video takes minutes. image_run returns at once and this conversation gets a note when the run ends; image_results with wait_seconds waits for it. The note is for the person and does not wake you: while work is left for you, go on waiting.',
   '- A finished or submitted clip is never paid twice: results are kept, and jobs go on over a restart.',
   '- Credits do not cover video and sound: those models always need the person’s own key.',
   '- Write a film from a script with video_story, not node by node. Begin with stage "storyboard", show the keyframes, and make the film when the person likes them. One story has at most 30 shots and 300 s. The person edits shots in the panel: read the story with video_story_get before you change it.',

@@ -33,6 +33,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   session.childAppTools = appTools
   session.childOffers = offers
   session.wakesUntil = 0
+  session.timedChecks = 0
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)

@@ -24,8 +24,7 @@ const closeIdle = (session: SessionState): void => {
   session.idleTimer = null
   if (session.turn || session.phase !== 'idle' || !session.child) return
   if (runningSubagents(session)) return // their end starts the time anew
-  // Without its agent, what it has planned to look at later would never come.
-  if (workingInBackground(session) || session.deps.clock.now() < session.wakesUntil) {
+  if (workingInBackground(session) || session.plansToWake) {
     armIdle(session)
     return
   }

@@ -115,8 +115,10 @@ const onIdle = (session: SessionState): void => {
 
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
-  if (tool?.name === 'CronCreate') session.wakesUntil = Infinity
-  if (tool?.name === 'CronDelete') session.wakesUntil = 0
+  if (tool?.name === 'CronCreate' || tool?.name === 'CronDelete') {
+    session.timedChecks = Math.max(0, session.timedChecks + (tool.name === 'CronCreate' ? 1 : -1))
+    session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
+  }
   if (tool?.name === 'ScheduleWakeup')
     session.wakesUntil = fields(tool.input).stop === true ? 0 : deps.clock.now() + WAKES_WITHIN_MS
   if (!turn) return

@@ -78,6 +78,8 @@ export abstract class SessionState {
   childOffers: readonly string[] = []
   /** Until then the child may wake itself up, as it has planned to. */
   wakesUntil = 0
+  /** The checks at set times that the child has planned and not called off. */
+  timedChecks = 0
   /** The folder that the child was started in. */
   childCwd = ''
   slashCommands: string[] = []
@@ -320,9 +322,14 @@ export abstract class SessionState {
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
   }
 
+  /** The child has planned to look at something later, which would never come without it. */
+  get plansToWake(): boolean {
+    return this.hasChild && this.deps.clock.now() < this.wakesUntil
+  }
+
   /** Whether a child should make room for one with other tools, as after the person has linked an account. */
   get toolsChanged(): boolean {
-    if (this.deps.clock.now() < this.wakesUntil) return false // Its next one would know nothing of the plan.
+    if (this.plansToWake) return false // Its next one would know nothing of the plan.
     const offers = this.deps.offersNow?.(this.conversation) ?? []
     return (
       this.appToolsNow() !== this.childAppTools || offers.some((name) => !this.childOffers.includes(name))
