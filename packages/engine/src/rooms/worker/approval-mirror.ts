@@ -1,6 +1,7 @@
 import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
 import { type ApprovalStore, fitCard } from '../../approvals'
 import type { Db } from '../../core'
+import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
 
@@ -15,6 +16,8 @@ export class ApprovalMirror {
   private readonly deciding = new Set<string>()
   /** The inputs of edits that the server may have taken without answering. The room never learns them. */
   private readonly edits = new Map<string, unknown>()
+  /** Cards that the server did not answer for, with their requests. Without a copy in the room nobody looks for them. */
+  private readonly unshown = new Map<string, string>()
 
   constructor(
     private readonly context: WorkerContext,
@@ -24,6 +27,7 @@ export class ApprovalMirror {
 
   async mirror({ id, summary }: Approval, requestId: string): Promise<void> {
     const { server, wait, log, failed } = this.context
+    this.unshown.delete(id)
     try {
       const remote = await wait(server.openApproval(requestId, fitCard(summary), id))
       this.db
@@ -35,6 +39,7 @@ export class ApprovalMirror {
       const card = this.approvals.get(id)
       if (card && card.status !== 'pending') await this.settleCopy(remote, card.status)
     } catch (error) {
+      if (!isSettled(error)) this.unshown.set(id, requestId)
       failed('room.approval.mirror-failed', error, { id })
     }
   }
@@ -73,6 +78,10 @@ export class ApprovalMirror {
   /** Takes over what was decided in the rooms. */
   async sync(): Promise<void> {
     const { server, wait, failed } = this.context
+    for (const [id, requestId] of [...this.unshown]) {
+      const card = this.approvals.get(id)
+      if (card) await this.mirror(card, requestId)
+    }
     const open = new Map<string, string>()
     for (const { id } of this.approvals.pending()) {
       const remote = !this.deciding.has(id) && this.remoteId(id)

@@ -7,7 +7,8 @@ import { roomPrompt } from './room-prompt'
 import type { WorkerContext } from './worker-context'
 
 /** The server has the outcome already, or will never take it. */
-const SETTLED = /request_not_open|unknown_request/
+export const isSettled = (error: unknown): boolean =>
+  /request_not_open|unknown_request/.test(errorText(error))
 
 export interface RoomConversations {
   /** Null is the room's own folder; without a folder the conversation keeps the one it has. */
@@ -122,7 +123,7 @@ export class RoomRequests {
         return await server.answer(id, outcome.text, { accountLabel: outcome.label })
       await server.fail(id, outcome.kind)
     } catch (error) {
-      if (!SETTLED.test(errorText(error))) throw error
+      if (!isSettled(error)) throw error
     }
     return undefined
   }
