@@ -162,6 +162,21 @@ test('an approval that comes too late says so', async () => {
   await page.getByRole('alert').filter({ hasText: '더 기다리지 않아요' }).waitFor()
 })
 
+test('a card that comes while another is about to be answered does not slide under the pointer', async () => {
+  const page = await open({ approvals: [approval('Bash', { command: 'ls' })] })
+  await page.setViewportSize({ width: 1000, height: 420 })
+  const allow = button('올리기').first()
+  await allow.hover()
+  const place = await allow.boundingBox()
+  await tell({
+    type: 'approval.requested',
+    approval: { ...approval('Bash', { command: 'rm -r .' }), id: 'next', summary: '지우기' },
+  })
+  await page.getByRole('region', { name: '승인 요청 · 지우기' }).waitFor()
+  await page.waitForTimeout(300) // in which it would have come
+  expect(await allow.boundingBox()).toEqual(place)
+})
+
 test('a question of the agent is answered on its card', async () => {
   const options = [{ label: '산' }, { label: '바다', preview: '1일째: 해변\n2일째: 섬' }]
   const input = { questions: [{ question: '어디로?', options }] }

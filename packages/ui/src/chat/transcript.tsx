@@ -69,7 +69,11 @@ export const Transcript = ({
     if (!farBack || newest?.role === 'user') toNewest()
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
-  useLayoutEffect(toNewest, [state.approvals.map(({ id }) => id).join()])
+  useLayoutEffect(() => {
+    // Else the buttons of a new card could slide under the pointer that is about to answer another one.
+    if (column.current?.querySelector('[data-guide="approval-card"] button:hover')) stay()
+    else toNewest()
+  }, [state.approvals.map(({ id }) => id).join()])
 
   const goOnDown = () => {
     stay() // The column ends here only for now.
