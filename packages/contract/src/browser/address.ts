@@ -1,3 +1,4 @@
+import { wellFormed } from '../common'
 import { parseUrl } from '../vault'
 
 const SEARCH_ORIGIN = 'https://www.google.com'
@@ -23,7 +24,7 @@ export const toBrowserUrl = (input: string): string | null => {
   if (THIS_PC.test(text)) return `http://${text}`
   if (beginsWithSiteName(text)) return `https://${text}`
   // Half a character cannot be encoded.
-  return `${SEARCH_ORIGIN}/search?q=${encodeURIComponent(text.replace(/\p{Cs}/gu, '\uFFFD'))}`
+  return `${SEARCH_ORIGIN}/search?q=${encodeURIComponent(wellFormed(text))}`
 }
 
 /** Scheme, host and port; null for what is no address or belongs to no site. */

@@ -6,7 +6,7 @@ export const cut = (text: string, length: number): string =>
 export const clip = (text: string, length: number): string =>
   text.length <= length ? text : `${cut(text, length)}…`
 
-/** With "\uFFFD" for each half character, which programs such as Codex refuse in JSON. */
+/** With "\uFFFD" for each half character, which no address can hold, and which programs such as Codex refuse in JSON. */
 export const wellFormed = (text: string): string => text.replace(/\p{Cs}/gu, '\uFFFD')
 
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ')

@@ -126,13 +126,11 @@ const isTold = ({ delivery, phase }: Fields): boolean => delivery === 'async' ||
 
 const toldIn = (messages: Fields[]): string => joined(messages.filter(isTold).map((one) => one.text))
 
-/** "로그인해 주세요", but not "잠시 기다려 주세요", after which Codex goes on by itself. */
-const NEEDED = /(?:로그인|입력|선택|허용|승인|눌러|골라)[을를]? ?(?:해 ?)?주세요/
+/** Some models ask in plain words: "로그인해 주세요", but not "기다려 주세요", after which Codex goes on by itself. */
+const ASKS = /\?|(?:로그인|입력|선택|허용|승인|눌러|골라)[을를]? ?(?:해 ?)?주세요/
 
-/** Some models ask in plain words, or for something that only the person can do. */
 const asks = ({ delivery, questions, text: told }: Fields): boolean =>
-  delivery === 'async' &&
-  (records(questions).length > 0 || /\?/.test(String(told)) || NEEDED.test(String(told)))
+  delivery === 'async' && (records(questions).length > 0 || ASKS.test(String(told)))
 
 /** The turn's answer among its messages. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {

@@ -1,4 +1,4 @@
-import type { FillField } from '@pelmoria/contract'
+import { type FillField, wellFormed } from '@pelmoria/contract'
 
 const CODE_KEEP_MS = 15 * 60_000
 
@@ -9,7 +9,7 @@ interface Filled {
 
 /** A value as it is, and as it would stand in an address. */
 const spellings = (value: string): string[] => {
-  const encoded = encodeURIComponent(value.replace(/\p{Cs}/gu, '\uFFFD'))
+  const encoded = encodeURIComponent(wellFormed(value))
   return [value, encoded, encoded.replaceAll('%20', '+'), String(new URLSearchParams({ v: value })).slice(2)]
 }
 
