@@ -50,3 +50,18 @@ test('what is written in one draft does not get into another of the same thread'
   await app.button('되돌리기').click()
   expect(await body.inputValue()).toBe('첫째를 고쳤어요')
 })
+
+test('a save over a draft that changed meanwhile is told, and done when it is asked for again', async () => {
+  const { page, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
+  app.answers['mailbox.saveDraft'] = ({ messageId }) => ({
+    draftId: 'mine',
+    ...(messageId && { conflict: true }),
+  })
+  await app.button('고치기').click()
+  await body.fill('내 글')
+  await app.button('저장').click()
+  await page.getByText('다시 저장하면 새 내용을 덮어써요').waitFor()
+  expect(await body.inputValue()).toBe('내 글')
+  await app.button('저장').click()
+  await page.getByText('저장했어요').waitFor()
+})

@@ -20,14 +20,19 @@ export interface MailboxMethods {
     cursor?: MailCursor
   }) => MailboxPage
   'mailbox.thread': (p: { accountId: string; threadId: string }) => { thread: MailThread }
-  'mailbox.saveDraft': (p: MailDraftFields) => { draftId: string }
+  /** With `conflict` nothing was saved: the draft no longer holds the message that the person has seen. */
+  'mailbox.saveDraft': (p: MailDraftFields) => { draftId: string; conflict?: true }
   /** `data` is base64. */
   'mailbox.attachment': (p: { accountId: string; messageId: string; partId: string }) => {
     name: string
     mimeType: string
     data: string
   }
-  'mailbox.sendDraft': (p: { accountId: string; draftId: string }) => { id: string; threadId: string }
+  /** Fails when the draft no longer holds the message `messageId`. */
+  'mailbox.sendDraft': (p: { accountId: string; draftId: string; messageId?: string }) => {
+    id: string
+    threadId: string
+  }
   'mailbox.deleteDraft': (p: { accountId: string; draftId: string }) => { ok: true }
 }
 

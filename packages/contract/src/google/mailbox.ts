@@ -75,6 +75,8 @@ export interface MailDraftFields {
   body: string
   /** The draft to replace. */
   draftId?: string
+  /** The draft's message that the person has seen. Gmail gives every version of a draft another. */
+  messageId?: string
   /** The message that a new draft answers. */
   replyTo?: string
   /** Part ids of the draft's files that stay; all stay when it is left out. */

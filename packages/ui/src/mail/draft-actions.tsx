@@ -11,19 +11,21 @@ const ACTIONS = {
 
 interface Props {
   client: EngineClient
-  draft: { accountId: string; draftId: string }
+  draft: { accountId: string; draftId: string; messageId: string }
   /** Asked before it is sent. */
-  question: string
+  askSend: string
   /** Absent for a draft that cannot be edited here. */
   onEdit?: () => void
   onDone: (outcome: 'sent' | 'removed') => void
 }
 
-export const DraftActions = ({ client, draft, question, onEdit, onDone }: Props) => {
-  const [asked, setAsked] = useState<keyof typeof ACTIONS>()
+export const DraftActions = ({ client, draft, askSend, onEdit, onDone }: Props) => {
+  const [question, setQuestion] = useState<{ action: keyof typeof ACTIONS; about: string }>()
+  // What someone else writes into the draft meanwhile is asked about anew.
+  const asked = question?.about === draft.messageId ? question.action : undefined
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
-  const ask = (action: typeof asked) => !busy && setAsked(action)
+  const ask = (action: keyof typeof ACTIONS) => !busy && setQuestion({ action, about: draft.messageId })
   return (
     <>
       {!onEdit && <p className="text-xs text-muted-foreground">{MAIL_UI.notEditable}</p>}
@@ -46,9 +48,9 @@ export const DraftActions = ({ client, draft, question, onEdit, onDone }: Props)
           onAgree={() =>
             change(() => client.call(ACTIONS[asked].method, draft).then(() => onDone(ACTIONS[asked].done)))
           }
-          onCancel={() => setAsked(undefined)}
+          onCancel={() => setQuestion(undefined)}
         >
-          <p className="wrap-anywhere">{asked === 'send' ? question : MAIL_UI.askRemove}</p>
+          <p className="wrap-anywhere">{asked === 'send' ? askSend : MAIL_UI.askRemove}</p>
         </InlineConfirm>
       )}
       {problem && <Notice tone="failed">{problem}</Notice>}

@@ -1,6 +1,7 @@
 import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
 import { PageStore } from '../kit'
+import { MAIL_UI } from './texts'
 
 export const DRAFT_LINES = ['to', 'cc', 'bcc', 'subject'] as const
 export type DraftField = (typeof DRAFT_LINES)[number] | 'body'
@@ -8,6 +9,8 @@ export type DraftField = (typeof DRAFT_LINES)[number] | 'body'
 export interface EditedDraft extends Record<DraftField, string> {
   /** Of an existing draft. */
   draftId?: string
+  /** Of an existing draft: its message, as it was opened. */
+  messageId?: string
   /** Of a new reply: the message that it answers. */
   replyTo?: string
   files: FilePart[]
@@ -29,6 +32,9 @@ const open = new Map<string, DraftEdit>()
  * editors of the same draft share it: a save that began in one ends them all, so none makes a second draft.
  */
 export class DraftEdit extends PageStore<EditState> {
+  /** The person knows that someone else has changed the draft, and may write over that. */
+  private isWarned = false
+
   private constructor(
     private readonly thread: string,
     /** As the edit found it. */
@@ -91,7 +97,7 @@ export class DraftEdit extends PageStore<EditState> {
 
   private async store(client: EngineClient, accountId: string): Promise<void> {
     const { form, files } = this.state
-    const { draftId, replyTo } = this.draft
+    const { draftId, messageId, replyTo } = this.draft
     const keep = files.flatMap((file) => (file instanceof File ? [] : file.partId))
     const uploads: string[] = []
     for (const file of files.filter((one) => one instanceof File)) {
@@ -100,9 +106,9 @@ export class DraftEdit extends PageStore<EditState> {
     }
     this.set({ busy: 'saving' })
     const { to, cc, bcc, subject, body } = form
-    await client.call('mailbox.saveDraft', {
+    const { conflict } = await client.call('mailbox.saveDraft', {
       accountId,
-      ...(draftId ? { draftId } : { replyTo }),
+      ...(draftId ? { draftId, ...(!this.isWarned && { messageId }) } : { replyTo }),
       to,
       ...(cc.trim() && { cc }),
       ...(bcc.trim() && { bcc }),
@@ -111,6 +117,10 @@ export class DraftEdit extends PageStore<EditState> {
       ...((keep.length < this.draft.files.length || uploads.length > 0) && { keep }),
       ...(uploads.length > 0 && { uploads }),
     })
+    if (conflict) {
+      this.isWarned = true
+      throw new Error(MAIL_UI.conflict)
+    }
   }
 
   private keep(changes: Partial<EditState>): void {

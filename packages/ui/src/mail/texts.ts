@@ -27,6 +27,7 @@ export const MAIL_UI = {
   sending: '보내는 중',
   removing: '지우는 중',
   cancel: '취소',
+  conflict: '그사이 이 초안이 바뀌었어요. 쓰던 글은 그대로 남겨 뒀어요 — 다시 저장하면 새 내용을 덮어써요.',
   dropped: '쓰던 글을 버렸어요',
   to: '받는 사람',
   cc: '참조',

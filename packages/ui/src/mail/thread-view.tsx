@@ -42,9 +42,10 @@ const replyTo = ({ id, from, replyRecipient, subject }: MailThreadMessage): Edit
 
 const editOf = (
   draftId: string,
-  { to, cc, bcc, subject, text, attachments }: MailThreadMessage,
+  { id, to, cc, bcc, subject, text, attachments }: MailThreadMessage,
 ): EditedDraft => ({
   draftId,
+  messageId: id,
   to,
   cc,
   bcc,
@@ -103,7 +104,7 @@ export const ThreadView = ({
     if (draftId && draftId === edited) return editor
     return (
       <MessageCard
-        key={id}
+        key={draftId ?? id}
         client={client}
         accountId={accountId}
         message={message}
@@ -113,8 +114,8 @@ export const ThreadView = ({
         {draftId && !message.autopilot && (
           <DraftActions
             client={client}
-            draft={{ accountId, draftId }}
-            question={MAIL_UI.askSend(message.to, accountLabel)}
+            draft={{ accountId, draftId, messageId: id }}
+            askSend={MAIL_UI.askSend(message.to, accountLabel)}
             onEdit={message.editable ? () => edit(editOf(draftId, message)) : undefined}
             onDone={(done) => {
               onDraftGone(draftId)

@@ -45,6 +45,11 @@ export const readMail = async (api: GoogleApiHandle, messageId: string) => {
   }
 }
 
+export const holdsText = async (api: GoogleApiHandle, messageId: string, text: string): Promise<boolean> => {
+  const message = await getMessage(api, messageId, 'full').catch(orGone)
+  return bodyOf(message?.payload).text.replaceAll('\r', '').trim() === text.trim()
+}
+
 /** The thread's drafts that hold this text. A save whose answer was lost may have left one. */
 export const draftsWithText = async (
   api: GoogleApiHandle,
@@ -53,8 +58,7 @@ export const draftsWithText = async (
 ): Promise<string[]> => {
   const found: string[] = []
   for (const [messageId, draftId] of await threadDrafts(api, threadId)) {
-    const draft = await getMessage(api, messageId, 'full').catch(orGone)
-    if (bodyOf(draft?.payload).text.replaceAll('\r', '').trim() === text.trim()) found.push(draftId)
+    if (await holdsText(api, messageId, text)) found.push(draftId)
   }
   return found
 }

@@ -4,7 +4,7 @@ import { DRAFT_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
-import { draftsWithText, messageFiles } from './read-mail'
+import { draftsWithText, holdsText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
 import { getDraft, getMessage, putMessage, threadDrafts } from './requests'
 
@@ -37,6 +37,13 @@ const draftMessage = async (api: GoogleApiHandle, draftId: string): Promise<Gmai
     if (!isNotFound(error)) throw error
   }
   throw new GoogleApiError(DRAFT_COPY.gone)
+}
+
+/** Whether a save of `text` would write over a version of the draft that the person has not seen. */
+export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: string, text: string) => {
+  const { id } = await draftMessage(api, draftId)
+  // A save whose answer was lost has put the text there already.
+  return id !== seen && !(await holdsText(api, id, text))
 }
 
 const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {

@@ -85,6 +85,33 @@ test('a reply keeps, gains and drops files, stays in its thread, and is sent', a
   expect(events.filter((type) => type === 'mailbox.changed')).toHaveLength(7)
 })
 
+test("a person's save or send does not pass over what an agent has written into the draft meanwhile", async () => {
+  const { google, engine, accountId } = await engineWithGoogle()
+  const box = google.mailbox()
+  const draftId = box.writeDraft({ to: 'a@example.com', text: '처음 글' })
+  const messageId = box.draft(draftId).id
+  box.writeDraft({ draftId, to: 'a@example.com', text: '에이전트가 고친 글' })
+  const save = (seen?: string) =>
+    engine.call('mailbox.saveDraft', {
+      accountId,
+      draftId,
+      messageId: seen,
+      to: 'a@example.com',
+      subject: '',
+      body: '내 글',
+    })
+
+  expect(await save(messageId)).toEqual({ draftId, conflict: true })
+  await expect(engine.call('mailbox.sendDraft', { accountId, draftId, messageId })).rejects.toThrow(
+    MAILBOX_COPY.replaced,
+  )
+  expect(box.drafts()).toMatchObject([{ text: '에이전트가 고친 글' }])
+  expect(await save()).toEqual({ draftId })
+  expect(await save(messageId)).toEqual({ draftId }) // as after a save whose answer was lost
+  await engine.call('mailbox.sendDraft', { accountId, draftId, messageId: box.draft(draftId).id })
+  expect(box.sent()).toMatchObject([{ text: '내 글' }])
+})
+
 test('a thread leaves out the trash, and tells which drafts may be edited', async () => {
   const { google, engine, accountId } = await engineWithGoogle()
   const box = google.mailbox()

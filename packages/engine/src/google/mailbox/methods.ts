@@ -11,8 +11,8 @@ import { cut, errorText, type Handlers } from '../../core'
 import type { GoogleStore } from '../accounts/google-store'
 import type { MailFile } from '../gmail/mime'
 import { messageFile } from '../gmail/read-mail'
-import { deleteDraft, sendDraft } from '../gmail/requests'
-import { saveDraft } from '../gmail/write-mail'
+import { deleteDraft, getDraft, sendDraft } from '../gmail/requests'
+import { isReplaced, saveDraft } from '../gmail/write-mail'
 import { isNotFound, orGone } from '../google-api'
 import { MAILBOX_COPY } from '../texts'
 import { readThread } from './mail-thread'
@@ -103,6 +103,10 @@ export const mailboxMethods = ({
         body: body.replace(/\r\n?/g, '\n'),
         replyTo: str(params.replyTo, ID_MAX),
       }
+      const seen = str(params.messageId, ID_MAX)
+      if (draftId && seen && (await isReplaced(google.api(account.id), draftId, seen, mail.body))) {
+        return { draftId, conflict: true }
+      }
       const keep: unknown[] | undefined = Array.isArray(params.keep)
         ? texts(params.keep).slice(0, FILES_MAX)
         : undefined
@@ -123,9 +127,18 @@ export const mailboxMethods = ({
       return { name: file.name, mimeType: file.mimeType, data: file.data.toString('base64') }
     },
 
-    'mailbox.sendDraft': async ({ accountId, draftId }) => {
+    'mailbox.sendDraft': async ({ accountId, draftId, messageId }) => {
       const draft = ownDraft(accountId, str(draftId, ID_MAX))
-      const { id, threadId } = await sendDraft(apiOf(accountId), draft).catch((error) => {
+      const seen = str(messageId, ID_MAX)
+      const api = apiOf(accountId)
+      const send = async () => {
+        if (seen && (await getDraft(api, draft)).message?.id !== seen) {
+          changed()
+          throw new Error(MAILBOX_COPY.replaced)
+        }
+        return sendDraft(api, draft)
+      }
+      const { id, threadId } = await send().catch((error) => {
         if (isNotFound(error)) changed() // It was sent or deleted elsewhere, and the tab still shows it.
         throw error
       })
