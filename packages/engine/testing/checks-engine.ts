@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../src/agents'
+import type { EngineWorld } from '../src/assembly/engine-world'
 import type { CheckDefinition } from '../src/checks'
 import { FakeClock } from './fake-clock'
 import { openEngine } from './open-engine'
@@ -15,7 +16,11 @@ export const HOUR = 60 * MINUTE
 export const june = (day: number, hour: number, minute = 0) => new Date(2026, 5, day, hour, minute).getTime()
 
 /** A started engine with the given checks, whose clock and agents the test drives. */
-export const checksEngine = async (now: number, checks: CheckDefinition[] = [], dataDir = tempFolder()) => {
+export const checksEngine = async (
+  now: number,
+  checks: CheckDefinition[] = [],
+  { dataDir = tempFolder(), notify }: { dataDir?: string; notify?: EngineWorld['notify'] } = {},
+) => {
   const clock = new FakeClock(now)
   const agents: ScriptedAgent[] = []
   const events: EngineEvent[] = []
@@ -26,7 +31,7 @@ export const checksEngine = async (now: number, checks: CheckDefinition[] = [], 
     agents.push(agent)
     return agent
   }
-  const engine = openEngine(dataDir, { clock, checks, startChild, ownLogin: async () => true })
+  const engine = openEngine(dataDir, { clock, checks, startChild, notify, ownLogin: async () => true })
   engine.onEvent((event) => events.push(event))
   await engine.start()
   await clock.advance(0)
@@ -44,7 +49,7 @@ export const checksEngine = async (now: number, checks: CheckDefinition[] = [], 
     said: async () => (await call('zun.history', {})).messages.map(({ text }) => text),
     restart: async (at: number) => {
       await engine.stop()
-      return checksEngine(at, checks, dataDir)
+      return checksEngine(at, checks, { dataDir })
     },
   }
 }

@@ -232,6 +232,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     zunDir: world.zunDir,
     checks: world.checks,
     gitRun: world.gitRun,
+    notify: world.notify,
     tax: tax.ledgerYear,
   })
   const mods = modsArea(core, {

@@ -25,12 +25,14 @@ interface ChecksNeeds extends Pick<RunnerDeps, 'zunDir' | 'tax'> {
   /** Instead of the built-in checks. */
   checks?: CheckDefinition[]
   gitRun?: GitRun
+  /** Shows a notification of the system. */
+  notify?(title: string, body: string): void
 }
 
 /** Work that happens while the person is away: the built-in checks and the person's automations. */
 export const checksArea = (
   core: Core,
-  { projects, apps, sessions, checks, gitRun, ...needs }: ChecksNeeds,
+  { projects, apps, sessions, checks, gitRun, notify, ...needs }: ChecksNeeds,
 ) => {
   const registry = checks ? { checks, errors: [] } : loadChecks()
   for (const error of registry.errors) core.log('check.invalid', null, { error })
@@ -43,7 +45,7 @@ export const checksArea = (
     projects: () => projects.list().map(({ name, dir }) => ({ name, dir })),
     foldersInUse: () => sessions.foldersInUse(),
     appInstalled: (app) => apps.installed(app),
-    automate: automationSender(sessions.zun, core),
+    automate: automationSender(sessions.zun, { ...core, approvals: needs.approvals, notify }),
     home: homedir(),
   })
   return {

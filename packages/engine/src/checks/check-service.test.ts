@@ -15,6 +15,10 @@ const save = async ({ call }: App, fields: AutomationFields) =>
 
 const sent = async ({ said }: App) => (await said()).filter((text) => text.startsWith('⏰'))
 
+/** Waits for so many cards. */
+const cards = ({ events }: App, count: number) =>
+  vi.waitFor(() => expect(events.filter(({ type }) => type === 'approval.requested')).toHaveLength(count))
+
 /** Ends the assistant's turn. */
 const answer = async ({ agents, call }: App) => {
   await vi.waitFor(() => expect(agents.at(-1)?.sent).not.toHaveLength(0))
@@ -81,12 +85,31 @@ describe('a timed automation', () => {
     const passedOver = vi.fn()
     const questions = [{ question: '약 먹었어요?' }]
     void app.started[0]?.canUseTool('AskUserQuestion', { questions }).then(passedOver)
+    await cards(app, 1)
     await app.clock.advance(29 * MINUTE)
     expect(passedOver).not.toHaveBeenCalled()
     await app.clock.advance(MINUTE)
     expect(passedOver).toHaveBeenCalled()
     app.agents[0]?.answer('약 드실 시간이에요')
     await vi.waitFor(() => expect(app.agents[0]?.sent[1]?.text).toContain('백업'))
+  })
+
+  test("it takes the place of the person's own question of long ago, and is announced when a consent keeps it waiting", async () => {
+    const told: string[] = []
+    const app = await checksEngine(june(1, 8), [], { notify: (title) => told.push(title) })
+    for (const minute of [0, 1])
+      await save(app, { ...TIMED, title: `약 ${minute}`, schedule: `${minute} 9 * * *` })
+    await app.call('zun.send', { text: '정리해 줘' })
+    await vi.waitFor(() => expect(app.started).toHaveLength(1))
+    const ask = (tool: string, input: object) => app.started[0]?.canUseTool(tool, input)
+    const asked = ask('AskUserQuestion', { questions: [{ question: '어느 폴더요?' }] })
+    await cards(app, 1)
+    await app.clock.advance(HOUR)
+    expect(await asked).toMatchObject({ behavior: 'deny' })
+    void ask('ExitPlanMode', { plan: '지울게요' })
+    await cards(app, 2)
+    await app.clock.advance(MINUTE)
+    expect(told).toEqual(['⏰ 자동화 · 약 1'])
   })
 
   test.each([

@@ -1,4 +1,5 @@
 import { type Automation, fields } from '@pelmoria/contract'
+import { type ApprovalStore, outlivesAgents } from '../../approvals'
 import type { Core } from '../../core'
 import type { Conversation } from '../../sessions'
 import { logFailure } from '../runner/slot-timers'
@@ -7,7 +8,7 @@ import { AUTOMATION_COPY, AUTOMATION_NOTE } from './texts'
 /** By automation, the message that had to wait for its turn. */
 const HELD_KEY = 'automations.held'
 
-/** So long an automation's question may wait for the person before it makes way for the next automation. */
+/** So long a question may wait for the person before it makes way for an automation. */
 const QUESTION_MS = 30 * 60_000
 
 type Request = Pick<Automation, 'id' | 'title' | 'prompt'>
@@ -24,13 +25,18 @@ export interface AutomationSender {
 
 const automationTag = (id: string) => `automation:${id}`
 
+interface SenderDeps extends Pick<Core, 'clock' | 'db' | 'writes' | 'settings' | 'log'> {
+  approvals: Pick<ApprovalStore, 'pendingAsked'>
+  notify?(title: string, body: string): void
+}
+
 /** Sends automations to the assistant, as messages that nobody may be watching. */
 export const automationSender = (
   zun: Pick<
     Conversation,
     'key' | 'send' | 'hasTag' | 'isHeld' | 'unattendedPending' | 'asksAside' | 'passOverQuestions'
   >,
-  { clock, db, writes, settings, log }: Pick<Core, 'clock' | 'db' | 'writes' | 'settings' | 'log'>,
+  { clock, db, writes, settings, log, approvals, notify }: SenderDeps,
 ): AutomationSender => {
   // A turn has the id of its message.
   const began = db.prepare<[unknown]>('SELECT 1 FROM turns WHERE id = ?')
@@ -38,27 +44,28 @@ export const automationSender = (
   const forgetHeld = writes.prepare<[string]>('DELETE FROM settings WHERE key = ?')
   const held = () => fields(settings.getJson(HELD_KEY))
   const isHeld = (id: string) => zun.isHeld(String(held()[id]))
-  /** When the last question made way. The next one may wait as long. */
-  let madeWayAt = 0
-  const makeWay = () => {
-    madeWayAt = clock.now()
-    zun.passOverQuestions()
-  }
-  /** Or a reminder that nobody answers would keep all later ones from coming. */
+  /** The cards for which the assistant waits. */
+  const cards = () =>
+    approvals
+      .pendingAsked()
+      .filter(({ approval }) => approval.sessionKey === zun.key && !outlivesAgents(approval))
+  /** Or a question that nobody answers would keep all reminders from coming. */
   const waitFor = (msgId: string) => {
+    const questions = cards().filter(({ approval }) => approval.tool === 'AskUserQuestion')
+    const latest = questions.at(-1)?.askedAt ?? clock.now()
+    const left = latest + QUESTION_MS - clock.now()
+    if (left <= 0) zun.passOverQuestions()
     const look = () => {
-      if (!zun.isHeld(msgId)) return
-      if (zun.asksAside && clock.now() >= madeWayAt + QUESTION_MS) makeWay()
-      waitFor(msgId)
+      if (zun.isHeld(msgId)) waitFor(msgId)
     }
-    clock.setTimeout(() => logFailure(look), QUESTION_MS).unref?.()
+    clock.setTimeout(() => logFailure(look), left > 0 ? left : QUESTION_MS).unref?.()
   }
   return {
     send({ id, title, prompt }) {
       log('automation.sent', zun.key, { id })
       const tag = automationTag(id)
       // The same reminder takes the place of its last one.
-      if (zun.asksAside && zun.hasTag(tag)) makeWay()
+      if (zun.asksAside && zun.hasTag(tag)) zun.passOverQuestions()
       const msgId = zun.send(`${AUTOMATION_COPY.header(title)}\n\n${prompt}`, {
         tag,
         network: 'unattended',
@@ -66,6 +73,8 @@ export const automationSender = (
       })
       if (zun.isHeld(msgId)) {
         waitFor(msgId)
+        // A reminder would not be heard until the person has answered.
+        if (cards().length > 0) notify?.(AUTOMATION_COPY.header(title), '')
         logFailure(() => settings.set(HELD_KEY, JSON.stringify({ ...held(), [id]: msgId })))
       }
     },
