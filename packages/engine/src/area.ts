@@ -43,6 +43,8 @@ export interface AppServer {
 /** Areas are called in the order of their list. */
 export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
+  /** The agent tells of work that it had left in the background when its turn ended. */
+  toldLater(conversation: Conversation, end: TurnEnd): void
   /** What the area keeps for a conversation now belongs to its successor. */
   handedOver(from: string, to: string): void
   /** The assistant's conversation began anew under the same key. */

@@ -21,6 +21,7 @@ export class Contributions {
 
   readonly sessionHooks: SessionHooks = {
     turnEnded: (conversation, end) => this.callEach((hooks) => hooks.turnEnded?.(conversation, end)),
+    toldLater: (conversation, end) => this.callEach((hooks) => hooks.toldLater?.(conversation, end)),
     handedOver: (from, to) => this.callEach((hooks) => hooks.handedOver?.(from, to)),
     startedOver: (key) => this.callEach((hooks) => hooks.startedOver?.(key)),
     sessionRemoving: (key) => this.callEach((hooks) => hooks.sessionRemoving?.(key)),

@@ -1,4 +1,4 @@
-import type { MessageMeta, ThreadState } from '@pelmoria/contract'
+import type { EndedTurnStatus, MessageMeta, ThreadState } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../approvals'
 import type { Core } from '../core'
 import { folderExists, type ProjectStore } from '../projects'
@@ -140,23 +140,17 @@ export class CoordinatorService {
     return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer)
   }
 
-  turnEnded(conversation: Conversation, { tag, status, answer, failure, turnId, network }: TurnEnd): void {
-    const id = tag?.match(THREAD_TAG)?.[1]
+  turnEnded(conversation: Conversation, end: TurnEnd): void {
+    const id = end.tag?.match(THREAD_TAG)?.[1]
     const thread = id === undefined ? undefined : this.store.get(id)
     if (thread?.key !== conversation.key || thread.removedAt !== null || thread.coordinator === null) return
-    this.store.addReport({
-      thread: thread.id,
-      turnId,
-      status,
-      answer: answer ?? failure ?? null,
-      origin: network,
-    })
-    this.deps.log('coordinator.report', thread.coordinator, { thread: thread.id, status })
+    this.addReport(thread, end)
     conversation.refreshView()
-    const coordinator = this.coordinatorOf(thread.coordinator)
-    if (!coordinator) return
-    coordinator.post('system', COPY.ended(thread.title, status), noteMeta(thread, this.stateOf(thread)))
-    this.wake(coordinator)
+    this.tellCoordinator(thread, end.status, this.stateOf(thread))
+  }
+
+  toldLater(conversation: Conversation, end: TurnEnd): void {
+    this.turnEnded(conversation, { ...end, answer: this.withUnread(conversation.key, end.answer) })
   }
 
   /** Sends one memo about the unread reports, and for a project manager about the events with these keys. */
@@ -221,9 +215,15 @@ export class CoordinatorService {
 
   sessionRemoving(key: string): void {
     const orphans = this.store.of(key)
+    const cut = this.cutThread(key)
+    if (cut) {
+      const answer = this.withUnread(key, null)
+      this.addReport(cut, { turnId: cut.id, status: 'interrupted', answer, network: 'coordinated' })
+    }
     this.store.removeConversation(key)
     this.wakes.delete(key)
     this.refreshViews(orphans)
+    if (cut) this.tellCoordinator(cut, 'interrupted', 'removed')
   }
 
   projectRemoving(projectId: string): void {
@@ -244,6 +244,41 @@ export class CoordinatorService {
       network: stricter('coordinated', origin),
       aiNote: COPY.threadNote(title),
     })
+  }
+
+  private addReport(thread: ThreadRow, end: Omit<TurnEnd, 'tag'>): void {
+    const { turnId, status, answer, failure, network } = end
+    this.store.addReport({
+      thread: thread.id,
+      turnId,
+      status,
+      answer: answer ?? failure ?? null,
+      origin: network,
+    })
+    this.deps.log('coordinator.report', thread.coordinator, { thread: thread.id, status })
+  }
+
+  private tellCoordinator(thread: ThreadRow, status: EndedTurnStatus, state: ThreadState): void {
+    const coordinator = thread.coordinator === null ? undefined : this.coordinatorOf(thread.coordinator)
+    if (!coordinator) return
+    coordinator.post('system', COPY.ended(thread.title, status), noteMeta(thread, state))
+    this.wake(coordinator)
+  }
+
+  /** The coordinator can only read the latest report, so what adds to an unread one takes its words along. */
+  private withUnread(key: string, answer: string | null): string | null {
+    const thread = this.store.ofConversation(key)
+    const latest = thread && this.store.latestReport(thread.id)
+    const unread = latest?.readAt === null ? latest.answer : null
+    return [unread, answer].filter(Boolean).join('\n\n') || null
+  }
+
+  /** The thread in this conversation, when its coordinator still waits for work that is going on there. */
+  private cutThread(key: string): ThreadRow | undefined {
+    const thread = this.store.ofConversation(key)
+    if (!thread || thread.removedAt !== null || thread.coordinator === null) return undefined
+    const conversation = this.deps.sessions.get(key)
+    return conversation?.hasTag(threadTag(thread.id)) || conversation?.workingAlone ? thread : undefined
   }
 
   private stateOf({ key, removedAt }: ThreadRow): ThreadState {

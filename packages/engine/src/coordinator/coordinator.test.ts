@@ -49,6 +49,37 @@ test('a thread that fails without an answer reports why', async () => {
   })
 })
 
+test('what a thread finishes in the background after its answer is reported too', async () => {
+  const { pc, boss } = await setUp()
+  const thread = await pc.startThread(boss, '메뉴')
+  await pc.answer(thread.key, '메뉴를 만들었고, 검사가 아직 돌아요')
+  const { agent } = await pc.childOf(thread.key)
+  agent.push({ kind: 'running' })
+  agent.answer('검사도 통과했어요', { answers: [] })
+  await vi.waitFor(async () => {
+    const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
+    expect(texts.at(-1)).toBe('메뉴를 만들었고, 검사가 아직 돌아요\n\n검사도 통과했어요')
+  })
+
+  agent.push({ kind: 'running' })
+  agent.answer('배포도 끝났어요', { answers: [] })
+  await vi.waitFor(async () => {
+    const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
+    expect(texts.at(-1)).toBe('배포도 끝났어요')
+  })
+})
+
+test('a thread that is removed while it works reports that it has stopped', async () => {
+  const { pc, boss } = await setUp()
+  const thread = await pc.startThread(boss, '메뉴')
+  await pc.answer(boss)
+  await pc.call('session.remove', { key: thread.key })
+  expect(await memosOf(pc, boss)).toHaveLength(1)
+  expect(await pc.texts(boss)).toContain(COPY.ended('메뉴', 'interrupted'))
+  const report = await pc.tool(boss, 'thread_report', { thread: thread.id })
+  expect(report.json).toMatchObject({ status: 'interrupted', state: 'removed' })
+})
+
 test('a memo’s turn reaches no other project, and nobody reaches the threads of another coordinator', async () => {
   const { pc, shop, boss } = await setUp()
   const far = await pc.startThread(boss, '먼 일', 'site')

@@ -1,5 +1,4 @@
 import { type EndedTurnStatus, particle } from '@pelmoria/contract'
-import { ONE_ANSWER } from '../agents'
 
 export interface NamedThread {
   id: string
@@ -39,5 +38,5 @@ export const COORDINATOR_COPY = {
   wake: (threads: readonly NamedThread[]) =>
     `[조율 메모: 스레드 보고가 왔어요 — ${threadNames(threads)}. thread_list로 안 읽은 보고를 확인하고 thread_report로 읽은 뒤 사람에게 짧게 알려 주세요.]`,
   threadNote: (coordinator: string) =>
-    `[조율 대화 '${coordinator}'${particle(coordinator, '이')} 보낸 일이에요. 파일을 고치는 일이면 git worktree를 만들어 거기서 하세요. 끝나면 마지막 답에 한 일·안 된 것·확인한 것을 적어 주세요. ${ONE_ANSWER} 승인은 이 화면의 카드로 사람이 정해요. 조율 대화에 직접 말을 걸 수는 없어요.]\n\n`,
+    `[조율 대화 '${coordinator}'${particle(coordinator, '이')} 보낸 일이에요. 파일을 고치는 일이면 git worktree를 만들어 거기서 하세요. 끝나면 마지막 답에 한 일·안 된 것·확인한 것을 적어 주세요. 승인은 이 화면의 카드로 사람이 정해요. 조율 대화에 직접 말을 걸 수는 없어요.]\n\n`,
 } as const

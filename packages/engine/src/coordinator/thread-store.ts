@@ -57,6 +57,7 @@ export const shortId = (): string => randomUUID().replaceAll('-', '').slice(0, 1
 /** The threads and their reports. */
 export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clock'>) => {
   const byId = db.prepare<[string], ThreadRow>(`${THREADS} WHERE id = ?`)
+  const byConversation = db.prepare<[string], ThreadRow>(`${THREADS} WHERE session_key = ?`)
   const ofCoordinator = db.prepare<[string], ThreadRow>(
     `${THREADS} WHERE coordinator = ? ORDER BY created_at, rowid`,
   )
@@ -109,6 +110,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
 
   return {
     get: (id: string): ThreadRow | undefined => byId.get(id),
+    ofConversation: (key: string): ThreadRow | undefined => byConversation.get(key),
     /** Oldest first, with the removed ones. */
     of: (coordinator: string): ThreadRow[] => ofCoordinator.all(coordinator),
     add(thread: Omit<ThreadRow, 'id' | 'removedAt'>): ThreadRow {

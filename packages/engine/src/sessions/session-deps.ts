@@ -66,5 +66,7 @@ export interface SessionDeps {
   /** Without it long conversations just grow. */
   handoff?: HandoffDeps
   turnEnded?(conversation: Conversation, end: TurnEnd): void
+  /** As `turnEnded`, for what the agent tells of work that it had left in the background. */
+  toldLater?(conversation: Conversation, end: TurnEnd): void
   saidOutsideTurn?(key: string): void
 }

@@ -1,15 +1,17 @@
 import type { AgentResult } from '../../agents'
 import { setProviderSession } from '../child/provider-session'
+import { guarded } from '../guarded'
 import { onBackgroundLimit } from '../limits/background-limit'
 import { onAuthFailure, onLimit } from '../limits/limits'
 import { nextLadder, recoverFresh } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
-import type { TurnRecord } from '../state/turn-record'
+import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { markRead } from '../turns/held-messages'
 import { post } from '../turns/posting'
 import { endTurn, endWithNote, postPartialAnswer, takeSteps } from '../turns/turn-end'
 import { drain } from '../turns/turns'
+import { ownWorkTag } from '../turns/work-tag'
 
 const REFUSED_SHOWN = 2000
 
@@ -31,7 +33,12 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
   const { ok, text, answers } = result
   const said = ok && text !== ''
   if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
-  if (said) post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
+  if (said) {
+    const tag = ownWorkTag(session)
+    const { id } = post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
+    const end: TurnEnd = { tag, status: 'done', answer: text, turnId: id, network: session.origin }
+    guarded(session, 'told-later', () => deps.toldLater?.(session.conversation, end))
+  }
   if (turn) {
     turn.presumedBy = null
     turn.answer = null

@@ -8,7 +8,7 @@ import { setPhase } from '../turns/phase'
 import { post } from '../turns/posting'
 import { send } from '../turns/send'
 import { drain } from '../turns/turns'
-import { resumeTag, sharedTag } from '../turns/work-tag'
+import { ownWorkTag, resumeTag } from '../turns/work-tag'
 import { backgroundLimitedText, backgroundLimitNote } from './limit-texts'
 import { noteLimit } from './limits'
 
@@ -19,7 +19,7 @@ import { noteLimit } from './limits'
 export const onBackgroundLimit = async (session: SessionState, result: AgentResult): Promise<void> => {
   noteLimit(session, result, { background: true })
   const { origin: network, deps } = session
-  const tag = cutTag(session)
+  const tag = ownWorkTag(session)
   const label = loginLabel(session, session.accountId)
   post(session, 'system', backgroundLimitedText(label))
   const note = { text: backgroundLimitNote(label), network }
@@ -36,12 +36,4 @@ export const onBackgroundLimit = async (session: SessionState, result: AgentResu
     drain(session)
     if (!session.child) deps.onIdle()
   })
-}
-
-/** The tag of what the child had at work since the last turn ended. */
-const cutTag = ({ key, liveChild, ownTurnEndedAt, lastTag, deps }: SessionState): string | null => {
-  const { turns, background } = deps.tables
-  if (liveChild === null) return lastTag
-  const since = Math.max(turns.latestEnd(key), ownTurnEndedAt)
-  return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
 }
