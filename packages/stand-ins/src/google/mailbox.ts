@@ -25,6 +25,10 @@ export interface NewMail extends MailFields {
 const SYSTEM_LABELS = ['INBOX', 'SENT', 'DRAFT', 'TRASH', 'SPAM', 'UNREAD']
 const DAY_MS = 86_400_000
 
+/** A number is a time in seconds. A day begins in California, wherever the account's owner lives. */
+const searchedTime = (value: string): number =>
+  /^\d+$/.test(value) ? Number(value) * 1000 : Date.parse(`${value.replaceAll('/', '-')}T00:00-08:00`)
+
 const newId = () => randomBytes(8).toString('hex')
 
 /** What a test wants to know of a mail. */
@@ -109,7 +113,10 @@ export class Mailbox {
     return mails.length > 0 ? mails.sort((a, b) => a.at - b.at) : notFound()
   }
 
-  /** Newest first, without the trash. Knows "in:", "is:", "from:", "to:", "subject:", "newer_than:" in days, and words. */
+  /**
+   * Newest first, without the trash. Knows "in:", "is:", "from:", "to:", "subject:", "newer_than:" in days, "after:" and
+   * "before:", and words.
+   */
   search(query: string): StoredMail[] {
     const terms = query.toLowerCase().split(/\s+/).filter(Boolean)
     return [...this.mails.values()]
@@ -158,9 +165,11 @@ export class Mailbox {
   }
 
   private matches({ labelIds, at, mime }: StoredMail, term: string): boolean {
-    const [, key, value = ''] = /^(in|is|from|to|subject|newer_than):(.+)/.exec(term) ?? []
+    const [, key, value = ''] = /^(in|is|from|to|subject|newer_than|after|before):(.+)/.exec(term) ?? []
     if (key === 'in' || key === 'is') return labelIds.includes(value.toUpperCase())
     if (key === 'newer_than') return at > this.now() - Number.parseInt(value, 10) * DAY_MS
+    if (key === 'after') return at >= searchedTime(value)
+    if (key === 'before') return at < searchedTime(value)
     if (key) return headerOf(mime, key).toLowerCase().includes(value)
     const texts = leavesOf(mime).map(({ filename, data }) => filename || data.toString())
     return [...['From', 'To', 'Subject'].map((name) => headerOf(mime, name)), ...texts].some((text) =>

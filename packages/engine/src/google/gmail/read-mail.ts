@@ -10,6 +10,13 @@ import type { MailFile } from './mime'
 import type { GmailPart } from './records'
 import { getMessage, listMessageIds, partBytes, threadDrafts } from './requests'
 
+/** On this PC's clock. By that of the sender, an agent would take a mail of this morning for one of yesterday. */
+const dateOf = (payload: GmailPart | undefined): string => {
+  const written = header(payload, 'Date')
+  const date = new Date(written)
+  return Number.isNaN(date.getTime()) ? written : date.toString()
+}
+
 export const searchMail = async (api: GoogleApiHandle, query: string, max = 10) => {
   const refs = await listMessageIds(api, query, pageSize(max, 50))
   const messages = await Promise.all(
@@ -23,7 +30,7 @@ export const searchMail = async (api: GoogleApiHandle, query: string, max = 10) 
       from: header(message.payload, 'From'),
       to: header(message.payload, 'To'),
       subject: header(message.payload, 'Subject'),
-      date: header(message.payload, 'Date'),
+      date: dateOf(message.payload),
       snippet: message.snippet ?? '',
       unread: hasLabel(message, 'UNREAD'),
     }))
@@ -39,7 +46,7 @@ export const readMail = async (api: GoogleApiHandle, messageId: string) => {
     to: header(payload, 'To'),
     cc: header(payload, 'Cc'),
     subject: header(payload, 'Subject'),
-    date: header(payload, 'Date'),
+    date: dateOf(payload),
     body: cut(text),
     attachments,
   }

@@ -1,6 +1,7 @@
 // The plain requests of the Gmail interface. Nothing here retries.
 import { randomBytes } from 'node:crypto'
 import { call, type GoogleApiHandle, json, multipart, pageSize, post, queryOf, segment } from '../google-api'
+import { withLocalDays } from './local-days'
 import type {
   GmailDraft,
   GmailLabel,
@@ -54,7 +55,7 @@ const list = (api: Api, kind: 'messages' | 'drafts', members: Parameters<typeof 
 
 const paging = (query: string, max: number, pageToken?: string) => ({
   maxResults: pageSize(max, 50),
-  q: query.trim() || undefined,
+  q: withLocalDays(query.trim()) || undefined,
   pageToken,
 })
 
@@ -75,7 +76,7 @@ export const listDrafts = async (api: Api, query: string, max: number, pageToken
 }
 
 export const listMessageIds = async (api: Api, query: string, max: number): Promise<MessageRef[]> =>
-  (await list(api, 'messages', { q: query, maxResults: pageSize(max, 500) })).messages ?? []
+  (await list(api, 'messages', { q: withLocalDays(query), maxResults: pageSize(max, 500) })).messages ?? []
 
 /** Fails with 404 when the history id is too old. */
 export const listHistory = (api: Api, startHistoryId: string, pageToken?: string) =>

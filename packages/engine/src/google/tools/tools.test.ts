@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, realpathSync, symlinkSync, truncateSync, write
 import path from 'node:path'
 import { type Approval, MAIL_FILES_MAX } from '@pelmoria/contract'
 import iconv from 'iconv-lite'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { engineWithGoogle } from '../../../testing/google-fixture'
 import { readWithPython } from '../../../testing/python-email'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
@@ -83,6 +83,21 @@ testWith('python3')('a mail is found, read, answered with a file and trashed', a
   expect(await use('trash_mail', { id: '..' })).toMatch(/^! 쓸 수 없는 id/)
   expect(await use('trash_mail', { id })).toBe('Moved to trash')
   expect(await read('search_mail', { query: 'in:inbox' })).toEqual([])
+})
+
+test("an agent finds the mail of a day of this PC's calendar, and reads when it came on this PC's clock", async () => {
+  vi.stubEnv('TZ', 'Asia/Seoul')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { box, read } = await setUp()
+  box.addMail({ subject: '어제', at: Date.parse('2026-12-28T23:59+09:00') })
+  box.addMail({ subject: '오늘', at: Date.parse('2026-12-29T00:30+09:00') })
+  const subjects = async (query: string) =>
+    (await read('search_mail', { query })).map(({ subject }: { subject: string }) => subject)
+  expect(await subjects('in:inbox after:2026/12/29')).toEqual(['오늘'])
+  expect(await subjects('newer:2026-12-28 older:2026-12-29')).toEqual(['어제'])
+  const [mail] = await read('search_mail', { query: '오늘' })
+  expect(mail.date).toMatch(/^Tue Dec 29 2026 00:30:00 GMT\+0900/)
+  expect((await read('read_mail', { id: mail.id })).date).toBe(mail.date)
 })
 
 test("an agent rewrites its own draft and never the person's", async () => {
