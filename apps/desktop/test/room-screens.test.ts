@@ -163,6 +163,27 @@ test('a message that did not arrive stays in its room until the person deletes i
   expect(await page.getByText('no such message').count()).toBe(0)
 })
 
+test('what the AI asks for after its answer waits in the room, and no card shows twice', async () => {
+  const page = await openRoom(app)
+  const cards = page.getByRole('heading', { name: /^치우기/ })
+  await page.clock.install()
+  const card = {
+    sessionKey: 'room:bakery',
+    tool: 'Bash',
+    summary: '치우기',
+    input: {},
+    status: 'pending',
+  } as const
+  // The room has a copy of the first.
+  for (const id of ['local', 'late'])
+    await app.tell({ type: 'approval.requested', approval: { ...card, id } })
+  await cards.first().waitFor()
+  await page.evaluate(DRAWN)
+  expect(await cards.count()).toBe(1)
+  await page.clock.runFor(5000)
+  await expect.poll(() => cards.count()).toBe(2)
+})
+
 test("a room that another PC's screen covers is not read", async () => {
   const page = await openWithOtherPcs(app, inRooms(app))
   await app.button(/^팀 채팅/).click()

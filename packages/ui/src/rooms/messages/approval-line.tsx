@@ -1,14 +1,15 @@
-import type { CardDecision, RoomApproval, RoomMessageView } from '@pelmoria/contract'
-import { ApprovalCard, CardFrame, OneAnswer } from '../../chat'
+import type { RoomApproval, RoomMessageView } from '@pelmoria/contract'
+import { CardFrame, OneAnswer } from '../../chat'
 import { Button, CheckIcon, classes } from '../../kit'
 import type { LocalApprovals } from '../state/use-local-approvals'
 import { ROOM } from '../texts'
+import { LocalCard, type OnLocal } from './local-card'
 import { Spoken, SystemLine } from './message-parts'
 
 export interface Deciding {
   me: string | null
   local: LocalApprovals
-  onLocal: (id: string, decision: CardDecision, updatedInput?: unknown) => void
+  onLocal: OnLocal
   /** Decides the room's copy of an approval that waits on another PC of the person. */
   onRoom: (id: string, decision: 'approve' | 'decline') => void
 }
@@ -26,14 +27,7 @@ export const ApprovalLine = ({
   if (card.status !== 'pending' || card.callerUserId !== me) return <ApprovalState card={card} />
   const approval = local.get(card.localId)
   if (!approval) return <RoomApprovalCard card={card} onRoom={onRoom} />
-  return (
-    <ApprovalCard
-      key={approval.id}
-      approval={approval}
-      atPc={false}
-      onDecide={(decision, input) => onLocal(approval.id, decision, input)}
-    />
-  )
+  return <LocalCard approval={approval} onLocal={onLocal} />
 }
 
 const ApprovalState = ({ card: { status, summary, callerName, pcName } }: { card: RoomApproval }) => (

@@ -7,6 +7,7 @@ import { metaText } from '../state/message-view'
 import { ROOM } from '../texts'
 import { ApprovalLine, type Deciding } from './approval-line'
 import { LinkedText } from './linked-text'
+import { UncopiedCard } from './local-card'
 import { MessageFiles } from './message-files'
 import { layOut, type Placed } from './message-layout'
 import { DeleteButton, Spoken, SystemLine } from './message-parts'
@@ -23,6 +24,8 @@ type Props = {
 /** The stream of a room, in the order given. Those that come after it was first drawn drop in. */
 export const RoomMessages = memo(({ messages, viewer }: Props) => {
   const stepOf = useArrivals(messages.map(({ id }) => id))
+  const copied = new Set(messages.map(({ approval }) => approval?.localId))
+  const uncopied = [...viewer.local.values()].filter(({ id }) => !copied.has(id))
   return (
     <div data-room-messages={viewer.compact ? 'compact' : 'full'}>
       {layOut(messages).map((placed) => {
@@ -30,6 +33,9 @@ export const RoomMessages = memo(({ messages, viewer }: Props) => {
         const day = placed.newDay ? dayText(createdAt) : null
         return <Row key={id} placed={placed} day={day} step={stepOf(id)} viewer={viewer} />
       })}
+      {uncopied.map((approval) => (
+        <UncopiedCard key={approval.id} approval={approval} onLocal={viewer.onLocal} />
+      ))}
     </div>
   )
 })
