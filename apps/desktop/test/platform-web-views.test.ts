@@ -247,10 +247,13 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
         screen.movePointer(x + (moves++ % 2), y)
         return page.run(`q.matches(':hover')`)
       }).toBe(true)
+      await host.run('{ const now = Date.now; Date.now = () => now() + 60_000 }') // it tells of its use once a minute
+      const clickedAt = Date.now()
       screen.clickHere()
       await poll(() => page.run('document.hasFocus()')).toBe(true)
       screen.type('mine')
       await poll(() => page.run('q.value')).toBe('mine')
+      await poll(() => host.window.usedAt).toBeGreaterThanOrEqual(clickedAt)
 
       // Keys for this page and for another one wait while they type there.
       const other = await open('/form', { shown: false })

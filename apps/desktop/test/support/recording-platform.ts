@@ -177,6 +177,7 @@ export class RecordingWindow implements AppWindow {
   minimized = false
   focused = false
   destroyed = false
+  usedAt = 0
   readonly loaded = Promise.resolve()
   /** What the page has been sent. */
   readonly pushes: { channel: string; args: unknown[] }[] = []

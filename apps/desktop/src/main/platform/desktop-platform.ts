@@ -144,6 +144,8 @@ export interface AppWindow {
   readonly minimized: boolean
   readonly focused: boolean
   readonly destroyed: boolean
+  /** When the person last came to it, pressed a key or a button in it, or scrolled, within a minute. 0 for never. */
+  readonly usedAt: number
   /** Resolves once its page has loaded, or has gone before that. */
   readonly loaded: Promise<void>
   show(): Promise<void>

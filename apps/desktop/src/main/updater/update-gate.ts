@@ -1,5 +1,7 @@
 interface GateOptions {
   isBusy(): boolean
+  /** The person uses the application, which no update ever interrupts. */
+  inUse(): boolean
   now(): number
   install(reason: 'idle' | 'overdue'): void
   maxDeferMs?: number
@@ -8,11 +10,11 @@ interface GateOptions {
 const DAY_MS = 24 * 3600_000
 
 /** Installs a downloaded update once: at the first idle moment, or when it has waited too long. */
-export const createUpdateGate = ({ isBusy, now, install, maxDeferMs = DAY_MS }: GateOptions) => {
+export const createUpdateGate = ({ isBusy, inUse, now, install, maxDeferMs = DAY_MS }: GateOptions) => {
   let downloadedAt: number | undefined
   let installed = false
   const poke = (): void => {
-    if (installed || downloadedAt === undefined) return
+    if (installed || downloadedAt === undefined || inUse()) return
     const busy = isBusy()
     if (busy && now() - downloadedAt < maxDeferMs) return
     installed = true

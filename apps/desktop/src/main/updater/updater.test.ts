@@ -30,6 +30,7 @@ const start = ({ attempt, ...options }: Partial<UpdaterOptions> & { attempt?: st
     version: '1.3.9',
     isBusy: busy.isBusy,
     workingAlone: () => false,
+    inUse: () => false,
     quitting: () => false,
     onStatus: (status) => statuses.push(status),
     log: (line) => logged.push(line),
@@ -120,6 +121,15 @@ test('work in the background holds an update back for a day from its first downl
   download()
   expect(await installs(1)).toBe(1)
   expect(logged.at(-1)).toContain('interrupting the running turn')
+})
+
+test('an update never interrupts the person, also when it has waited for a day', async () => {
+  const inUse = vi.fn(() => true)
+  const { download, installs } = start({ inUse })
+  download()
+  expect(await installs(25 * HOUR)).toBe(0)
+  inUse.mockReturnValue(false)
+  expect(await installs(60_000)).toBe(1)
 })
 
 test('the person need not wait; it installs once, also when the engine cannot be stopped', async () => {

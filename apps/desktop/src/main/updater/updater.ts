@@ -26,6 +26,8 @@ export interface UpdaterOptions {
   /** The busy tracker's answer. Its owner calls `poke` when that may have changed. */
   isBusy(): boolean
   workingAlone(): boolean
+  /** The person uses the application. */
+  inUse(): boolean
   quitting(): boolean
   onStatus(status: UpdateStatus): void
   log(message: string): void
@@ -95,7 +97,12 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   const install = createInstall(options, () => {
     if (status.next) attempt.note(status.next, now())
   })
-  const gate = createUpdateGate({ isBusy: () => options.isBusy() || options.workingAlone(), now, install })
+  const gate = createUpdateGate({
+    isBusy: () => options.isBusy() || options.workingAlone(),
+    inUse: options.inUse,
+    now,
+    install,
+  })
 
   updater.on('checking-for-update', () => {
     if (status.state !== 'downloading' && !isReady()) set({ state: 'checking' })

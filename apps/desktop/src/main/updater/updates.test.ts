@@ -48,7 +48,7 @@ test('an update that was required during the start marks every status and begins
   expect(check).toHaveBeenCalledOnce()
 })
 
-test('an update waits for the end of a slide show', async () => {
+test('an update waits for the end of a slide show, and until the person has left the window', async () => {
   const { window, updates } = await setUp({ packaged: true })
   vi.spyOn(PackageInstaller.prototype, 'checkForUpdates').mockImplementation(async function (this: object) {
     ;(this as EventEmitter).emit('update-downloaded', { version: '0.2.0' })
@@ -60,7 +60,13 @@ test('an update waits for the end of a slide show', async () => {
   expect(install).not.toHaveBeenCalled()
 
   updates.presenting = false
-  updates.onEvent({ type: 'turn.ended', sessionKey: 'project:1', status: 'done' })
+  const turnEnds = () => updates.onEvent({ type: 'turn.ended', sessionKey: 'project:1', status: 'done' })
+  window.usedAt = Date.now() - 5 * 60_000
+  turnEnds()
+  expect(install).not.toHaveBeenCalled()
+
+  window.usedAt = Date.now() - 10 * 60_000
+  turnEnds()
   await vi.waitFor(() => expect(install).toHaveBeenCalled())
 })
 

@@ -9,6 +9,9 @@ import { updateLog } from './update-log'
 import { type RunningUpdater, startUpdater, switchedOff } from './updater'
 import { updatesOff } from './updates-off'
 
+/** After so long without a key, a press or a turn of the wheel, the person has left a window that is still open. */
+const LEFT_MS = 10 * 60_000
+
 interface UpdatesDeps {
   shell: Shell
   dataFolder: string
@@ -78,6 +81,10 @@ export class Updates {
       version,
       isBusy: () => this.busy.isBusy() || this.presenting,
       workingAlone,
+      inUse: () =>
+        shell
+          .windows()
+          .some(({ visible, minimized, usedAt }) => visible && !minimized && Date.now() - usedAt < LEFT_MS),
       quitting: shell.quitting,
       onStatus: this.send,
       log,

@@ -38,6 +38,7 @@ export class BrowserWindow implements AppWindow {
   visible: boolean
   focused = false
   destroyed = false
+  usedAt = 0
   readonly loaded: Promise<void>
   private noteLoaded: () => void = () => {}
   /** Its page in the browser, while it has one. */
@@ -258,6 +259,7 @@ export class BrowserWindow implements AppWindow {
         .catch(() => {}) // the window closes, and the last known bounds stay
       return
     }
+    if (message.type === 'used') this.usedAt = Date.now()
     if (message.type === 'title') this.title = message.title
     if (message.type === 'document') {
       if (this.muted) this.link?.setMuted(true)
@@ -356,6 +358,7 @@ export class BrowserWindow implements AppWindow {
   private setFocused(focused: boolean): void {
     if (this.focused === focused) return
     this.focused = focused
+    if (focused) this.usedAt = Date.now()
     this.listeners.emit(focused ? 'focus' : 'blur')
   }
 

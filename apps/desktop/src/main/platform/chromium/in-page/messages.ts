@@ -2,6 +2,7 @@
 export type FromPage =
   | { type: 'document' }
   | { type: 'state'; focused: boolean }
+  | { type: 'used' }
   | { type: 'title'; title: string }
   | { type: 'leave'; url: string }
   | { type: 'message'; channel: string; args: unknown[] }

@@ -5,6 +5,7 @@ import type { FromPage } from './messages'
 export interface Page {
   document: PageDocument
   location: { href: string }
+  navigator: { userActivation: { isActive: boolean } }
   navigation: { addEventListener(event: 'navigate', run: (event: NavigateEvent) => void): void }
   Notification: new (title: string, options: { body: string; icon?: string }) => Notice
   MessageChannel: new () => { port1: Port; port2: Port }

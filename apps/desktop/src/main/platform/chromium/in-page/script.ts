@@ -5,7 +5,7 @@ import { pageChannels } from './channels'
 import { hideBrowserMenu, keepPageInPlace } from './guards'
 import { noticesThroughFrame, showNotices } from './notices'
 import { soundSwitch } from './sound'
-import { nameWindow, reportState } from './state'
+import { nameWindow, reportState, reportUse } from './state'
 import { wireFormat } from './wire-format'
 
 /** The browser's raw way out of a page; gone again before the page's own scripts run. */
@@ -29,6 +29,7 @@ export function pageScript(title: string, bridge: PageBridge<never>, bridgeData:
       const notify = (${noticesThroughFrame})(globalThis, tell, '${NOTICE_ORIGIN}', ${showNotices})
       const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack, notify)
       const tellState = (${reportState})(globalThis, tell)
+      ;(${reportUse})(globalThis, tell)
       const setMuted = (${soundSwitch})(globalThis)
       Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState, setMuted }) });
       (${keepPageInPlace})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});

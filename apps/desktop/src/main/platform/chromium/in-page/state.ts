@@ -19,6 +19,27 @@ export function reportState(page: Page, tell: Tell): () => void {
   return tellState
 }
 
+/** Tells the process, once a minute at most, that the person uses the window, or a frame or a site inside it. */
+export function reportUse(page: Page, tell: Tell): void {
+  const { document, navigator } = page
+  let toldAt = Number.NEGATIVE_INFINITY
+  const used = () => {
+    const now = Date.now()
+    if (now - toldAt < 60_000) return
+    toldAt = now
+    tell({ type: 'used' })
+  }
+  for (const event of ['keydown', 'pointerdown', 'wheel']) page.addEventListener(event, used, true)
+  // The page hears nothing of what happens in a frame, but for five seconds it counts as activated by that.
+  let frameWatch: ReturnType<typeof setInterval> | undefined
+  page.addEventListener('focus', () => clearInterval(frameWatch))
+  page.addEventListener('blur', () => {
+    clearInterval(frameWatch)
+    if (!['IFRAME', 'CONTROLLEDFRAME'].includes(document.activeElement?.tagName ?? '')) return
+    frameWatch = setInterval(() => navigator.userActivation.isActive && used(), 4000)
+  })
+}
+
 /** Gives the window its title until the page chooses another one, which the process is told. */
 export function nameWindow(page: Page, tell: Tell, title: string): void {
   const { document } = page
