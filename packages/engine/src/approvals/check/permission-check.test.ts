@@ -23,15 +23,25 @@ describe('a card', () => {
     expect(await call.answer).toEqual(answer)
   })
 
-  test('is closed with all others when one request is withdrawn, and each agent is told once', async () => {
-    const { approvals, events, ask, check } = setUp()
+  test('goes with its request when that is withdrawn, and no other does', async () => {
+    const { approvals, ask } = setUp()
     const withdrawn = new AbortController()
-    const calls = [await ask('Bash', INSTALL, withdrawn.signal), await ask('Bash', INSTALL)]
+    const gone = await ask('Bash', INSTALL, withdrawn.signal)
+    const other = await ask('Bash', INSTALL)
+    withdrawn.abort()
+    expect(await gone.answer).toEqual(refused('사용자가 멈췄어요'))
+    expect(approvals.pending()).toEqual([other.card])
+  })
+
+  test('is closed with all others when the agents are stopped, and each is told once', async () => {
+    const { approvals, events, ask, check } = setUp()
+    const stopped = new AbortController()
+    const calls = [await ask('Bash', INSTALL, stopped.signal), await ask('Bash', INSTALL)]
     const kept = ['mail:reply', 'image:run', 'check:tidy'].map((tool) =>
       approvals.create('project:1', tool, '', {}),
     )
-    withdrawn.abort()
     check.closeApprovals()
+    stopped.abort()
     for (const { answer, card } of calls) {
       expect(await answer).toEqual(refused('사용자가 멈췄어요'))
       expect(approvals.decide(card?.id ?? '', 'approve')).toBeNull()

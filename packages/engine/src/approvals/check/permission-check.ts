@@ -229,7 +229,7 @@ export class PermissionCheck extends ToolGates {
 
   /** Puts a card to the person and waits until it is settled. */
   private async ask(
-    { tool, input, signal, helper }: ToolCall,
+    { tool, input, signal }: ToolCall,
     turn: RunningTurn,
     summary: string,
     { created, ...options }: CardOptions = {},
@@ -244,8 +244,7 @@ export class PermissionCheck extends ToolGates {
     })
     created?.(approval.id)
     const withdraw = () => {
-      if (!helper) return this.closeApprovals()
-      // The agent gave up this one call, and may still wait for others.
+      // The agent gave up this one call; it, or another sub-agent, may still wait for others.
       const closed = deps.approvals.closeOne(approval.id, 'interrupted')
       if (closed) this.tellClosed([closed])
     }
