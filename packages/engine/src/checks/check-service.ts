@@ -98,7 +98,7 @@ export class CheckService {
     if (!sentence) throw new Error(AUTOMATION_COPY.noSentence)
     this.sync()
     const { events } = this
-    const prompt = draftPrompt(sentence, events)
+    const prompt = draftPrompt(sentence, events, this.deps.clock.now())
     return parseDraft(await this.runner.ask(prompt, this.deps.zunDir, { atOnce: true }), events)
   }
 

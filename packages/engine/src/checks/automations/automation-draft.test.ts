@@ -20,8 +20,10 @@ test.each(['모르겠어요', json({ after: 'made-up' }), json({ prompt: ' ' }),
   (answer) => expect(() => parseDraft(answer, EVENTS)).toThrow('문장을 자동화로 바꾸지 못했어요'),
 )
 
-test('the AI learns of events only where there are some, and gets 1000 characters', () => {
-  expect(draftPrompt('가', EVENTS)).toContain('\n  - "release": 릴리스\n')
-  expect(draftPrompt('가', new Map())).not.toContain('after')
-  expect(draftPrompt('가'.repeat(1001), EVENTS)).toMatch(/\n\n<문장>\n가{1000}\n<\/문장>$/)
+test('the AI learns the time, and of events only where there are some, and gets 1000 characters', () => {
+  const now = new Date(2026, 11, 28, 0, 30).getTime()
+  expect(draftPrompt('가', EVENTS, now)).toContain('\n  - "release": 릴리스\n')
+  expect(draftPrompt('가', new Map(), now)).not.toContain('after')
+  expect(draftPrompt('가', EVENTS, now)).toContain('지금은 2026년 12월 28일 월요일 00:30이에요')
+  expect(draftPrompt('가'.repeat(1001), EVENTS, now)).toMatch(/\n\n<문장>\n가{1000}\n<\/문장>$/)
 })

@@ -8,7 +8,7 @@ import { AUTOMATION_COPY, DRAFT_LINES } from './texts'
 
 const SENTENCE_MAX = 1000
 
-export const draftPrompt = (sentence: string, events: KnownEvents): string =>
+export const draftPrompt = (sentence: string, events: KnownEvents, now: number): string =>
   [
     DRAFT_LINES.task,
     DRAFT_LINES.form,
@@ -16,6 +16,7 @@ export const draftPrompt = (sentence: string, events: KnownEvents): string =>
     ...(events.size > 0 ? [DRAFT_LINES.events] : []),
     ...[...events].map(([id, title]) => `  - "${id}": ${title}`),
     DRAFT_LINES.defaults,
+    DRAFT_LINES.now(new Date(now)),
     DRAFT_LINES.dates,
     DRAFT_LINES.prompt,
     DRAFT_LINES.caution,
