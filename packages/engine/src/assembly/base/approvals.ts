@@ -1,4 +1,3 @@
-import { isKeyOf } from '@pelmoria/contract'
 import {
   approvalMethods,
   type CheckedConversation,
@@ -71,9 +70,7 @@ export const createApprovals = (
     /** Those that agents of a killed engine have left, who wait for no answer. Call it before anyone asks anew. */
     closeCards() {
       for (const card of approvals.pending()) {
-        // The rooms close theirs together with the copies that they show.
-        const left = !outlivesAgents(card) && !isKeyOf('room', card.sessionKey)
-        const approval = left && approvals.closeOne(card.id, 'interrupted')
+        const approval = !outlivesAgents(card) && approvals.closeOne(card.id, 'interrupted')
         if (approval) emit({ type: 'approval.decided', approval })
       }
     },

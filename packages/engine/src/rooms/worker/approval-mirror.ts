@@ -22,7 +22,7 @@ export class ApprovalMirror {
   constructor(
     private readonly context: WorkerContext,
     private readonly db: Db,
-    private readonly approvals: Pick<ApprovalStore, 'get' | 'pending' | 'decide' | 'closeOne'>,
+    private readonly approvals: Pick<ApprovalStore, 'get' | 'pending' | 'decide'>,
   ) {}
 
   async mirror({ id, summary }: Approval, requestId: string): Promise<void> {
@@ -59,12 +59,10 @@ export class ApprovalMirror {
       .all(requestId)
   }
 
-  /** Closes a card of the application's last run, here and in the room: no agent waits for it any more. */
+  /** Closes the copy of a card that the application's last run has left. */
   closeCut(id: string): void {
-    const approval = this.approvals.closeOne(id, 'interrupted')
     const card = this.approvals.get(id)
-    if (approval) this.context.emit({ type: 'approval.decided', approval })
-    else if (card) this.settled(card)
+    if (card) this.settled(card)
   }
 
   /** Undefined, and that at once, for a card that is decided on this PC alone. */

@@ -48,8 +48,8 @@ export class RoomWorker {
   private round: Promise<void> | null = null
   /** Something changed during the round, perhaps after the step that it concerns. */
   private again = false
-  /** The cards of the requests that the last run left. They are closed once the server can be asked. */
-  private cutCards: string[] = []
+  /** The cards that the last run left. Their copies are closed once the server can be asked. */
+  private readonly cutCards: string[] = []
 
   constructor(
     core: Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>,
@@ -80,7 +80,7 @@ export class RoomWorker {
 
   start(): void {
     this.stopListening = this.deps.server.onChange((change) => this.changed(change))
-    this.cutCards = this.requests.resume().flatMap((id) => this.mirror.cardsOf(id))
+    this.cutCards.push(...this.requests.resume().flatMap((id) => this.mirror.cardsOf(id)))
     this.tick()
   }
 
@@ -98,7 +98,10 @@ export class RoomWorker {
   }
 
   onEvent(event: EngineEvent): void {
-    if (event.type === 'approval.decided') this.mirror.settled(event.approval)
+    if (event.type === 'approval.decided') {
+      if (this.stopListening) this.mirror.settled(event.approval)
+      else this.cutCards.push(event.approval.id)
+    }
     if (event.type !== 'approval.requested' || !isKeyOf('room', event.approval.sessionKey)) return
     const requestId = this.deps.session(event.approval.sessionKey)?.turn?.tag
     if (requestId) void this.mirror.mirror(event.approval, requestId)
