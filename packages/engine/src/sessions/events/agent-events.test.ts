@@ -114,6 +114,26 @@ test('an agent that fails after it has said something also tells why', async () 
   ])
 })
 
+test.each([
+  ['fails', result('서버가 답하지 못해요', [], { ok: false, error: 'other' }), /^assistant: 서버가/],
+  [
+    'has its login refused',
+    result('401', [], { ok: false, error: 'authentication_failed' }),
+    /로그인을 확인/,
+  ],
+  ['is stopped', result('', [], { ok: false }), /^assistant: 맡겼어요$/],
+  ['loses its program', null, /^system: AI가 도중에 멈췄어요/],
+] as const)('what the agent left in the background tells of itself when it %s', async (_how, end, told) => {
+  const { agent, settle, transcript } = await working()
+  agent().push({ kind: 'background', ids: ['b1'] })
+  agent().answer('맡겼어요')
+  await settle()
+  if (end) agent().push({ kind: 'background', ids: [] }, { kind: 'running' }, end, { kind: 'idle' })
+  else agent().end()
+  await settle()
+  expect(transcript().at(-1)).toMatch(told)
+})
+
 test('a child that dies takes no message with it: the next one gets what was not taken up', async () => {
   const { session, agents, agent, settle, transcript } = await working()
   session.send('지금', { now: true })

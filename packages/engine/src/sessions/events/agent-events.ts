@@ -2,7 +2,7 @@ import { fields } from '@pelmoria/contract'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
-import { markBackgroundOrigin, settleBackground } from '../child/background-work'
+import { markBackgroundOrigin, settleBackground, workingInBackground } from '../child/background-work'
 import { noteConnections } from '../child/connections'
 import { armIdle } from '../child/idle-close'
 import { setProviderSession } from '../child/provider-session'
@@ -15,7 +15,9 @@ import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
 import { addCreatedFile } from '../turns/created-files'
 import { holdAgain, markRead } from '../turns/held-messages'
+import { ownWorkTag, tellGiver } from '../turns/own-work'
 import { setOwnWork, setPhase } from '../turns/phase'
+import { post } from '../turns/posting'
 import { armQuiet } from '../turns/quiet-note'
 import { sendAgain, toChild } from '../turns/to-child'
 import { noteOnTurn } from '../turns/turn-end'
@@ -219,8 +221,14 @@ export const onExit = (session: SessionState): void => {
   const { turn } = session
   const unread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState
+  const ownWork = !turn && (session.plansToWake || workingInBackground(session))
+  const tag = ownWorkTag(session)
   detachChild(session)
   settleBackground(session, childId)
+  if (ownWork) {
+    const message = post(session, 'system', SESSION_TEXTS.stoppedMidway, { failed: true })
+    tellGiver(session, tag, 'failed', message)
+  }
   if (turn && !turn.interrupted) {
     if (turn.rejected) onLimit(session, turn, turn.rejected)
     else if (turn.ladder > 0) nextLadder(session, turn)

@@ -1,17 +1,19 @@
+import type { ChatMessage } from '@pelmoria/contract'
 import type { AgentResult } from '../../agents'
+import { loginLabel } from '../child/login-label'
 import { setProviderSession } from '../child/provider-session'
-import { guarded } from '../guarded'
 import { onBackgroundLimit } from '../limits/background-limit'
+import { needsCheckText } from '../limits/limit-texts'
 import { onAuthFailure, onLimit } from '../limits/limits'
 import { nextLadder, recoverFresh } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
-import type { TurnEnd, TurnRecord } from '../state/turn-record'
+import type { TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { markRead } from '../turns/held-messages'
+import { ownWorkTag, tellGiver } from '../turns/own-work'
 import { post } from '../turns/posting'
 import { endTurn, endWithNote, postPartialAnswer, takeSteps } from '../turns/turn-end'
 import { drain } from '../turns/turns'
-import { ownWorkTag } from '../turns/work-tag'
 
 const REFUSED_SHOWN = 2000
 
@@ -32,19 +34,30 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
   const { turn, deps } = session
   const { ok, text, answers } = result
   const said = ok && text !== ''
+  const tag = ownWorkTag(session)
   if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
   if (said) {
-    const tag = ownWorkTag(session)
-    const { id } = post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
-    const end: TurnEnd = { tag, status: 'done', answer: text, turnId: id, network: session.origin }
-    guarded(session, 'told-later', () => deps.toldLater?.(session.conversation, end))
+    const message = post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
+    tellGiver(session, tag, 'done', message)
   }
   if (turn) {
     turn.presumedBy = null
     turn.answer = null
     if (said) turn.posted = text
   } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
-  else session.ownTurnEndedAt = deps.clock.now()
+  else {
+    session.ownTurnEndedAt = deps.clock.now()
+    // Else the person would wait for what it has promised to tell. A stop gives no text.
+    if (!ok && text !== '' && answers.length === 0)
+      tellGiver(session, tag, 'failed', postFailure(session, result))
+  }
+}
+
+const postFailure = (session: SessionState, result: AgentResult): ChatMessage => {
+  const error = loginError(session, result)
+  if (error === null || error === 'other') return post(session, 'assistant', result.text, { failed: true })
+  const text = needsCheckText(loginLabel(session, session.accountId))
+  return post(session, 'system', text, { kind: 'needs-check', failed: true })
 }
 
 /** What is wrong with the login; only Claude conversations have logins to change. */

@@ -6,20 +6,6 @@ export const sharedTag = (tags: Iterable<string | null>, fallback: string | null
   return others.length === 0 ? tag : null
 }
 
-/** The tag of what the child has had at work outside turns since it last finished something. */
-export const ownWorkTag = ({
-  key,
-  liveChild,
-  ownTurnEndedAt,
-  lastTag,
-  deps,
-}: SessionState): string | null => {
-  const { turns, background } = deps.tables
-  if (liveChild === null) return lastTag
-  const since = Math.max(turns.latestEnd(key), ownTurnEndedAt)
-  return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
-}
-
 /** The tag of a message that carries on such work. In a room, tags belong to the room's requests. */
 export const resumeTag = ({ kind }: SessionState, tag: string | null): string | null =>
   kind === 'room' ? null : tag

@@ -1,0 +1,25 @@
+// What an agent does outside turns, as when it had left something in the background.
+import type { ChatMessage, EndedTurnStatus } from '@pelmoria/contract'
+import { guarded } from '../guarded'
+import type { SessionState } from '../state/session-state'
+import { sharedTag } from './work-tag'
+
+/** The tag of what the child has had at work since it last finished something. */
+export const ownWorkTag = (session: SessionState): string | null => {
+  const { key, liveChild, ownTurnEndedAt, lastTag, deps } = session
+  const { turns, background } = deps.tables
+  if (liveChild === null) return lastTag
+  const since = Math.max(turns.latestEnd(key), ownTurnEndedAt)
+  return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
+}
+
+/** Whoever gave the work hears what the person was told of it. */
+export const tellGiver = (
+  session: SessionState,
+  tag: string | null,
+  status: EndedTurnStatus,
+  { id: turnId, text: answer }: ChatMessage,
+): void => {
+  const end = { tag, status, answer, turnId, network: session.origin }
+  guarded(session, 'told-later', () => session.deps.toldLater?.(session.conversation, end))
+}
