@@ -59,15 +59,3 @@ const readEvents = async (session: SessionState, child: AgentHandle, gen: number
   }
   session.deps.onChildCount(-1)
 }
-
-/** Asks the child to stop what it does; its events tell when it has. */
-export const stopChild = async (session: SessionState): Promise<void> => {
-  const { child } = session
-  try {
-    await child?.interrupt()
-  } catch (error) {
-    session.log('child.interrupt-failed', { error: String(error) })
-    // A child that has gone meanwhile has stopped as well.
-    if (session.child === child) throw error
-  }
-}

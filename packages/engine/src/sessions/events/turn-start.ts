@@ -1,9 +1,9 @@
 // When an agent has begun a turn. Codex and Gemini begin with "running". Claude may do work of its own first, and
 // names the messages that it picks up; its older versions do not, and there "running" and "init" have to tell.
-import { stopChild } from '../child/agent-child'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { markRead } from '../turns/held-messages'
+import { stopChild } from '../turns/stop-child'
 
 /** The child certainly works on the turn. */
 export const begun = (session: SessionState, turn: TurnRecord): void => {

@@ -29,6 +29,25 @@ test('a stop that came before the agent had begun is repeated when it begins', a
   expect(agent().interrupts).toBe(3)
 })
 
+test('an agent that does not react to a stop is ended, and another one goes on', async () => {
+  const { session, agent, agents, started, clock, settle, transcript } = openSession()
+  session.send('하나')
+  takeUp(agent(), 'record')
+  await settle()
+  session.send('둘')
+  agent().interrupt = () => new Promise(() => {})
+  const stops = [session.interrupt(), session.interrupt()]
+  await clock.advance(10_000)
+  await Promise.all(stops)
+  expect(agents.map(({ closed }) => closed)).toEqual([true, false])
+  expect(started[1]).toMatchObject({ resume: 'record' })
+  takeUp(agent())
+  agent().answer('2')
+  await settle()
+  expect(transcript()).toEqual(['user: 하나', 'user: 둘', 'assistant: 2'])
+  expect(session).toMatchObject({ phase: 'idle', turn: null })
+})
+
 test('an agent that never got a stopped message hears of it with the next one', async () => {
   const { session, agent, settle } = openSession()
   session.setProvider('codex')

@@ -1,5 +1,4 @@
 import { answerOf } from '../answer-of'
-import { stopChild } from '../child/agent-child'
 import { guarded } from '../guarded'
 import { handoffStartDone } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
@@ -9,6 +8,7 @@ import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
 import { forgetHeld, holdAgain } from './held-messages'
+import { stopChild } from './stop-child'
 import { finish } from './turns'
 
 /**

@@ -1,0 +1,24 @@
+import { bounded, TimedOut } from '../../core'
+import { retireForReplacement } from '../child/retire'
+import type { SessionState } from '../state/session-state'
+import { finish } from './turns'
+
+/** How long an agent program may take to hear that it is to stop. At its start it hears nothing yet. */
+const HEAR_MS = 10_000
+
+/** Asks the child to stop what it does; its events tell when it has. One that does not react is ended. */
+export const stopChild = async (session: SessionState): Promise<void> => {
+  const { child, turn, deps } = session
+  if (!child) return
+  try {
+    await bounded(child.interrupt(), { ms: HEAR_MS, clock: deps.clock })
+  } catch (error) {
+    session.log('child.interrupt-failed', { error: String(error) })
+    if (session.child !== child) return // A child that has gone meanwhile has stopped as well.
+    if (!(error instanceof TimedOut)) throw error
+    const atWork = session.phase !== 'idle' || session.childState.cliRunning
+    if (!atWork || session.turn !== turn) return
+    await retireForReplacement(session)
+    if (!session.closed && !session.child && session.turn === turn) finish(session, 'interrupted')
+  }
+}
