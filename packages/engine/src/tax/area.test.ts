@@ -92,6 +92,21 @@ test("last year's recorded revenue outweighs a smaller stated one", async () => 
   expect(summary.expected?.options.map(({ method }) => method).sort()).toEqual(['books', 'standard-half'])
 })
 
+test("a stated revenue counts for the year after it only, also once the next year's is stated", async () => {
+  const methods = async ({ call }: Pick<Awaited<ReturnType<typeof open>>, 'call'>, year: number) =>
+    (await call('tax.state', { year })).summary.expected?.options.map(({ method }) => method).sort()
+  const first = await open(MARCH)
+  await first.call('tax.setProfile', { profile: { ...PROFILE, prevYearRevenue: 20_000_000 } })
+  expect(await methods(first, 2026)).toContain('simple')
+  const next = await first.restart(new Date(2027, 4, 4, 8).getTime())
+  expect(await methods(next, 2027)).not.toContain('simple')
+  await next.call('tax.setProfile', { profile: { ...PROFILE, prevYearRevenue: 80_000_000 } })
+  expect([await methods(next, 2026), await methods(next, 2027)]).toEqual([
+    ['books', 'simple', 'standard'],
+    ['books', 'standard-half'],
+  ])
+})
+
 test('the range of a curve and the words of a search are bounded', async () => {
   const { call } = await open(MARCH)
   const { points } = await call('tax.curve', { profile: PROFILE, from: -1, to: 5, step: 5000 })

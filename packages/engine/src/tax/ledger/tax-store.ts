@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import {
+  type Fields,
   fields,
+  finite,
   type TaxIncomeLine,
   type TaxPayment,
   type TaxProfile,
@@ -14,6 +16,8 @@ import { checkIncomeLine, checkPayment, checkProfile, requiredText } from './che
 import { summary } from './summary'
 
 const PROFILE_KEY = 'tax.profile'
+/** By year, the revenue that the person stated. The profile holds only what was last year's when it was typed. */
+const STATED_KEY = 'tax.stated_revenue'
 
 const IN_YEAR = "date BETWEEN @year || '-01-01' AND @year || '-12-31'"
 const AS_ENTERED = 'ORDER BY date, created_at, rowid'
@@ -71,7 +75,9 @@ export class TaxStore {
   }
 
   setProfile(value: unknown): void {
-    this.core.settings.set(PROFILE_KEY, JSON.stringify(checkProfile(value, this.industries)))
+    const profile = checkProfile(value, this.industries)
+    this.keepStated(profile.prevYearRevenue)
+    this.core.settings.set(PROFILE_KEY, JSON.stringify(profile))
     this.core.emit({ type: 'tax.changed' })
   }
 
@@ -120,10 +126,27 @@ export class TaxStore {
   state(year: number): TaxState {
     const profile = this.profile()
     const lines = { incomes: this.incomes(year), payments: this.payments(year) }
-    const taxpayer = profile && taxpayerOf(profile, this.industries)
+    const stated = this.stated()
+    const prevYearRevenue = stated ? finite(stated[year - 1]) : profile?.prevYearRevenue
+    const taxpayer = profile && taxpayerOf({ ...profile, prevYearRevenue }, this.industries)
     const recordedBefore = this.sql.revenue.get({ year: String(year - 1) }) ?? 0
     const now = new Date(this.core.clock.now())
     return { profile, year, ...lines, summary: summary({ year, taxpayer, ...lines, recordedBefore }, now) }
+  }
+
+  /** Undefined when the profile is from before years were noted. */
+  private stated(): Fields | undefined {
+    const stored = this.core.settings.getJson(STATED_KEY)
+    return stored === undefined ? undefined : fields(stored)
+  }
+
+  /** An amount that the form only sends back was last year's in an earlier year. */
+  private keepStated(revenue: number | undefined): void {
+    const before = this.profile()?.prevYearRevenue
+    if (revenue === before) return
+    const lastYear = new Date(this.core.clock.now()).getFullYear() - 1
+    const stated = { ...(this.stated() ?? { [lastYear - 1]: before }), [lastYear]: revenue }
+    this.core.settings.set(STATED_KEY, JSON.stringify(stated))
   }
 
   /** Runs a statement on one line and announces the change. */
