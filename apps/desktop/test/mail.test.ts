@@ -51,6 +51,21 @@ test('what is written in one draft does not get into another of the same thread'
   expect(await body.inputValue()).toBe('첫째를 고쳤어요')
 })
 
+test('a mail that is being written outlasts the window', async () => {
+  const { page, enter, body } = await open([mailMessage({})])
+  await app.button('답장 쓰기').click()
+  await body.fill('네, 그 값에 200포대')
+  await page.reload()
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await page.getByRole('tab', { name: '메일' }).click()
+  await enter()
+  expect(await body.inputValue()).toBe('네, 그 값에 200포대')
+
+  await app.button('취소').click()
+  expect(await page.evaluate('Object.keys(localStorage).filter((key) => key.includes("mail"))')).toEqual([])
+})
+
 test('a save over a draft that changed meanwhile is told, and done when it is asked for again', async () => {
   const { page, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
   app.answers['mailbox.saveDraft'] = ({ messageId }) => ({

@@ -1,6 +1,7 @@
 import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
 import { PageStore } from '../kit'
+import { keptWork } from '../unsaved'
 import { MAIL_UI } from './texts'
 
 export const DRAFT_LINES = ['to', 'cc', 'bcc', 'subject'] as const
@@ -27,6 +28,15 @@ interface EditState {
 /** What was typed or is being saved, by thread and draft. */
 const open = new Map<string, DraftEdit>()
 
+const openIn = (thread: string) => [...open.values()].filter((edit) => edit.thread === thread)
+
+/** The words and the draft's own files of an edit, which outlast the window. New files go with it. */
+interface KeptEdit {
+  draft: EditedDraft
+  form: EditState['form']
+  files: FilePart[]
+}
+
 /**
  * A draft while it is written. It outlives its editor, which the list or another tab may take away at any time, and
  * editors of the same draft share it: a save that began in one ends them all, so none makes a second draft.
@@ -36,7 +46,7 @@ export class DraftEdit extends PageStore<EditState> {
   private isWarned = false
 
   private constructor(
-    private readonly thread: string,
+    readonly thread: string,
     /** As the edit found it. */
     readonly draft: EditedDraft,
   ) {
@@ -45,7 +55,11 @@ export class DraftEdit extends PageStore<EditState> {
 
   /** The edit that was left open in a thread. */
   static leftIn(thread: string): DraftEdit | undefined {
-    return [...open.values()].find((edit) => edit.thread === thread)
+    if (openIn(thread).length === 0) {
+      for (const { draft, form, files } of keptWork.take<KeptEdit[]>(placeOf(thread)) ?? [])
+        new DraftEdit(thread, draft).keep({ form, files })
+    }
+    return openIn(thread)[0]
   }
 
   static of(thread: string, draft: EditedDraft): DraftEdit {
@@ -126,10 +140,21 @@ export class DraftEdit extends PageStore<EditState> {
   private keep(changes: Partial<EditState>): void {
     open.set(this.key, this)
     this.set(changes)
+    keepOpen(this.thread)
   }
 
   private end(ended: EditState['ended']): void {
     if (open.get(this.key) === this) open.delete(this.key)
+    keepOpen(this.thread)
     this.set({ ended })
   }
+}
+
+const placeOf = (thread: string) => `${thread}:mail`
+
+const keepOpen = (thread: string): void => {
+  const edits = openIn(thread).map(({ draft, state: { form, files } }): KeptEdit => {
+    return { draft, form, files: files.flatMap((file) => (file instanceof File ? [] : file)) }
+  })
+  keptWork.put(placeOf(thread), edits.length > 0 ? edits : undefined)
 }
