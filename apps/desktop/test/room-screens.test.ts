@@ -4,7 +4,15 @@ import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { openWithOtherPcs, pickPc } from './support/other-pc-page'
 import { projectView } from './support/records'
-import { BAKERY, inRooms, MINUTES, openRoom, openTeamChat, PROJECT_ROOM } from './support/room-page'
+import {
+  BAKERY,
+  inRooms,
+  MINUTES,
+  openRoom,
+  openTeamChat,
+  PROJECT_ROOM,
+  reopenRoom,
+} from './support/room-page'
 
 const app = new ApplicationPage()
 
@@ -114,7 +122,7 @@ test('a document is edited in its latest version, and after a save whose answer 
   await page.getByRole('article').getByText('처음과 더').waitFor()
 })
 
-test('a document is saved once and keeps unsaved text, also when it is closed; a refused clipboard shows the link', async () => {
+test('a document is saved once and keeps unsaved text, also after a restart; a refused clipboard shows the link', async () => {
   const update = held<typeof MINUTES>()
   const page = await openRoom(app, { document_update: update.fn, room_invite: () => ({ token: 'key' }) })
   await app.button(/문서를 올렸어요/).click()
@@ -123,6 +131,7 @@ test('a document is saved once and keeps unsaved text, also when it is closed; a
   await page.getByLabel('내용').fill('더 썼어요')
   await update.answer(0, { ...MINUTES, version: 2 })
   await app.button('방으로').click()
+  await reopenRoom(app)
   await app.button(/문서를 올렸어요/).click()
   await app.button('저장').click()
   await update.answer(1, { ...MINUTES, body: '더 썼어요', version: 3 })

@@ -131,8 +131,18 @@ export const openTeamChat = async (app: ApplicationPage, server?: RoomAnswers) =
 
 export const openRoom = async (app: ApplicationPage, server?: RoomAnswers) => {
   const page = await openTeamChat(app, server)
+  await enterRoom(app)
+  return page
+}
+
+export const reopenRoom = async (app: ApplicationPage) => {
+  await app.page.reload()
+  await app.button(/^팀 채팅/).click()
+  await enterRoom(app)
+}
+
+const enterRoom = async (app: ApplicationPage) => {
   await app.button(/^빵집/).click()
   await app.button('크게 보기').click()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
-  return page
+  await app.page.getByRole('dialog').waitFor({ state: 'detached' })
 }

@@ -14,7 +14,7 @@ import {
 } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
-import { type DocumentEdit, documentEdits } from '../state/unfinished'
+import { type DocumentEdit, documentEdits, keepDocumentEdit } from '../state/unfinished'
 import { ROOM } from '../texts'
 
 type Props = { rooms: RoomsApi; me: string | null; id: string; onBack: () => void }
@@ -50,11 +50,11 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
   }, [load, rooms, id, edits])
 
   const keep = (next: DocumentEdit) => {
-    edits.set(id, next)
+    keepDocumentEdit(rooms, me, id, next)
     setEdit(next)
   }
   const drop = () => {
-    edits.delete(id)
+    keepDocumentEdit(rooms, me, id, undefined)
     setEdit(undefined)
   }
   const store = async (next: DocumentEdit) => {

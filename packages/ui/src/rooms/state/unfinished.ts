@@ -26,9 +26,25 @@ const unfinishedIn = (rooms: RoomsApi): Unfinished => {
 }
 
 /** A person's open edits, by the id of the document. */
-export const documentEdits = (rooms: RoomsApi, me: string | null): Map<string, DocumentEdit> => {
+export const documentEdits = (rooms: RoomsApi, me: string | null): ReadonlyMap<string, DocumentEdit> =>
+  editsOf(rooms, me)
+
+/** Keeps an edit open, or forgets it. */
+export const keepDocumentEdit = (
+  rooms: RoomsApi,
+  me: string | null,
+  id: string,
+  edit: DocumentEdit | undefined,
+): void => {
+  const edits = editsOf(rooms, me)
+  if (edit) edits.set(id, edit)
+  else edits.delete(id)
+  store(`documents.${me}`, [...edits])
+}
+
+const editsOf = (rooms: RoomsApi, me: string | null): Map<string, DocumentEdit> => {
   const { documents } = unfinishedIn(rooms)
-  const edits = documents.get(me) ?? new Map()
+  const edits = documents.get(me) ?? new Map(stored<[string, DocumentEdit][]>(`documents.${me}`))
   documents.set(me, edits)
   return edits
 }
@@ -55,7 +71,7 @@ const STORED = 'pelmoria.rooms.'
 const stored = <Value>(name: string): Value | undefined =>
   (parseJson(localStorage.getItem(STORED + name) ?? '') as Value | null) ?? undefined
 
-const store = (name: string, value: string | Unsent[]): void => {
+const store = (name: string, value: string | unknown[]): void => {
   try {
     if (value.length > 0) localStorage.setItem(STORED + name, JSON.stringify(value))
     else localStorage.removeItem(STORED + name)
