@@ -159,3 +159,40 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await unsaved.waitFor({ state: 'detached' })
   expect(cellsOf('sheet-2.json')).toEqual({ A1: 'bye' })
 })
+
+test('what is typed goes into its row, though the agent puts others above it, and the selection goes along', async () => {
+  const file = (updatedAt: number, cells: object) => ({
+    name: 'a.json',
+    text: JSON.stringify({ cells }),
+    updatedAt,
+  })
+  const files = [file(1, { A1: '김밥', B1: 3000, A2: '라면', B2: 4000 })]
+  const page = await app.openConversation(withSheets(files))
+  const write = async (...version: Parameters<typeof file>) => {
+    files[0] = file(...version)
+    await app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
+  }
+  const selected = page.getByLabel('선택한 칸')
+  const selects = (ref: string) => expect.poll(() => selected.textContent()).toBe(ref)
+  app.answers['work.save'] = ({ name, text }) => {
+    files[0] = { name, text, updatedAt: 3 }
+    return { file: files[0] }
+  }
+  await expect
+    .poll(() => app.called('work.list'))
+    .toContainEqual({ sessionKey: sessionView().key, kind: 'sheet' })
+  await write(1, { A1: '김밥', B1: 3000, A2: '라면', B2: 4000 })
+
+  await sheetCell(page, 'B2').click()
+  await page.keyboard.type('4500')
+  await write(2, { A1: '순대', A2: '김밥', B2: 3000, A3: '라면', B3: 4000 })
+  await expect.poll(() => sheetCell(page, 'A3').textContent()).toContain('라면')
+  await page.keyboard.press('Tab')
+  await selects('C3')
+  await expect
+    .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
+    .toMatchObject({ B2: 3000, B3: 4500 })
+
+  await write(4, { A1: '라면', B1: 4500 })
+  await selects('C1')
+})

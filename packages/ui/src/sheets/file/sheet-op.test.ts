@@ -20,6 +20,22 @@ test('a cell keeps its place, a new one goes last, and no other spelling of it s
   expect(JSON.stringify(json.cells)).toBe('{"B1":1234,"A1":2,"A2":"x"}')
 })
 
+// biome-ignore format: a table
+test.each([
+  ['a row above it is new', 'B2', { A1: '순대', B1: 1, A2: '김밥', B2: 2, A3: '라면', B3: '=B2+1', A4: '합계' }, 'B3'],
+  ['the row above it is gone', 'B2', { A1: '라면', B1: '=3', A2: '합계' }, 'B1'],
+  ['it was changed too', 'A2', { A1: '순대', A2: '김밥', B2: 2, A3: '떡라면', A4: '합계' }, 'A3'],
+  ['somebody else has filled it', 'A4', { A1: '김밥', B1: 2, A2: '라면', A3: '합계', A4: '순대', B4: 4 }, 'A5'],
+  ['an earlier save has filled it', 'A4', { A1: '김밥', B1: 2, A2: '라면', A3: '합계', A4: '값' }, 'A4'],
+])('what was typed in a row gets there when %s', (_, ref, cells, place) => {
+  const [seen] = sheetOf({ cells: { A1: '김밥', B1: 2, A2: '라면', B2: '=B1+1', A3: '합계' } }).tabs
+  const now = sheetOf({ cells })
+  const typed: SheetOp = { op: 'set', tab, ref, value: '값', seen }
+  const edited = after(now, typed)
+  expect(edited.tabs[0].json.cells).toEqual({ ...cells, [place]: '값' })
+  expect(after(edited, inverseOf(now, edited, typed) as SheetOp).tabs[0].json.cells).toEqual(cells)
+})
+
 test('a save keeps what the reader cuts or does not know', () => {
   const file = (A1: number) => ({
     title: '가'.repeat(200),

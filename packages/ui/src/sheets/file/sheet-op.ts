@@ -4,6 +4,7 @@ import type { CellFormat } from './cell-format'
 import { typed } from './cell-text'
 import { formatAt } from './format-at'
 import { withFormat } from './format-edit'
+import { typedRow } from './moved-row'
 import {
   columnWidth,
   emptyTab,
@@ -22,7 +23,8 @@ import {
 export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]
 
 export type SheetOp =
-  | { op: 'set'; tab: string; ref: string; value: string }
+  /** `ref` is the cell's name in `seen`, the tab that the person typed into. */
+  | { op: 'set'; tab: string; ref: string; value: string; seen?: TabRecord }
   /** A field that is given as undefined is cleared. */
   | { op: 'format'; tab: string; range: string; format: CellFormat }
   | { op: 'addTab'; name: string }
@@ -49,8 +51,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
   if (op.op === 'set') {
-    const cell = parseRef(op.ref)
-    return withCell(sheet, tab, op.ref, typed(op.value, cell && formatAt(tab, cell).num))
+    const ref = placeOf(op, tab)
+    return withCell(sheet, tab, ref, typedInto(tab, ref, op.value))
   }
   if (op.op === 'put') {
     const isDue = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
@@ -58,6 +60,20 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   }
   const changed = changedFields(sheet, tab, op)
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
+}
+
+/** The cell that a text belongs in, also after others have added or removed rows. */
+const placeOf = ({ ref, value, seen }: SheetOp & { op: 'set' }, tab: TabRecord): string => {
+  const cell = parseRef(ref)
+  if (!cell || !seen) return ref
+  // An earlier save whose answer was lost has filled the cell.
+  if (valueIn(seen, ref) === null && valueIn(tab, ref) === typedInto(tab, ref, value)) return ref
+  return refName({ ...cell, row: typedRow(seen, tab, cell) })
+}
+
+const typedInto = (tab: TabRecord, ref: string, text: string): StoredValue => {
+  const cell = parseRef(ref)
+  return typed(text, cell && formatAt(tab, cell).num)
 }
 
 const withTab = (json: SheetJson, tab: TabRecord, edited: Fields): SheetJson => ({
@@ -112,7 +128,7 @@ export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): She
   const [tab, edited] = [tabIn(before), tabIn(after)]
   if (!tab || !edited) return undefined
   if (op.op === 'set' || op.op === 'put') {
-    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [op.ref]
+    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [placeOf(op, tab)]
     const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
     return { op: 'put', tab: op.tab, cells }
   }

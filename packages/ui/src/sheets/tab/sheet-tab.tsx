@@ -3,9 +3,10 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
+import { movedRow } from '../file/moved-row'
 import { unreadableSheet } from '../file/sheet-file'
 import { isCut } from '../file/tab-queries'
-import { parseRef } from '../formula/refs'
+import { type Cell, parseRef } from '../formula/refs'
 import { SHEET_COPY } from '../texts'
 import type { Step } from './edit-history'
 import { SheetEditor } from './sheet-editor'
@@ -36,6 +37,18 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const sheet = parsed && !unreadableSheet(parsed) ? parsed : undefined
   const tabNamed = (name?: string) => sheet?.tabs.find((tab) => tab.name === name)
   const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? sheet?.tabs[0]
+
+  // The selection goes along when somebody else adds or removes rows. An open edit stays where it is being typed.
+  const place = file && tab && `${file.name}\n${tab.name}`
+  const [last, setLast] = useState({ place, tab })
+  if (last.tab !== tab) {
+    setLast({ place, tab })
+    const { active, anchor } = selection
+    const down =
+      last.tab && tab && place === last.place ? movedRow(last.tab, tab, active.row) - active.row : 0
+    const moved = (cell: Cell) => ({ ...cell, row: Math.max(0, cell.row + down) })
+    if (down && !editing.edit) select({ active: moved(active), anchor: anchor && moved(anchor) })
+  }
 
   useEffect(() => {
     if (file && listed && !unreadableSheet(listed))

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
 
 /** An open edit knows where it belongs, whatever happens to the files meanwhile. */
@@ -6,6 +7,8 @@ export interface CellEdit {
   file: string
   tab: string
   ref: string
+  /** The tab as it was when the edit began. */
+  seen: TabRecord
   /** The cell's text when the edit began. */
   start: string
   text: string
@@ -29,7 +32,7 @@ export const useCellEdit = (apply: (file: string, op: SheetOp) => void) => {
     if (!open || (place && place !== open.place)) return
     set(undefined)
     if (open.text !== open.start)
-      apply(open.file, { op: 'set', tab: open.tab, ref: open.ref, value: open.text })
+      apply(open.file, { op: 'set', tab: open.tab, ref: open.ref, value: open.text, seen: open.seen })
   }
 
   // The rail may close the tab to make room for another.

@@ -1,5 +1,6 @@
 import { clamp } from '@pelmoria/contract'
 import { useMemo, useState } from 'react'
+import { typedRow } from '../file/moved-row'
 import type { TabRecord } from '../file/sheet-file'
 import { gridSize, storedText } from '../file/tab-queries'
 import { areaBetween, type Cell, rangeName, refName } from '../formula/refs'
@@ -50,7 +51,15 @@ export const useCursor = (
 
     /** Opens an edit, or carries on with the open one. */
     type: (place: CellEdit['place'], text = edit?.text ?? stored) =>
-      editing.set({ file, tab: tab.name, ref, start: edit?.start ?? stored, text, place }),
+      editing.set({
+        file,
+        tab: tab.name,
+        ref,
+        seen: edit?.seen ?? tab,
+        start: edit?.start ?? stored,
+        text,
+        place,
+      }),
 
     cancel: () => {
       editing.set(undefined)
@@ -59,9 +68,11 @@ export const useCursor = (
 
     /** Commits, ends a range and moves, as far as the grid goes. */
     move: (right: number, down: number) => {
+      // The edit's row may have moved meanwhile.
+      const from = edit ? typedRow(edit.seen, tab, active) : active.row
       editing.commit()
       const col = clamp(active.col + right, 0, size.cols - 1)
-      select({ active: { col, row: clamp(active.row + down, 0, size.rows - 1) } })
+      select({ active: { col, row: clamp(from + down, 0, size.rows - 1) } })
       askFocus()
     },
 
