@@ -71,6 +71,19 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await page.getByRole('form', { name: '만들기' }).waitFor()
   await app.button('취소').click()
 
+  // What an agent changes while the form is open stays, where the person has changed something else.
+  const [{ id = '' } = {}] = (await engine.call('checks.list', {})).checks
+  const agentSaves = (title: string, schedule: string) =>
+    engine.call('automations.save', { id, title, schedule, prompt: '구울 빵을 알려 주세요.' })
+  await app.button('고치기').click()
+  await page.getByLabel('할 일').fill('구울 빵과 양을 알려 주세요.')
+  await agentSaves('아침 빵', '0 6 * * *')
+  await app.button('저장').click()
+  await card.getByText(/^매일 06:00 · 다음: /).waitFor()
+  await card.getByText('구울 빵과 양을 알려 주세요.').waitFor()
+  await agentSaves('아침 빵', '30 6 * * *')
+  await card.getByText(/^매일 06:30 · 다음: /).waitFor()
+
   const nextAt = async () => Number((await engine.call('checks.list', {})).checks[0]?.nextAt)
   const chat = async () => {
     const { phase, messages } = await engine.call('zun.history', {})

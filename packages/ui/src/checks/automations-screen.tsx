@@ -1,3 +1,4 @@
+import type { CheckRow } from '@pelmoria/contract'
 import { useId, useRef, useState } from 'react'
 import {
   ColumnPage,
@@ -17,6 +18,28 @@ import { SentenceBox } from './sentence-box'
 import { AUTOMATIONS_UI } from './texts'
 import { useChecks } from './use-checks'
 
+const valuesOf = ({ id, title, schedule, scheduleText, automation }: CheckRow): FormValues => {
+  const { after = '', prompt = '' } = automation ?? {}
+  return { id, title, schedule, scheduleText, after, prompt }
+}
+
+/** What the person has not touched in an open form follows what others store meanwhile. */
+const withStored = (form: FormValues, now: FormValues): FormValues => {
+  const { title, prompt, schedule, after } = form.stored ?? now
+  return {
+    ...form,
+    ...(form.title === title && { title: now.title }),
+    ...(form.prompt === prompt && { prompt: now.prompt }),
+    ...(form.schedule === schedule &&
+      form.after === after && {
+        schedule: now.schedule,
+        after: now.after,
+        scheduleText: now.scheduleText,
+      }),
+    stored: now,
+  }
+}
+
 /** The person says in a sentence what should happen when, and sees what runs without them. */
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
@@ -30,7 +53,9 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
   // It lies over a draft, which may come while the person changes something else.
-  const form = edited ?? opened ?? drafted
+  const begun = edited ?? opened ?? drafted
+  const row = begun?.id && view?.checks.find(({ id }) => id === begun.id)
+  const form = begun && row ? withStored(begun, valuesOf(row)) : begun
   const setForm = (values?: FormValues) => change(edited || opened ? { edited: values } : { drafted: values })
   const closeForm = () => {
     setForm(undefined)
@@ -106,8 +131,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
         {mine?.length === 0 && <EmptyState>{AUTOMATIONS_UI.empty}</EmptyState>}
         <ul className="flex flex-col gap-2 empty:hidden">
           {mine?.map((row) => {
-            const { id, title, schedule, scheduleText, automation } = row
-            const { after = '', prompt = '' } = automation ?? {}
+            const { id, title } = row
             return (
               <AutomationCard
                 key={id}
@@ -116,7 +140,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
                 onRun={() => runNow(id)}
                 onEdit={() => {
                   change({ edited: undefined })
-                  setOpened({ id, title, schedule, scheduleText, after, prompt })
+                  setOpened({ ...valuesOf(row), stored: valuesOf(row) })
                 }}
                 onRemove={() => askToRemove(id, title)}
               />
