@@ -168,6 +168,11 @@ test.each<
   ],
   ['breaks', { 'session/new': fail(-32603, 'out of order') }, /^Gemini를 시작하지 못했어요 — out of order$/],
   [
+    'misses a folder',
+    { initialize: fail(-32603, 'Internal error', { details: 'Directory does not exist: /x' }) },
+    /^Gemini를 시작하지 못했어요 — Directory does not exist: \/x$/,
+  ],
+  [
     'is refused',
     {},
     /^not here$/,
@@ -227,6 +232,17 @@ test('settings that let the program act unasked, or sign in otherwise, keep it f
   expect(await refusal({ security: { auth: { selectedType: 'oauth-personal' } } })).toContain(
     `${file})에 다른 로그인 방식(oauth-personal)`,
   )
+})
+
+test('a program that ends over settings that it cannot read tells which file it is', async () => {
+  const file = join(home, '.gemini', 'settings.json')
+  mkdirSync(dirname(file))
+  writeFileSync(file, '{ "theme": ')
+  const { child, program, results } = open({ initialize: hang })
+  child.send('one')
+  program.exit(52)
+  await pass()
+  expect(results()[0]?.text).toContain(`설정 파일을 읽지 못해서 시작하지 않았어요 — ${file}`)
 })
 
 const OPTIONS = [

@@ -1,8 +1,9 @@
-import { fields } from '@pelmoria/contract'
+import { fields, text } from '@pelmoria/contract'
 import { Stopped, TimedOut } from '../../core'
 import { PROVIDER_COPY } from '../providers/texts'
 import { INTERNAL_ERROR, ProgramGone, RpcError } from '../rpc'
 import { type StartFailure, StartRefused } from '../start-failure'
+import { geminiAutoAllow } from './auto-allow'
 import { isSignedOut, SessionGone, type SessionStart } from './open-session'
 import { variable } from './settings-files'
 import { folderSettings, otherAuthType } from './sign-in'
@@ -12,7 +13,10 @@ export const startFailure = (error: unknown, start: SessionStart): StartFailure 
   if (error instanceof Stopped) return { text: ACP_COPY.stoppedStarting }
   if (error instanceof StartRefused) return { text: error.message }
   if (isGone(error, start)) return { text: '', transcriptGone: true }
-  return { text: ACP_COPY.startFailed(reason(error, start)) }
+  // With settings that it cannot read, the program ends before they could be checked.
+  const refusal =
+    error instanceof ProgramGone && start.kind === 'gemini' ? geminiAutoAllow(start.env, start.cwd) : null
+  return { text: refusal ?? ACP_COPY.startFailed(reason(error, start)) }
 }
 
 // The second is said up to 0.61 where a folder has no stored session at all.
@@ -30,7 +34,9 @@ const reason = (error: unknown, start: SessionStart): string => {
   if (code) return ACP_COPY.notRun(code)
   if (error instanceof TimedOut) return ACP_COPY.noAnswer
   if (error instanceof ProgramGone) return ACP_COPY.ended
-  return isSignedOut(error) ? signedOut(start) : (error as Error).message
+  if (isSignedOut(error)) return signedOut(start)
+  const { message, data } = error as RpcError
+  return text(fields(data).details) ?? message
 }
 
 const signedOut = ({ kind, env, cwd }: SessionStart): string => {
