@@ -36,7 +36,10 @@ beforeAll(async () => {
   await writeFile(path.join(pages, 'index.html'), '<title>pelmoria</title><script src="first.js"></script>')
   await writeFile(path.join(pages, 'first.js'), "test.message('say', 'first script')")
   await writeFile(path.join(pages, 'frame.html'), '<title>frame</title>')
-  await writeFile(path.join(pages, 'card.html'), "<script>parent.postMessage('own ' + origin, '*')</script>")
+  await writeFile(
+    path.join(pages, 'card.html'),
+    "<script>onmessage = () => location.reload(); parent.postMessage('own ' + origin, '*')</script>",
+  )
   await writeFile(
     path.join(pages, 'curious.html'),
     `<script>onmessage = ({ data }) => fetch(data).then((response) => response.text(), () => 'refused')
@@ -293,15 +296,19 @@ test('a file of the person has a path, one made in the page has none', async () 
   expect(await inPage(`test.pathForFile('/etc/passwd')`)).toBeNull()
 })
 
-test('a sandbox page runs scripts of its own, apart from the application', async () => {
+test('a sandbox page runs scripts of its own, apart from the application, and can load itself again', async () => {
   const heard = inPage(`new Promise((resolve) => {
-    addEventListener('message', ({ data }) => resolve(data), { once: true })
+    const heard = []
+    addEventListener('message', ({ source, data }) => {
+      if (heard.push(data) === 3) resolve(heard)
+      else source.postMessage('again', '*')
+    })
     const frame = document.createElement('iframe')
     frame.setAttribute('sandbox', 'allow-scripts')
     frame.src = 'https://sandbox.pelmoria.internal/card.html'
     document.body.append(frame)
   })`)
-  expect(await heard).toBe('own null')
+  expect(await heard).toEqual(Array(3).fill('own null'))
 })
 
 test('a window that a frame opens past us is closed, and the page goes on', async () => {

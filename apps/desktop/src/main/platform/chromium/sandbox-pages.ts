@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import type { DevTools, Session } from './devtools'
+import { FrameRequests, type PausedRequest } from './frame-requests'
 import { NOTICE_ORIGIN, noticePage } from './notice-page'
 import { connectionHeaders, MOD_PAGE } from './page-connections'
 import { fileOf } from './page-server'
-import { PinnedFrames } from './pinned-frames'
 
 /** Exists only in our windows: nobody is asked for it on the network. */
 export const SANDBOX_ORIGIN = 'https://sandbox.pelmoria.internal'
@@ -25,13 +25,20 @@ export async function serveSandboxPages(
   folder: string,
   icon: Uint8Array,
 ): Promise<void> {
-  const pinned = new PinnedFrames(devtools, session)
-  session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
-    Promise.all([
-      answer(folder, icon, new URL(request.url)),
-      request.url === SANDBOX_ORIGIN + MOD_PAGE && pinned.pin(frameId),
-    ])
-      .then(([page]) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
+  const serve = async (from: Session, { requestId, request }: PausedRequest) =>
+    from.send('Fetch.fulfillRequest', { requestId, ...(await answer(folder, icon, new URL(request.url))) })
+  const refuse = (from: Session, { requestId }: PausedRequest) =>
+    from.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+
+  const frames = new FrameRequests(devtools, session)
+  /** A mod stays where it is, whatever the window's content policy allows. The other pages may be loaded again. */
+  const follow = async ({ frameId, request: { url } }: PausedRequest) => {
+    if (url === SANDBOX_ORIGIN + MOD_PAGE) await frames.follow(frameId, { urlPattern: '*', answer: refuse })
+    else if (url.startsWith(SANDBOX_ORIGIN)) await frames.follow(frameId, { urlPattern: url, answer: serve })
+  }
+  session.on('Fetch.requestPaused', (request) => {
+    follow(request)
+      .then(() => serve(session, request))
       .catch(() => {}) // the frame has gone
   })
   await session.send('Fetch.enable', {

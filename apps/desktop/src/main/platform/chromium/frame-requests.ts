@@ -1,0 +1,52 @@
+import type { Protocol } from 'devtools-protocol'
+import type { DevTools, Session } from './devtools'
+
+export type PausedRequest = Protocol.Fetch.RequestPausedEvent
+
+interface Followed {
+  /** Which addresses are held for an answer. */
+  urlPattern: string
+  answer(frame: Session, request: PausedRequest): Promise<unknown>
+}
+
+/**
+ * Answers the requests with which frames of a window reload their page or leave it. A sandboxed frame runs in a process
+ * of its own, so its later requests appear only on a connection of its own.
+ */
+export class FrameRequests {
+  private readonly awaited = new Map<string, Followed>()
+  private following: Promise<unknown> | undefined
+
+  constructor(
+    private readonly devtools: DevTools,
+    private readonly window: Session,
+  ) {}
+
+  /** Await it before the frame gets its first page. */
+  async follow(frameId: string, followed: Followed): Promise<void> {
+    this.awaited.set(frameId, followed)
+    this.following ??= this.attach()
+    await this.following
+  }
+
+  private attach(): Promise<unknown> {
+    this.window.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const frame = this.devtools.session(sessionId)
+      const followed = this.awaited.get(targetInfo.targetId)
+      // Each call fails when the frame has gone again.
+      if (followed) {
+        this.awaited.delete(targetInfo.targetId)
+        const { urlPattern, answer } = followed
+        frame.on('Fetch.requestPaused', (request) => answer(frame, request).catch(() => {}))
+        frame.send('Fetch.enable', { patterns: [{ urlPattern, resourceType: 'Document' }] }).catch(() => {})
+      }
+      frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+    })
+    return this.window.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    })
+  }
+}
