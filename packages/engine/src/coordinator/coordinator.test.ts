@@ -80,6 +80,28 @@ test('a thread that is removed while it works reports that it has stopped', asyn
   expect(report.json).toMatchObject({ status: 'interrupted', state: 'removed' })
 })
 
+test('a word of the person’s just before the end does not replace the report', async () => {
+  const { pc, boss } = await setUp()
+  const thread = await pc.startThread(boss, '메뉴')
+  const { agent } = await pc.childOf(thread.key)
+  agent.push({ kind: 'running' }, { kind: 'picked-up', id: agent.sent[0]?.id ?? '' })
+  await vi.waitFor(async () =>
+    expect((await pc.call('session.history', { key: thread.key })).phase).toBe('running'),
+  )
+  await pc.call('session.send', { key: thread.key, text: '고마워', now: true })
+  const [task, thanks] = agent.sent.map(({ id }) => id)
+  const result = { kind: 'result', ok: true, error: null, resetsAt: null } as const
+  agent.push({ ...result, text: '메뉴를 만들었어요', answers: [task ?? ''] })
+  agent.push(
+    { kind: 'picked-up', id: thanks ?? '' },
+    { ...result, text: '천만에요', answers: [thanks ?? ''] },
+  )
+  agent.push({ kind: 'idle' })
+  await vi.waitFor(async () => expect((await pc.texts(thread.key)).at(-1)).toBe('천만에요'))
+  const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
+  expect(texts.at(-1)).toBe('메뉴를 만들었어요')
+})
+
 test('a memo’s turn reaches no other project, and nobody reaches the threads of another coordinator', async () => {
   const { pc, shop, boss } = await setUp()
   const far = await pc.startThread(boss, '먼 일', 'site')

@@ -76,7 +76,9 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
       post(session, 'system', SESSION_TEXTS.commandDone(result.command))
       turn.posted ??= ''
     }
-    if (turn.steered) {
+    // Whoever gave the work gets this answer, not the one to what the person has said meanwhile.
+    const isForGiver = turn.tag !== null && session.queue.steeredMsgs.size > 0
+    if (turn.steered && !isForGiver) {
       // The message that was put into the turn may still be waiting for its own answer.
       postPartialAnswer(session, turn)
       session.queue.noteHeard(turn.userText)
