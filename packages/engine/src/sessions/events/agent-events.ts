@@ -32,7 +32,9 @@ const TURN_TOOLS_TURNS = 30
 const TURN_TOOLS_MAX = 40
 const TOOL_NAME_MAX = 80
 /** The longest time that Claude's program lets its agent plan ahead in this way. */
-const WAKES_WITHIN_MS = 60 * 60_000
+const WAKES_WITHIN_SEC = 60 * 60
+/** The program wakes its agent at a full minute, which may be the one after. */
+const WAKES_LATE_MS = 2 * 60_000
 /** Smaller moves of the context size are not worth telling the pages. */
 const CONTEXT_STEP = 1000
 
@@ -121,8 +123,11 @@ const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void
     session.timedChecks = Math.max(0, session.timedChecks + (tool.name === 'CronCreate' ? 1 : -1))
     session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
   }
-  if (tool?.name === 'ScheduleWakeup')
-    session.wakesUntil = fields(tool.input).stop === true ? 0 : deps.clock.now() + WAKES_WITHIN_MS
+  if (tool?.name === 'ScheduleWakeup') {
+    const { stop, delaySeconds } = fields(tool.input)
+    const seconds = Math.min(Number(delaySeconds) || WAKES_WITHIN_SEC, WAKES_WITHIN_SEC)
+    session.wakesUntil = stop === true ? 0 : deps.clock.now() + seconds * 1000 + WAKES_LATE_MS
+  }
   if (!turn) return
   if (tool) {
     session.tool = tool

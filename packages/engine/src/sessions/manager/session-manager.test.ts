@@ -6,7 +6,7 @@ import { FULL, ROOMY, restart, setUp } from '../../../testing/manager-fixture'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { takeUp } from '../../../testing/session-fixture'
 import { tempFolder } from '../../../testing/temp-db'
-import type { AgentChildOptions } from '../../agents'
+import type { AgentChildOptions, AgentEvent } from '../../agents'
 import type { Session } from '../session'
 
 const HOUR = 60 * 60_000
@@ -234,16 +234,26 @@ test('a start takes up cut work and waiting messages, and drops those of removed
   )
 })
 
-test('what an agent did on its own at the end of the application is taken up, but not what had ended', async () => {
+test('what an agent did or planned on its own at the end of the application is taken up, but not what had ended', async () => {
   const first = setUp()
   const { manager, talk, agents, clock } = first
-  for (const _ of ['at work', 'at rest']) await talk(manager.create('p1'), true)
+  for (const _ of ['at work', 'has planned', 'has looked', 'at rest']) await talk(manager.create('p1'), true)
+  const plan = (delaySeconds: number): AgentEvent => ({
+    kind: 'activity',
+    text: '',
+    tool: { name: 'ScheduleWakeup', input: { delaySeconds } },
+  })
+  agents[1]?.push(plan(1800))
+  agents[2]?.push(plan(300))
+  await clock.advance(0)
+  await clock.advance(10 * 60_000)
   agents[0]?.push({ kind: 'running' })
   await clock.advance(0)
   await manager.stop()
   const next = restart(first)
   next.manager.start()
-  expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([expect.stringMatching(/이어서 해 줘$/)])
+  const goOn = expect.stringMatching(/이어서 해 줘$/)
+  expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([goOn, goOn])
 })
 
 test('a message that comes before the start is no cut work', async () => {

@@ -42,9 +42,10 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   return true
 }
 
-/** Stores what the agent is doing outside turns as one, so that the next start carries it on. */
-export const keepOwnWork = ({ key, turn, childState, lastTag, origin, deps }: SessionState): void => {
-  if (turn || !(childState.cliRunning || childState.reportDue)) return
+/** Stores what the agent is doing, or has planned, outside turns as one, so that the next start carries it on. */
+export const keepOwnWork = (session: SessionState): void => {
+  const { key, turn, childState, lastTag, origin, deps } = session
+  if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
   deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network: origin }, deps.clock.now())
 }
 
