@@ -24,6 +24,8 @@ export interface ShellUpdates {
   check(): Promise<UpdateStatus>
   /** Restarts into the new version, if one is ready. */
   install(): void
+  /** The page sends a file, which a restart would cut off. Told again and again as it goes on. */
+  sending(): void
   onStatus(listener: (status: UpdateStatus) => void): () => void
 }
 
@@ -31,5 +33,6 @@ export const UPDATES_CHANNELS: Channels<ShellUpdates> = {
   status: ['request', 'updates:status'],
   check: ['request', 'updates:check'],
   install: ['message', 'updates:install'],
+  sending: ['message', 'updates:sending'],
   onStatus: ['push', 'updates:status'],
 }

@@ -150,8 +150,10 @@ test('stopping one download leaves the others', async () => {
     await engine.call('image.local.download', { model })
   await engine.call('image.local.cancel', { model: 'local/sd15' })
   expect(await states()).toEqual(['missing', 'downloading', 'missing'])
+  expect(engine.workingAlone()).toBe(true)
   await engine.call('image.local.cancel', {})
   expect(await states()).toEqual(['missing', 'missing', 'missing'])
+  await vi.waitFor(() => expect(engine.workingAlone()).toBe(false))
   await expect(engine.call('image.local.download', { model: 'sd15' })).rejects.toThrow(
     '그런 로컬 모델은 없어요',
   )

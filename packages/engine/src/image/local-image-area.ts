@@ -51,5 +51,10 @@ export const localImageArea = ({ dataDir, clock, emit, log }: Core, world: Local
       return ok
     },
   }
-  return { images, methods: [methods], stop: () => images.stop() } satisfies Area & { images: LocalImage }
+  return {
+    images,
+    methods: [methods],
+    workingAlone: () => images.fetching,
+    stop: () => images.stop(),
+  } satisfies Area & { images: LocalImage }
 }

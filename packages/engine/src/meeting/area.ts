@@ -86,6 +86,7 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
     methods: [handlers, shareMethod(handlers, needs.world.roomServer, core.log)],
     downloadModels: () => handlers['meeting.downloadModels']({}),
     flush: () => loaded?.flushForQuit(),
+    workingAlone: () => loaded?.downloading ?? false,
     async start() {
       if (existsSync(deps.meetingsDir) || existsSync(deps.modelsDir)) await service()
     },

@@ -121,6 +121,10 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
 
     flushForQuit: recorder.flushForQuit,
 
+    get downloading(): boolean {
+      return speech.downloading
+    },
+
     /** Changes no status: the next start makes what was recording or processing "recorded". */
     async stop(): Promise<void> {
       recorder.close()

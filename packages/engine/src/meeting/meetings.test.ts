@@ -128,7 +128,10 @@ test('installing the app downloads what is missing, once; a failure shows at its
   vi.stubEnv('PATH', `${path.dirname(await writeUv(tempFolder()))}${path.delimiter}${process.env.PATH}`)
   onTestFinished(() => void vi.unstubAllEnvs())
   const modelFetch = async () => new Response(null, { status: 404 })
-  const { call, logged } = await startMeetings(dataDir, { meetingSttScript: meetingSttScript(), modelFetch })
+  const { engine, call, logged } = await startMeetings(dataDir, {
+    meetingSttScript: meetingSttScript(),
+    modelFetch,
+  })
   const states = async () =>
     (await call('meeting.models', {})).models.map(({ state, error }) => error ?? state)
   expect(readdirSync(dataDir).filter((name) => /meeting|speech/.test(name))).toEqual([])
@@ -139,8 +142,10 @@ test('installing the app downloads what is missing, once; a failure shows at its
   expect(await states()).toEqual(['HTTP 404', 'missing', 'missing', 'missing'])
   await writeSpeechModels(path.join(dataDir, 'speech-models'))
   await Promise.all([call('meeting.downloadModels', {}), call('meeting.downloadModels', {})])
+  expect(engine.workingAlone()).toBe(true)
   await vi.waitFor(async () => expect(await states()).toEqual(['ready', 'ready', 'ready', 'ready']), CHILD_MS)
   await vi.waitFor(() => expect(logged()).toEqual(['meeting.models', 'meeting.models']))
+  expect(engine.workingAlone()).toBe(false)
 })
 
 test('minutes that the person corrected, renamed and sorted away stay those of the meeting', async () => {

@@ -100,6 +100,10 @@ export const createSpeechKit = ({ modelsDir, sttEnvDir, world, changed, log }: S
       envView(),
     ],
 
+    get downloading(): boolean {
+      return downloading !== undefined
+    },
+
     download(): void {
       downloading ??= downloadAll().finally(() => {
         downloading = undefined

@@ -1,5 +1,5 @@
 import { type EngineEvent, TERMINAL_SCROLLBACK_MAX } from '@pelmoria/contract'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
 import { connectTo } from '../../testing/tool-client'
 import type { Pty, SpawnPty } from './pty'
@@ -102,6 +102,21 @@ test('a program in a shell is work, and a shell at its prompt is none', async ()
   expect(shells.working).toBe(true)
   shells.close('k')
   expect(shells.working).toBe(false)
+})
+
+test('on Windows, which does not tell of a program, a shell works while it shows no prompt', async () => {
+  const { pty, shells, open } = setUp()
+  const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => system.mockRestore())
+  await open()
+  pty().foreground = 0
+  const working = ['PS C:\\Users\\kim> ', 'python train.py\r\nepoch 1\r\n', 'PS C:\\Users\\kim> '].map(
+    (output) => {
+      pty().print(output)
+      return shells.working
+    },
+  )
+  expect(working).toEqual([false, true, false])
 })
 
 test('only a line of its own runs unasked, not one that is added to what the shell holds already', async () => {

@@ -86,9 +86,14 @@ export class TerminalShells {
     return pty ? workingFolders(pty.pid) : []
   }
 
-  /** Whether a program runs in some shell, as far as the system tells. */
+  /** Whether a program runs in some shell, as far as the system tells, or on Windows what the shell shows. */
   get working(): boolean {
-    return [...this.byId.values()].some(({ process: pty }) => pty?.foreground && pty.foreground !== pty.pid)
+    return [...this.byId.values()].some((entry) => {
+      const pty = entry.process
+      if (!pty) return false
+      if (process.platform === 'win32') return entry.lineHolder !== null
+      return pty.foreground !== 0 && pty.foreground !== pty.pid
+    })
   }
 
   /** Who would get a line typed into the main shell. Null when it would be a command of its own, as in a new one. */

@@ -11,4 +11,4 @@ declare global {
 /** The engine of this PC; none in a window that the application did not open. */
 export const ipcClient = (): EngineClient | undefined => window.pelmoria
 
-export const desktopShell = (): DesktopShell | undefined => window.pelmoriaShell
+export const desktopShell = (): DesktopShell | undefined => globalThis.window?.pelmoriaShell

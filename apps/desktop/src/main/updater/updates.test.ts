@@ -48,7 +48,7 @@ test('an update that was required during the start marks every status and begins
   expect(check).toHaveBeenCalledOnce()
 })
 
-test('an update waits for the end of a slide show, and until the person has left the window', async () => {
+test('an update waits for the end of a slide show and of uploads, and until the person has left the window', async () => {
   const { window, updates } = await setUp({ packaged: true })
   vi.spyOn(PackageInstaller.prototype, 'checkForUpdates').mockImplementation(async function (this: object) {
     ;(this as EventEmitter).emit('update-downloaded', { version: '0.2.0' })
@@ -60,12 +60,18 @@ test('an update waits for the end of a slide show, and until the person has left
   expect(install).not.toHaveBeenCalled()
 
   updates.presenting = false
+  vi.useFakeTimers({ now: Date.now(), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  window.tell('updates:sending')
   const turnEnds = () => updates.onEvent({ type: 'turn.ended', sessionKey: 'project:1', status: 'done' })
-  window.usedAt = Date.now() - 5 * 60_000
+  turnEnds()
+  vi.advanceTimersByTime(5 * 60_000)
+  window.usedAt = Date.now()
+  vi.advanceTimersByTime(9 * 60_000)
   turnEnds()
   expect(install).not.toHaveBeenCalled()
 
-  window.usedAt = Date.now() - 10 * 60_000
+  vi.advanceTimersByTime(60_000)
   turnEnds()
   await vi.waitFor(() => expect(install).toHaveBeenCalled())
 })

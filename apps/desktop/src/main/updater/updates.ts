@@ -24,6 +24,8 @@ export class Updates {
   private required = false
   /** A slide show is on. */
   presenting = false
+  /** When a page last told that it sends a file. */
+  private sentAt = 0
   private readonly busy = createBusyTracker(() => this.running?.poke())
 
   constructor(private readonly deps: UpdatesDeps) {}
@@ -49,6 +51,9 @@ export class Updates {
         status: () => this.marked(running.status()),
         check: async () => this.marked(await running.check()),
         install: running.install,
+        sending: () => {
+          this.sentAt = Date.now()
+        },
       },
     )
     if (this.required) this.announceRequired()
@@ -79,7 +84,7 @@ export class Updates {
     const running = startUpdater({
       updater,
       version,
-      isBusy: () => this.busy.isBusy() || this.presenting,
+      isBusy: () => this.busy.isBusy() || this.presenting || Date.now() - this.sentAt < LEFT_MS,
       workingAlone,
       inUse: () =>
         shell

@@ -65,6 +65,11 @@ export class LocalImage implements LocalRuntime {
     })
   }
 
+  /** An install or a download is under way. */
+  get fetching(): boolean {
+    return this.#installer.state.phase !== 'idle' || this.#weights.downloading
+  }
+
   /** The models that can be used now. */
   adapters(): ModelAdapter[] {
     const installed = this.#installed()

@@ -57,6 +57,10 @@ export class LocalWeights {
     return { state: 'missing', progress: null, error: this.#errors.get(model.id) ?? null }
   }
 
+  get downloading(): boolean {
+    return this.#downloads.size > 0
+  }
+
   /** Makes the model ready. The signal ends only this caller's wait. */
   async download(model: LocalModel, signal?: AbortSignal): Promise<void> {
     if (this.ready(model)) return

@@ -1,4 +1,5 @@
 import { clientMessageId, type RoomFileEntry, type RoomImage } from '@pelmoria/contract'
+import { desktopShell } from '../../boot/bridge'
 import type { LiveClient, Sent } from '../client/engine-live'
 import { type PutFile, putRoomFile } from '../client/put-room-file'
 import { ROOM } from '../texts'
@@ -110,6 +111,7 @@ export class Outbox {
     const report = (progress: number) => {
       if (uploads.signal.aborted || Math.floor(progress * 100) <= percent) return
       percent = Math.floor(progress * 100)
+      desktopShell()?.updates?.sending()
       this.put({ ...draft, id, files: { picked, metas, progress }, state: 'pending', try: attempt })
     }
     report(0)
