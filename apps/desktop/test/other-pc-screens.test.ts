@@ -2,6 +2,8 @@
 import { type EngineEvent, NOT_REACHED } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
+import { GRAPHS, graphEntry, runOf, withGraphs } from './support/generation-page'
+import { BUSY_OFFICE } from './support/office-page'
 import { openOtherPc, PHONE, pickPc, tellConnection, tellOfPcs } from './support/other-pc-page'
 import { conversation, message, sessionView } from './support/records'
 
@@ -52,6 +54,22 @@ test("requests to this PC are asked one by one over another PC's screen", async 
       { id: '폰', allow: true },
       { id: '낯선 기기', allow: false },
     ])
+})
+
+test("another PC's screen offers nothing that can be done only at that PC", async () => {
+  const page = await openOtherPc(app, {
+    ...withGraphs({ graphs: [graphEntry('ad', GRAPHS.ad)], runs: [runOf('ad', GRAPHS.ad)] }),
+    'office.view': () => ({ ...BUSY_OFFICE, team: null }),
+  })
+  const pcOnly = page.getByRole('button', { name: /프로젝트 닫기|팀 네트워크 열기|방에 공유/ })
+  await app.button(/^오피스/).click()
+  await page.getByText('팀 네트워크에 들어가면 팀원 방이 여기 보여요').waitFor()
+  expect(await pcOnly.count()).toBe(0)
+  await app.button('가게').click()
+  await app.button('메뉴').click()
+  await page.getByRole('tab', { name: 'ImagePelmoria' }).click()
+  await app.button('최근 결과를 문서에 넣기').waitFor()
+  expect(await pcOnly.count()).toBe(0)
 })
 
 test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', async () => {

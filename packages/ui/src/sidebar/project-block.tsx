@@ -38,6 +38,7 @@ export const ProjectBlock = ({
   onRoute,
   drag,
 }: Props) => {
+  const { closeProject } = actions
   const open = actions.open.has(project.id)
   return (
     <div>
@@ -58,9 +59,11 @@ export const ProjectBlock = ({
         {hidden !== undefined && (
           <HideButton name={project.name} hidden={hidden} onHide={(hide) => actions.hide(project.id, hide)} />
         )}
-        <RowTool label={`${project.name} ${UI.removeProject}`} onClick={() => actions.closeProject(project)}>
-          <XIcon size={14} />
-        </RowTool>
+        {closeProject && (
+          <RowTool label={`${project.name} ${UI.removeProject}`} onClick={() => closeProject(project)}>
+            <XIcon size={14} />
+          </RowTool>
+        )}
       </Row>
       <Unfold open={open}>
         <ConversationList

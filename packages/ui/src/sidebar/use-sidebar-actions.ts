@@ -109,20 +109,23 @@ export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions 
       ((projectId: string, sessionKey: string | null) =>
         attempt(() => client.call('project.setPm', { projectId, sessionKey }))),
 
-    closeProject: ({ id, name }: ProjectView) =>
-      attempt(async () => {
-        // The sidebar knows a project's conversations only once it has been unfolded.
-        const { sessions } = await client.call('session.list', { projectId: id })
-        setQuestion({
-          text: UI.removeProjectConfirm(name, sessions.length > 0),
-          answer: UI.removeProject,
-          run: () =>
-            attempt(async () => {
-              await client.call('project.remove', { id })
-              leave(({ projectId }) => projectId === id)
-            }),
-        })
-      }),
+    /** Only at the PC itself. */
+    closeProject:
+      shell &&
+      (({ id, name }: ProjectView) =>
+        attempt(async () => {
+          // The sidebar knows a project's conversations only once it has been unfolded.
+          const { sessions } = await client.call('session.list', { projectId: id })
+          setQuestion({
+            text: UI.removeProjectConfirm(name, sessions.length > 0),
+            answer: UI.removeProject,
+            run: () =>
+              attempt(async () => {
+                await client.call('project.remove', { id })
+                leave(({ projectId }) => projectId === id)
+              }),
+          })
+        })),
 
     removeSession: (session: SessionView) =>
       setQuestion({

@@ -65,7 +65,12 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
         </div>
       )}
       {view && <view.Body {...host} desk={desk} timelines={timelines} onView={choose} />}
-      <ResultDialogs client={client} sessionKey={sessionKey} desk={desk} canShare={editable} />
+      <ResultDialogs
+        client={client}
+        sessionKey={sessionKey}
+        desk={desk}
+        canShare={editable && host.shell !== undefined}
+      />
     </div>
   )
 }

@@ -43,7 +43,7 @@ export interface ViewProps {
 const NO_MODELS: ImageModelView[] = []
 
 /** One graph: what it does, what a run costs, and what its runs have made. */
-export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onView }: ViewProps) => {
+export const MakeView = ({ client, shell, sessionKey, work, desk, mode, timelines, onView }: ViewProps) => {
   const editable = mode === 'full'
   const { app, shown } = desk
   const { name, graph, entry, run, liveRun } = shown
@@ -111,7 +111,7 @@ export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onVi
               onEdit={(id, params) => desk.edit(id, (node) => ({ ...node, params }))}
             />
           )}
-          <Results desk={desk} shown={shown} canShare={editable} />
+          <Results desk={desk} shown={shown} canShare={editable && shell !== undefined} />
           <RunLog runs={shown.runs} />
         </div>
       </ScrollArea>

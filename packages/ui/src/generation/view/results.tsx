@@ -9,7 +9,7 @@ import type { ShownWork } from './shown-work'
 
 interface Props {
   desk: GraphDesk
-  /** Team rooms can be reached from here. */
+  /** Team rooms can be reached from here, which only the PC itself does. */
   canShare: boolean
 }
 

@@ -95,7 +95,7 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
   )
 }
 
-const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings: () => void }) => (
+const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings?: () => void }) => (
   // The team chat's button floats over its right end.
   <div className="flex flex-col gap-1 border-t p-4 pr-14">
     <h2 className="text-xs font-medium text-muted-foreground">{OFFICE.today}</h2>
@@ -112,10 +112,18 @@ const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings: () => v
     {view.team === null && (
       <p className="text-xs leading-4.5 text-muted-foreground">
         {OFFICE.noNetwork}
-        {' · '}
-        <button type="button" onClick={onSettings} className="text-accent-text underline underline-offset-2">
-          {OFFICE.openNetwork}
-        </button>
+        {onSettings && (
+          <>
+            {' · '}
+            <button
+              type="button"
+              onClick={onSettings}
+              className="text-accent-text underline underline-offset-2"
+            >
+              {OFFICE.openNetwork}
+            </button>
+          </>
+        )}
       </p>
     )}
   </div>
