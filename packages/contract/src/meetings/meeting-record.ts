@@ -44,6 +44,8 @@ export interface MeetingRecord {
   numClustersHint?: number
   notes?: MeetingNote[]
   minutesPath: string | null
+  /** What the file of the minutes was made from, while later changes could not be written into it. */
+  inMinutes?: { notes: MeetingNote[]; clusters: LabelledCluster[] }
   log: { diarMs: number; sttMs: number; threads: number }
   /** The last failure: a `MeetingErrorCode`, possibly with details behind a colon, or a system's own message. */
   error?: string

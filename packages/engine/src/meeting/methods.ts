@@ -130,17 +130,23 @@ const contentMethods = ({ store, events, voices, minutesDir, now, log }: MethodD
     return moved
   }
 
-  /** Once the record is saved the change has happened, whether or not the minutes can follow. */
-  const saveWithMinutes = (before: MeetingRecord, changed: MeetingRecord) => {
-    let saved = store.save(changed)
+  /** Another program may hold the file. The next change then writes this one too, and so does the next look at them. */
+  const updateMinutes = (before: MeetingRecord, saved: MeetingRecord): MeetingRecord => {
+    if (saved.status !== 'done') return saved
+    const { inMinutes = { notes: before.notes ?? [], clusters: before.clusters }, ...record } = saved
     try {
-      const corrected = saved.status === 'done' ? rewriteMinutes(before, saved) : saved
-      if (corrected !== saved) saved = store.save(corrected)
+      const corrected = rewriteMinutes({ ...before, ...inMinutes }, record)
+      return corrected === record && !saved.inMinutes ? saved : store.save(corrected)
     } catch (error) {
       log('meeting.minutes.error', { id: saved.id, error: errorText(error) })
+      return saved.inMinutes ? saved : store.saveOrKeep({ ...saved, inMinutes })
     }
-    return { meeting: events.changed(saved) }
   }
+
+  /** Once the record is saved the change has happened, whether or not the minutes can follow. */
+  const saveWithMinutes = (before: MeetingRecord, changed: MeetingRecord) => ({
+    meeting: events.changed(updateMinutes(before, store.save(changed))),
+  })
 
   const saveNames = (before: MeetingRecord, change: (profiles: VoiceProfileStore) => MeetingRecord) => {
     const profiles = voices()
@@ -154,7 +160,10 @@ const contentMethods = ({ store, events, voices, minutesDir, now, log }: MethodD
 
   return {
     'meeting.list': () => ({ meetings: store.list().map(events.view) }),
-    'meeting.minutes': ({ id }) => ({ markdown: readMinutes(doneMeeting(id)) }),
+    'meeting.minutes': ({ id }) => {
+      const record = doneMeeting(id)
+      return { markdown: readMinutes(record.inMinutes ? updateMinutes(record, record) : record) }
+    },
     'meeting.addNote': ({ id, at, text }) => {
       const record = meetingOf(id)
       const { notes = [] } = record

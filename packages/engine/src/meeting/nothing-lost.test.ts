@@ -196,6 +196,34 @@ test('a recording that was locked at the start is repaired before it is processe
   expect(readFileSync(audio).equals(whole)).toBe(true)
 })
 
+test('minutes that another program held get the notes and names of that time later', async () => {
+  const { call, finish, record } = await startMeetings(...(await instantFolder()))
+  const { id, minutesPath } = await finish(await record())
+  const { renameSync } = fs
+  const locked = vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+    if (to === minutesPath)
+      throw Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' })
+    renameSync(from, to)
+  })
+  onTestFinished(() => {
+    locked.mockRestore()
+    syncBuiltinESMExports()
+  })
+  syncBuiltinESMExports()
+  await call('meeting.addNote', { id, at: 1, text: '하나' })
+  await call('meeting.nameSpeaker', { id, speaker: 0, as: { newName: '김하늘' } })
+  const { markdown } = await call('meeting.minutes', { id })
+  expect(markdown).toMatch(/하나.*\*\*김하늘\*\*/s)
+  expect(readFileSync(minutesPath, 'utf8')).not.toContain('하나')
+
+  locked.mockRestore()
+  syncBuiltinESMExports()
+  expect(await call('meeting.minutes', { id })).toEqual({ markdown })
+  expect(readFileSync(minutesPath, 'utf8')).toBe(markdown)
+  await call('meeting.addNote', { id, at: 2, text: '둘' })
+  expect(readFileSync(minutesPath, 'utf8').match(/하나|둘/g)).toHaveLength(4)
+})
+
 test('a note is kept once when the minutes cannot be written, and never wipes their only copy', async () => {
   const [dataDir, programs] = await instantFolder()
   const first = await startMeetings(dataDir, programs)

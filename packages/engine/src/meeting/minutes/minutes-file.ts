@@ -33,27 +33,35 @@ export const writeMinutes = (minutesDir: string, record: MeetingRecord): string 
  * conversation comes back in the record, since the notes quote it. For untouched minutes that is `after` itself.
  */
 export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): MeetingRecord => {
+  const next = nextMinutes(before, after)
+  if (next && after.minutesPath) write(after.minutesPath, next.text)
+  return next?.record ?? after
+}
+
+/** Nothing where the file is right, or not to be touched. */
+const nextMinutes = (
+  before: MeetingRecord,
+  after: MeetingRecord,
+): { text: string; record: MeetingRecord } | undefined => {
   const file = after.minutesPath
-  if (!file) return after
+  if (!file) return undefined
   const [written, next] = [renderMeetingMarkdown(before), renderMeetingMarkdown(after)]
   const found = readIfPresent(file)
   // Without the record's detail, this file is the only copy of what was said.
-  if (found && (hasLostDetail(after) || next === written || !isUtf8(found))) return after
+  if (found && (hasLostDetail(after) || next === written || !isUtf8(found))) return undefined
   const edited = found?.toString() ?? written
-  if (edited === written) {
-    write(file, next)
-    return after
-  }
+  if (edited === written) return { text: next, record: after }
   const { learn, known, text } = learnFrom(edited, before)
-  const corrected = learn(after)
-  write(file, keepEdits(known, text, renderMeetingMarkdown(corrected)))
-  return corrected
+  const record = learn(after)
+  return { text: keepEdits(known, text, renderMeetingMarkdown(record)), record }
 }
 
 /** With the person's own edits, where the file exists. */
 export const readMinutes = (record: MeetingRecord): string => {
   const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
   if (found === undefined) return renderMeetingMarkdown(record)
+  const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
+  if (next) return next.text
   return record.notes?.length ? learnFrom(found, record).text : found
 }
 
