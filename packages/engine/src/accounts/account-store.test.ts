@@ -110,7 +110,7 @@ test('logins are changed automatically until the person says otherwise', () => {
   expect(accounts.auto).toBe(false)
 })
 
-test('a switch to automatic changes tells those who wait of a login that is free', async () => {
+test('those who wait hear of a login that is free after a switch to automatic changes, and of one that is removed', async () => {
   const { accounts, add, clock } = setUp()
   const [full, free] = [await add('ann'), await add('ben')]
   accounts.markLimited(full, clock.now() + 1000)
@@ -127,6 +127,8 @@ test('a switch to automatic changes tells those who wait of a login that is free
   expect(freed).toEqual([])
   await methods['accounts.setAuto']({ auto: true })
   expect(freed).toEqual([free])
+  await methods['accounts.remove']({ id: full })
+  expect(freed).toEqual([free, full])
 })
 
 test('a login is found in the data folder of this PC when it came from another one', async () => {

@@ -11,6 +11,7 @@ interface AccountMethodDeps {
   inUse(): ReadonlySet<string>
   /** Lets the person sign in; the answer is a temporary folder with the new login. */
   login(): Promise<string>
+  /** Conversations may wait for this login, or for any. */
   freed(accountId: string): void
 }
 
@@ -46,6 +47,7 @@ export const accountMethods = ({
   'accounts.remove': async ({ id }) => {
     await accounts.remove(id)
     log('account.removed', null, { id })
+    freed(id)
     return { ok: true }
   },
   'accounts.setAuto': ({ auto }) => {

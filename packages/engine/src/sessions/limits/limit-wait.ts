@@ -74,11 +74,13 @@ const loginNow = ({ deps: { accounts } }: SessionState, to: string | null): stri
   return accounts.nextAvailable() ?? (known ? to : null)
 }
 
-/** A login can be used sooner than was said, or is new. */
+/** A login can be used sooner than was said, is new, or was removed, so that nothing is left to wait for. */
 export const accountFreed = (session: SessionState, id: string): void => {
   const { limitWait, deps } = session
   const { accounts } = deps
-  if (!limitWait?.timer || (limitWait.to !== id && !accounts.auto) || !accounts.isAvailable(id)) return
+  const waitsForIt = limitWait?.to === id
+  const isOver = accounts.row(id) === null ? waitsForIt : accounts.isAvailable(id)
+  if (!limitWait?.timer || !(waitsForIt || accounts.auto) || !isOver) return
   session.log('account.freed', { accountId: id })
   retry(session, id)
 }

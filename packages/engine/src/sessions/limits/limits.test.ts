@@ -136,7 +136,7 @@ test('a turn that waits for a login which is removed goes on with the person’s
   const { session, ends, accounts, ids, clock, logins, told } = await working(['ann'])
   await ends('', { ...LIMIT, resetsAt: clock.now() + HOUR })
   await accounts.remove(ids[0] ?? '')
-  await clock.advance(HOUR)
+  session.accountFreed(ids[0] ?? '')
   expect(logins().at(-1)).toBe('/login')
   expect(told()[1]?.[0]).toMatch(/고쳐 줘$/)
   expect(session.accountId).toBeNull()

@@ -176,7 +176,7 @@ export class SessionManager {
     return new Set(used.flatMap(({ accountId }) => accountId ?? []))
   }
 
-  /** Tells the conversations that a login can be used sooner than was said, or is new. */
+  /** Tells the conversations that a login can be used sooner than was said, is new, or was removed. */
   accountFreed(accountId: string): void {
     for (const session of this.sessions) session.accountFreed(accountId)
   }
