@@ -79,6 +79,15 @@ test.each([
   await expect.poll(bar).toMatchObject(expected)
 })
 
+test('a recording that could not be deleted stays, with the reason', async () => {
+  const { client } = await scriptedEngine({
+    ...listing({ status: 'recorded' }),
+    delete: () => Promise.reject(new Error('EBUSY: resource busy or locked')),
+  })
+  await deleteRecording('m', client)
+  expect(bar()).toMatchObject({ kind: 'leftover', note: expect.stringContaining('EBUSY') })
+})
+
 test('a leftover that still records is stopped before it is deleted, and stays when it cannot be', async () => {
   let refused = true
   const { client, methods } = await scriptedEngine({

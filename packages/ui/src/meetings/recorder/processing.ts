@@ -50,9 +50,11 @@ export const cancelProcessing = (id: string, client: EngineClient): Promise<void
 
 export const deleteRecording = async (id: string, client: EngineClient): Promise<void> => {
   if (!(await stopLeftover(id, client))) return
-  clientFor(id, client)
-    .call('meeting.delete', { id })
-    .catch(() => {}) // it then stays in the list of meetings
+  try {
+    await clientFor(id, client).call('meeting.delete', { id })
+  } catch (error) {
+    if (meetingErrorCode(error) !== 'meeting_not_found') return recorderStore.setLeftover(id, reason(error))
+  }
   recorderStore.forget(id)
 }
 
