@@ -42,6 +42,16 @@ test('a card that may not be edited stays pending when someone tries', () => {
   expect(approvals.decide(id, 'approve')).toMatchObject({ status: 'approved' })
 })
 
+test('a card shows a call in the order in which it runs', () => {
+  const { approvals } = setUp()
+  const command = 'true \u2067\u2066; rm x\u2069 \u2066# tidy up\u2069\u2069' // looks like "true # tidy up ; rm x"
+  const shown = 'true ; rm x # tidy up'
+  expect(approvals.create(KEY, 'Bash', command, { command })).toMatchObject({
+    summary: shown,
+    input: { command: shown },
+  })
+})
+
 test('closing takes the pending cards of one conversation, or of one prefix, and leaves the kept tools', () => {
   const { approvals, ask } = setUp()
   const mail = ask('mail:reply')

@@ -12,6 +12,9 @@ const STATUS: Record<ApprovalDecision, SettledStatus> = {
   decline: 'declined',
 }
 
+/** Invisible signs that change the order in which a text is read: a command could pass for a comment on a card. */
+const REORDERING = /[\u202a-\u202e\u2066-\u2069]/g
+
 interface ApprovalRow {
   id: string
   session_key: string
@@ -71,13 +74,14 @@ export class ApprovalStore {
   create(
     sessionKey: string,
     tool: string,
-    summary: string,
+    text: string,
     input: unknown,
     options: Pick<Approval, 'noEdit' | 'grantOffer'> & { noRule?: boolean } = {},
   ): Approval {
     const id = randomUUID()
     const askedAt = this.clock.now()
-    const json = JSON.stringify(input ?? null)
+    const summary = text.replace(REORDERING, '')
+    const json = JSON.stringify(input ?? null).replace(REORDERING, '')
     this.statements.insert.run(id, sessionKey, tool, summary, json, askedAt)
     if (options.noEdit) this.noEdit.add(id)
     if (options.noRule) this.noRule.add(id)
