@@ -2,7 +2,7 @@
 import type { MailThreadMessage } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { draftMessage, mailMessage, openMailTab } from './support/mail-page'
+import { draftMessage, MAIL_ACCOUNTS, mailItem, mailMessage, openMailTab } from './support/mail-page'
 
 const app = new ApplicationPage()
 const open = async (messages: MailThreadMessage[]) => {
@@ -79,4 +79,18 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   expect(await body.inputValue()).toBe('내 글')
   await app.button('저장').click()
   await page.getByText('저장했어요').waitFor()
+})
+
+test("a mail of today gets its date when the day ends, where its bare time would pass for the next day's", async () => {
+  const date = new Date()
+  const page = await app.openConversation({
+    'mailbox.accounts': () => ({ accounts: MAIL_ACCOUNTS }),
+    'mailbox.list': () => ({ items: [mailItem({ date: +date })], failed: [], next: {} }),
+  })
+  await page.clock.install()
+  await page.getByRole('tab', { name: '메일' }).click()
+  const time = page.getByText(date.toTimeString().slice(0, 5), { exact: true })
+  await time.waitFor()
+  await page.clock.fastForward('24:00:00')
+  await time.waitFor({ state: 'detached' })
 })

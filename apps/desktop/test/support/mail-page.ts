@@ -16,7 +16,7 @@ const MAIL = {
   autopilot: false,
 }
 
-const item = (more: Partial<MailboxItem>): MailboxItem => ({
+export const mailItem = (more: Partial<MailboxItem>): MailboxItem => ({
   ...MAIL,
   accountId: 'shop',
   accountLabel: '가게',
@@ -45,7 +45,7 @@ export const draftMessage = (id: string, more: Partial<MailThreadMessage>) =>
 const ANSWERS: Answers = {
   'mailbox.accounts': () => ({ accounts: MAIL_ACCOUNTS }),
   'mailbox.list': () => ({
-    items: [item({ unread: true }), item({ id: 'm2', subject: '', autopilot: true })],
+    items: [mailItem({ unread: true }), mailItem({ id: 'm2', subject: '', autopilot: true })],
     failed: [{ accountId: 'home', label: '개인', error: 'Google 503: Service Unavailable' }],
     next: {},
   }),

@@ -1,4 +1,4 @@
-import { useEffect, useReducer } from 'react'
+import { useEffect, useReducer, useState } from 'react'
 
 const TICK_MS = 60_000
 
@@ -10,4 +10,16 @@ export const useNow = (): number => {
     return () => clearInterval(timer)
   }, [])
   return Date.now()
+}
+
+const midnight = () => new Date().setHours(0, 0, 0, 0)
+
+/** The start of the local day. Another drawing follows when the day ends, so that no "today" outlives it. */
+export const useToday = (): number => {
+  const [today, setToday] = useState(midnight)
+  useEffect(() => {
+    const timer = setInterval(() => setToday(midnight), TICK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return today
 }

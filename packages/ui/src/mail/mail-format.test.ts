@@ -14,7 +14,7 @@ test('a sender full of blanks does not hold the page up', () =>
 
 test('a date says only what differs from today', () => {
   const dates = [new Date(2026, 2, 5, 9, 7), new Date(2026, 0, 2), new Date(2025, 2, 5), new Date(0)]
-  expect(dates.map((date) => shortDate(+date, new Date(2026, 2, 5, 18)))).toEqual([
+  expect(dates.map((date) => shortDate(+date, +new Date(2026, 2, 5)))).toEqual([
     '09:07',
     '1월 2일',
     '2025. 3. 5.',

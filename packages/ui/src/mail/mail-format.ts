@@ -9,9 +9,10 @@ export const personName = (header: string): string => {
 /** Such a sender tells of a mail that did not arrive, and reads no answer. */
 export const isMailSystem = (from: string): boolean => /\b(?:mailer-daemon|postmaster)@/i.test(from)
 
-export const shortDate = (at: number, now = new Date()): string => {
+/** The time of day for today, else the date. */
+export const shortDate = (at: number, today: number): string => {
   if (!at) return ''
-  const date = new Date(at)
+  const [date, now] = [new Date(at), new Date(today)]
   if (date.toDateString() === now.toDateString()) return date.toTimeString().slice(0, 5)
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
   return year === now.getFullYear() ? `${month}월 ${day}일` : `${year}. ${month}. ${day}.`

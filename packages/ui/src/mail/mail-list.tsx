@@ -1,6 +1,6 @@
 import type { MailboxItem } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { Badge, classes, EmptyState, LoadingState, Notice, rovingList, ScrollArea } from '../kit'
+import { Badge, classes, EmptyState, LoadingState, Notice, rovingList, ScrollArea, useToday } from '../kit'
 import { decodeEntities, personName, shortDate } from './mail-format'
 import { hasMore, itemKey, shownMail } from './mail-pages'
 import { MAIL_UI } from './texts'
@@ -19,6 +19,7 @@ export const MailList = ({
   showAccount,
   onOpen,
 }: Props) => {
+  const today = useToday()
   const area = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
   const nearEnd = useEffectEvent(loadMore)
@@ -58,6 +59,7 @@ export const MailList = ({
           <li key={itemKey(item)} className="[contain-intrinsic-size:auto_76px] [content-visibility:auto]">
             <MailRow
               item={item}
+              today={today}
               received={filter.box === 'inbox'}
               showAccount={showAccount}
               onOpen={onOpen}
@@ -78,9 +80,13 @@ export const MailList = ({
   )
 }
 
-type RowProps = Pick<Props, 'showAccount' | 'onOpen'> & { item: MailboxItem; received: boolean }
+type RowProps = Pick<Props, 'showAccount' | 'onOpen'> & {
+  item: MailboxItem
+  today: number
+  received: boolean
+}
 
-const MailRow = ({ item, received, showAccount, onOpen }: RowProps) => {
+const MailRow = ({ item, today, received, showAccount, onOpen }: RowProps) => {
   const recipient = item.to ? MAIL_UI.toPrefix + personName(item.to) : MAIL_UI.noTo
   return (
     <button
@@ -104,7 +110,7 @@ const MailRow = ({ item, received, showAccount, onOpen }: RowProps) => {
             <span className="truncate">{item.accountLabel}</span>
           </Badge>
         )}
-        <span className="ml-auto shrink-0 text-xs text-muted-foreground">{shortDate(item.date)}</span>
+        <span className="ml-auto shrink-0 text-xs text-muted-foreground">{shortDate(item.date, today)}</span>
       </span>
       <span className={classes('w-full truncate', item.unread && 'font-semibold')}>
         {item.subject || MAIL_UI.noSubject}

@@ -1,7 +1,7 @@
 import type { EngineClient, FilePart, MailThreadMessage } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { formatBytes, saveFile } from '../attachments'
-import { Button, classes, DownloadIcon, Notice } from '../kit'
+import { Button, classes, DownloadIcon, Notice, useToday } from '../kit'
 import { personName, shortDate } from './mail-format'
 import { MAIL_UI } from './texts'
 
@@ -25,6 +25,7 @@ const recipients = ({ to, cc, bcc }: MailThreadMessage): string =>
     .join(' · ')
 
 export const MessageCard = ({ client, accountId, message, startsOpen, children }: Props) => {
+  const today = useToday()
   const [open, setOpen] = useState(startsOpen)
   const own = message.mine || message.draft
   return (
@@ -42,7 +43,9 @@ export const MessageCard = ({ client, accountId, message, startsOpen, children }
         className="flex items-baseline gap-2 text-left"
       >
         <span className="truncate font-semibold">{author(message)}</span>
-        <span className="ml-auto shrink-0 text-xs text-muted-foreground">{shortDate(message.date)}</span>
+        <span className="ml-auto shrink-0 text-xs text-muted-foreground">
+          {shortDate(message.date, today)}
+        </span>
       </button>
       {open && own && message.to && (
         <p className="text-xs text-muted-foreground wrap-anywhere">{recipients(message)}</p>
