@@ -56,6 +56,16 @@ test('a second press adds no second line, and other lines do not wait for its an
   expect(app.called('tax.confirmIncome')).toEqual([{ id: '1', year: 2026, pcId: 'office' }])
 })
 
+test('a payment typed into a form that stayed open over New Year counts for the new year', async () => {
+  await openView('내역', { 'tax.savePayment': () => TAX_STATE })
+  await app.page.clock.setFixedTime(new Date(2031, 0, 1, 0, 30))
+  await tab().getByLabel('금액 (원)').fill('250,000')
+  await app.button('추가').last().click()
+  await expect
+    .poll(() => app.called('tax.savePayment'))
+    .toMatchObject([{ payment: { date: '2031-01-01' }, year: 2031 }])
+})
+
 test('a removed line can still be put back after that has failed once', async () => {
   await openView('내역', {
     'tax.removeIncome': () => TAX_STATE,

@@ -12,10 +12,16 @@ const today = (): string => {
   return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
 }
 
+/** Until the person chooses a day it stays today's, also past midnight. */
+const useDay = () => {
+  const [chosen, choose] = useState<string>()
+  return [chosen ?? today(), choose] as const
+}
+
 const NO_INCOME = { payer: '', gross: '', withheld: '' }
 
 export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
-  const [date, setDate] = useState(today)
+  const [date, setDate] = useDay()
   const [typed, setTyped] = useState(NO_INCOME)
   const bind = (key: keyof typeof typed) => ({
     value: typed[key],
@@ -47,7 +53,7 @@ export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
 }
 
 export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
-  const [date, setDate] = useState(today)
+  const [date, setDate] = useDay()
   const [kind, setKind] = useState<PaymentKind>('pension')
   const [amount, setAmount] = useState('')
   return (
