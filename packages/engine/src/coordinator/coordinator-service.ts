@@ -146,7 +146,7 @@ export class CoordinatorService {
     if (thread?.key !== conversation.key || thread.removedAt !== null || thread.coordinator === null) return
     this.addReport(thread, end)
     conversation.refreshView()
-    this.tellCoordinator(thread, end.status, this.stateOf(thread))
+    this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))
   }
 
   toldLater(conversation: Conversation, end: TurnEnd): void {
@@ -223,7 +223,7 @@ export class CoordinatorService {
     this.store.removeConversation(key)
     this.wakes.delete(key)
     this.refreshViews(orphans)
-    if (cut) this.tellCoordinator(cut, 'interrupted', 'removed')
+    if (cut) this.tellCoordinator(cut, 'interrupted', { kind: 'thread' }) // nothing is left to open
   }
 
   projectRemoving(projectId: string): void {
@@ -258,10 +258,10 @@ export class CoordinatorService {
     this.deps.log('coordinator.report', thread.coordinator, { thread: thread.id, status })
   }
 
-  private tellCoordinator(thread: ThreadRow, status: EndedTurnStatus, state: ThreadState): void {
+  private tellCoordinator(thread: ThreadRow, status: EndedTurnStatus, meta: MessageMeta): void {
     const coordinator = thread.coordinator === null ? undefined : this.coordinatorOf(thread.coordinator)
     if (!coordinator) return
-    coordinator.post('system', COPY.ended(thread.title, status), noteMeta(thread, state))
+    coordinator.post('system', COPY.ended(thread.title, status), meta)
     this.wake(coordinator)
   }
 
