@@ -77,6 +77,8 @@ test('a sentence becomes an automation that runs at its time, and once after a s
     engine.call('automations.save', { id, title, schedule, prompt: '구울 빵을 알려 주세요.' })
   await app.button('고치기').click()
   await page.getByLabel('할 일').fill('구울 빵과 양을 알려 주세요.')
+  await page.reload() // as after an update
+  await app.button('자동화').click()
   await agentSaves('아침 빵', '0 6 * * *')
   await app.button('저장').click()
   await card.getByText(/^매일 06:00 · 다음: /).waitFor()

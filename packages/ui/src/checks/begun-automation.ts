@@ -1,4 +1,5 @@
 import { PageStore } from '../kit'
+import { keptWork } from '../unsaved'
 import type { FormValues } from './automation-form'
 
 interface Begun {
@@ -12,9 +13,22 @@ interface Begun {
   edited?: FormValues
 }
 
+const PLACE = '0:automations:begun'
+
 class BegunAutomation extends PageStore<Begun> {
-  change = (changes: Partial<Begun>): void => this.set(changes)
+  change = (changes: Partial<Begun>): void => {
+    this.set(changes)
+    const { sentence, drafted, edited } = this.state
+    keptWork.put(PLACE, sentence || drafted || edited ? { sentence, drafted, edited } : undefined)
+  }
 }
 
-/** What the person has begun. It outlives the screen, which they may leave while the AI reads their sentence. */
-export const begunAutomation = new BegunAutomation({ sentence: '', drafting: false })
+/**
+ * What the person has begun. It outlives the screen, which they may leave while the AI reads their sentence, and the
+ * window.
+ */
+export const begunAutomation = new BegunAutomation({
+  sentence: '',
+  drafting: false,
+  ...keptWork.get<Partial<Begun>>(PLACE),
+})

@@ -31,9 +31,14 @@ export const keptWork = {
 
   has: (place: string): boolean => here.has(place) || Boolean(storage(place)?.getItem(NAME + place)),
 
-  take<Work extends object>(place: string): Work | undefined {
+  /** For work that is kept all the while it is written. */
+  get<Work extends object>(place: string): Work | undefined {
     const text = storage(place)?.getItem(NAME + place)
-    const work = text ? JSON.parse(text) : here.get(place)
+    return text ? JSON.parse(text) : (here.get(place) as Work | undefined)
+  },
+
+  take<Work extends object>(place: string): Work | undefined {
+    const work = keptWork.get<Work>(place)
     keptWork.put(place, undefined)
     return work
   },
