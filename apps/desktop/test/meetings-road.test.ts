@@ -74,6 +74,7 @@ test('a recording becomes minutes with a name, which the next one knows although
 
   await button('회의 녹음').click()
   await bar.getByText(/00:(0[7-9]|[1-5]\d)/).waitFor()
+  await page.getByRole('textbox', { name: '회의 메모' }).fill('그리고 다음')
   const shownSec = await page.evaluate<number>(`{
     const seconds = Number(document.querySelector('[data-meeting-bar]').textContent.match(/:(\\d\\d)/)[1])
     setTimeout(() => location.reload())
@@ -82,6 +83,7 @@ test('a recording becomes minutes with a name, which the next one knows although
   await button('회의록 만들기').click()
   await bar.getByRole('button', { name: '열기' }).click()
   await page.getByText('수아 · 1분 (자동)').waitFor()
+  expect(await page.getByRole('textbox', { name: '회의 메모' }).inputValue()).toBe('그리고 다음')
   expect((await meetings())[0]?.durationSec).toBeGreaterThanOrEqual(shownSec - 1)
 })
 

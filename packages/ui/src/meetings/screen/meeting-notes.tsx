@@ -6,6 +6,7 @@ import {
   type MeetingView,
 } from '@pelmoria/contract'
 import { useState } from 'react'
+import { draftKeyOf } from '../../chat/composer/draft-key'
 import { useChange } from '../../client/use-change'
 import {
   Badge,
@@ -20,6 +21,7 @@ import {
   usePassing,
   XIcon,
 } from '../../kit'
+import { keptWork } from '../../unsaved'
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
@@ -99,17 +101,35 @@ const Notes = (props: Props) => {
   )
 }
 
-const EMPTY: { text: string; moment?: number } = { text: '' }
+interface NoteDraft {
+  text: string
+  moment?: number
+}
+
+const EMPTY: NoteDraft = { text: '' }
+
+/** It outlives the screen, which the person may leave in the middle of a meeting. */
+const useNoteDraft = (client: EngineClient, meetingId: string) => {
+  const place = `${draftKeyOf(client, meetingId)}:note`
+  const read = () => keptWork.get<NoteDraft>(place) ?? EMPTY
+  const [draft, setDraft] = useState(read)
+  const change = (next: (now: NoteDraft) => NoteDraft) => {
+    const changed = next(read())
+    keptWork.put(place, changed.text ? changed : undefined)
+    setDraft(changed)
+  }
+  return [draft, change] as const
+}
 
 /** A note is pinned to the moment at which its first letter was typed. */
 const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
-  const [draft, setDraft] = useState(EMPTY)
+  const [draft, setDraft] = useNoteDraft(client, meeting.id)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
   const { afterLetter, compositionProps } = useComposition()
   const text = draft.text.trim()
   const type = (next: string) =>
-    setDraft({ text: next, moment: next.trim() ? (draft.moment ?? clock?.()) : undefined })
+    setDraft(({ moment }) => ({ text: next, moment: next.trim() ? (moment ?? clock?.()) : undefined }))
   const save = () =>
     text &&
     change(async () => {
@@ -134,7 +154,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
         maxLength={MAX_NOTE_CHARS}
         value={draft.text}
         onChange={({ target }) => type(target.value)}
-        onKeyDown={sendKeys(save, () => setDraft(EMPTY))}
+        onKeyDown={sendKeys(save, () => setDraft(() => EMPTY))}
         className={fieldClass(clock ? 'resize-none not-focus:border-danger/40' : 'resize-none')}
       />
       <div className="flex items-center gap-2">
