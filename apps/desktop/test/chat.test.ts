@@ -219,6 +219,10 @@ test('what was begun on a card waits while the person looks something up', async
   await texts[0]?.waitFor({ state: 'detached' })
   await button(/타모/).click()
   for (const text of texts) expect(await text.inputValue()).toBe('9시에 봬요')
+
+  // The card of a mail comes back after a restart.
+  await page.reload()
+  expect(await texts[0]?.inputValue()).toBe('9시에 봬요')
 })
 
 test('a long conversation opens at its end and shows older messages where the reader goes', async () => {

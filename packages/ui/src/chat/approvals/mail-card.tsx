@@ -2,12 +2,12 @@ import type { MailDraftEdit, MailReplyCard } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useChange } from '../../client/use-change'
 import { Button, buttonClass, Disclosure, ExternalIcon, fieldClass, Notice, ScrollArea } from '../../kit'
+import { keptWork } from '../../unsaved/kept-work'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { gmailUrl, type ShownReply } from './mail-reply'
 import { APPROVAL_COPY, MAIL_CARD_UI } from './texts'
 import { Chip, Chips } from './tool-chips'
-import { useBegun } from './use-begun'
 import { useLostFocus } from './use-lost-focus'
 
 const BOX = 'rounded-xl bg-ground px-3.5 py-2.5'
@@ -21,7 +21,7 @@ type Props = Pick<CardProps, 'approval' | 'onDecide' | 'onMailOpen'> & {
 export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props) => {
   const [head = ''] = approval.summary.split('\n')
   const { accountId, messageId, draftVersion: version, body, show } = card
-  const [text, setText] = useBegun<string | undefined>(approval.id, () => undefined)
+  const [text, setText] = useEditedReply(approval.id)
   const [mode, setMode] = useState<'shown' | 'editing' | 'edited'>(text === undefined ? 'shown' : 'editing')
   const editButton = useRef<HTMLButtonElement>(null)
   // The editor has gone, and the focus with it.
@@ -89,6 +89,17 @@ export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props
       )}
     </CardFrame>
   )
+}
+
+/** What the person has begun to write. Like the card, it outlasts the window. */
+const useEditedReply = (approvalId: string) => {
+  const place = `0:${approvalId}:reply`
+  const [text, setText] = useState(() => keptWork.get<{ text: string }>(place)?.text)
+  const change = (next: string | undefined) => {
+    keptWork.put(place, next === undefined ? undefined : { text: next })
+    setText(next)
+  }
+  return [text, change] as const
 }
 
 const MailFields = ({ accountLabel, accountEmail, to, from, subject, summary }: MailReplyCard['show']) => (
