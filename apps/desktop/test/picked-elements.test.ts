@@ -63,8 +63,11 @@ test('Escape picks nothing; a pick has no password, and does without a refused p
   await overlay().waitFor({ state: 'detached' })
   expect(await chips().count()).toBe(0)
 
-  await page.evaluate(`document.body.insertAdjacentHTML('beforeend',
-    '<p id="key" style="position:fixed;top:99px;padding:9px"><input type="password" value="salt"></p>')`)
+  await page.evaluate(`{
+    const key = Object.assign(document.createElement('p'), { id: 'key', style: 'position:fixed;top:99px;padding:9px' })
+    key.append(Object.assign(document.createElement('input'), { type: 'password', defaultValue: 'salt' }))
+    document.body.append(key)
+  }`)
   await pick('#key')
   await messageBox().press('Enter')
   await expect

@@ -3,7 +3,16 @@ import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { launchBrowser } from './page-browser'
 
-const ORIGIN = 'http://application.invalid'
+/** As trustworthy to the browser as an installed app, so that the clipboard and the like are there. */
+const ORIGIN = 'http://application.localhost'
+
+/** What the browser gives the pages of an installed app. */
+const POLICY = {
+  'content-security-policy': `default-src 'self'; base-uri 'none'; object-src 'none'; frame-ancestors 'self';
+    script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; font-src 'self' blob: data:;
+    img-src 'self' https: blob: data:; media-src 'self' https: blob: data:; frame-src 'self' https: blob: data:;
+    connect-src 'self' https: wss: blob: data:; require-trusted-types-for 'script'`.replace(/\s+/g, ' '),
+}
 
 /** Far more than any action needs, and little enough for a fault to show soon. */
 const PATIENCE_MS = 30_000
@@ -30,11 +39,13 @@ export const builtPages = (look: BrowserContextOptions = {}) => {
     onTestFinished(() => page.close())
     page.setDefaultTimeout(PATIENCE_MS)
     await prepare?.(page)
-    await page.route(`${ORIGIN}/**`, (route) =>
-      route.fulfill({
-        path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
-      }),
-    )
+    await page.route(`${ORIGIN}/**`, (route) => {
+      const { pathname } = new URL(route.request().url())
+      return route.fulfill({
+        path: path.join(String(process.env.PELMORIA_BUILD), 'ui', pathname),
+        headers: pathname.endsWith('-sandbox.html') ? {} : POLICY,
+      })
+    })
     await page.goto(`${ORIGIN}/${file}`)
     return page
   }
