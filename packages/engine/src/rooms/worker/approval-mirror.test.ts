@@ -23,7 +23,7 @@ test('a card that the cloud did not answer for is shown in its room later, and t
   )
   const card = approvals.create('room:1', 'Bash', '치우기', { command: 'rm a' })
   await mirror.mirror(card, 'request')
-  expect(mirror.cardsOf('request')).toEqual([])
+  expect(approvals.get(card.id)?.status).toBe('pending')
   await mirror.sync()
   expect(openApproval).toHaveBeenLastCalledWith('request', '치우기', card.id)
   expect(approvals.get(card.id)?.status).toBe('approved')

@@ -5,6 +5,9 @@ import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
 
+/** So many of the latest interrupted cards are looked after, since their links stay for ever. */
+const CLOSED_LATELY = 100
+
 const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
   approved: 'approve',
   edited: 'edit',
@@ -18,6 +21,8 @@ export class ApprovalMirror {
   private readonly edits = new Map<string, unknown>()
   /** Cards that the server did not answer for, with their requests. Without a copy in the room nobody looks for them. */
   private readonly unshown = new Map<string, string>()
+  /** Copies of interrupted cards may still be open: agents end after the rooms at a quit, or the line was lost. */
+  private leftOpen = true
 
   constructor(
     private readonly context: WorkerContext,
@@ -51,20 +56,6 @@ export class ApprovalMirror {
     if (remote) void this.settleCopy(remote, status)
   }
 
-  /** The cards of a request that have a copy in its room. */
-  cardsOf(requestId: string): string[] {
-    return this.db
-      .prepare<[string], string>('SELECT local_id FROM room_approval_links WHERE request_id = ?')
-      .pluck()
-      .all(requestId)
-  }
-
-  /** Closes the copy of a card that the application's last run has left. */
-  closeCut(id: string): void {
-    const card = this.approvals.get(id)
-    if (card) this.settled(card)
-  }
-
   /** Undefined, and that at once, for a card that is decided on this PC alone. */
   decide(id: string, decision: ApprovalDecision, input: unknown): Promise<{ ok: boolean }> | undefined {
     const remote = this.remoteId(id)
@@ -80,6 +71,7 @@ export class ApprovalMirror {
       const card = this.approvals.get(id)
       if (card) await this.mirror(card, requestId)
     }
+    if (this.leftOpen) await this.closeLeft()
     const open = new Map<string, string>()
     for (const { id } of this.approvals.pending()) {
       const remote = !this.deciding.has(id) && this.remoteId(id)
@@ -92,6 +84,28 @@ export class ApprovalMirror {
         if (id && !this.deciding.has(id)) this.fromServer(id, row.status)
       }
     } catch (error) {
+      failed('room.approval.sync-failed', error)
+    }
+  }
+
+  /** Closes what a room still offers although no agent waits for it. */
+  private async closeLeft(): Promise<void> {
+    const { server, wait, failed } = this.context
+    const copies = this.db
+      .prepare<[number], string>(
+        `SELECT remote_id FROM room_approval_links JOIN approvals ON id = local_id
+         WHERE status = 'interrupted' ORDER BY decided_at DESC LIMIT ?`,
+      )
+      .pluck()
+      .all(CLOSED_LATELY)
+    this.leftOpen = false
+    if (copies.length === 0) return
+    try {
+      for (const { id, status } of await wait(server.approvalStatus(copies))) {
+        if (status === 'pending') await this.settleCopy(id, 'interrupted')
+      }
+    } catch (error) {
+      this.leftOpen = true
       failed('room.approval.sync-failed', error)
     }
   }
@@ -142,6 +156,7 @@ export class ApprovalMirror {
     try {
       await wait<unknown>(decision ? server.decideApproval(remote, decision) : server.closeApproval(remote))
     } catch (error) {
+      if (!decision) this.leftOpen = true
       failed(decision ? 'room.approval.decide-failed' : 'room.approval.close-failed', error)
     }
   }

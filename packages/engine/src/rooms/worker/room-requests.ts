@@ -29,17 +29,16 @@ export class RoomRequests {
     private readonly conversations: RoomConversations,
   ) {}
 
-  /** Begins anew the requests that the end of the application cut off, and gives their ids. */
-  resume(): string[] {
-    return this.rows.running().map(({ id, roomId, prompt }) => {
+  /** Begins anew the requests that the end of the application cut off. */
+  resume(): void {
+    for (const { id, roomId, prompt } of this.rows.running()) {
       this.context.log('room.resume', { requestId: id })
       try {
         this.conversations.room(roomId).send(prompt, { tag: id })
       } catch (error) {
         this.cannotStart({ id, roomId }, error)
       }
-      return id
-    })
+    }
   }
 
   /** Answers whether the server could be reached. */

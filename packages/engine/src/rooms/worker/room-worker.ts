@@ -48,8 +48,6 @@ export class RoomWorker {
   private round: Promise<void> | null = null
   /** Something changed during the round, perhaps after the step that it concerns. */
   private again = false
-  /** The cards that the last run left. Their copies are closed once the server can be asked. */
-  private readonly cutCards: string[] = []
 
   constructor(
     core: Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>,
@@ -80,7 +78,7 @@ export class RoomWorker {
 
   start(): void {
     this.stopListening = this.deps.server.onChange((change) => this.changed(change))
-    this.cutCards.push(...this.requests.resume().flatMap((id) => this.mirror.cardsOf(id)))
+    this.requests.resume()
     this.tick()
   }
 
@@ -98,10 +96,7 @@ export class RoomWorker {
   }
 
   onEvent(event: EngineEvent): void {
-    if (event.type === 'approval.decided') {
-      if (this.stopListening) this.mirror.settled(event.approval)
-      else this.cutCards.push(event.approval.id)
-    }
+    if (event.type === 'approval.decided' && this.stopListening) this.mirror.settled(event.approval)
     if (event.type !== 'approval.requested' || !isKeyOf('room', event.approval.sessionKey)) return
     const requestId = this.deps.session(event.approval.sessionKey)?.turn?.tag
     if (requestId) void this.mirror.mirror(event.approval, requestId)
@@ -138,7 +133,6 @@ export class RoomWorker {
     const me = server.me()
     if (!me?.pcId) return
     await wait(this.github.linkIfDue(me.userId))
-    for (const id of this.cutCards.splice(0)) this.mirror.closeCut(id)
     await wait(this.requests.postOwed())
     // Without a network the tries of the files would soon be used up.
     if (await wait(this.requests.claim())) this.files.postOwed()

@@ -177,21 +177,26 @@ test('a restart runs a request again, closes its old card, and posts one answer'
   expect(messages('ai').map(({ body }) => body)).toEqual(['답이에요'])
 })
 
-test('after a kill no card stays of an agent that worked on after its answer', async () => {
-  const { pc, room, options, agent, messages, ...team } = await working()
-  void options.canUseTool('Bash', { command: 'make' })
-  await until(() => pc.logged('room.approval.mirrored'))
-  agent.answer('답이에요')
-  await until(() => messages('ai')[0])
-  void options.canUseTool('Bash', { command: 'make install' }) // The room gets no copy of this one.
-  const cards = async ({ call }: typeof pc) =>
-    (await call('session.history', { key: `room:${room}` })).approvals.length
-  await until(async () => (await cards(pc)) === 2)
-  await pc.quit()
+test.each(['kill', 'quit'])(
+  'after a %s no card stays of an agent that worked on after its answer',
+  async (end) => {
+    const { pc, room, options, agent, messages, ...team } = await working()
+    const call = new AbortController()
+    if (end === 'quit') void agent.exited.then(() => call.abort()) // as the programs do, after the rooms have stopped
+    void options.canUseTool('Bash', { command: 'make' }, call.signal)
+    await until(() => pc.logged('room.approval.mirrored'))
+    agent.answer('답이에요')
+    await until(() => messages('ai')[0])
+    void options.canUseTool('Bash', { command: 'make install' }) // The room gets no copy of this one.
+    const cards = async ({ call }: typeof pc) =>
+      (await call('session.history', { key: `room:${room}` })).approvals.length
+    await until(async () => (await cards(pc)) === 2)
+    await pc.quit()
 
-  expect(await cards(await askerPc(team, { dataDir: pc.dataDir }))).toBe(0)
-  await until(() => messages('approval')[0]?.approval?.status === 'interrupted')
-})
+    expect(await cards(await askerPc(team, { dataDir: pc.dataDir }))).toBe(0)
+    await until(() => messages('approval')[0]?.approval?.status === 'interrupted')
+  },
+)
 
 test("a project room works in the repository's folder", async () => {
   const team = await roomTeam({ githubOrgs: { [ASKER]: ['shop'] } })
