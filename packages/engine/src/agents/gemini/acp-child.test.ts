@@ -132,6 +132,22 @@ test('the program gets the conversation’s tool servers and no others, and the 
   expect(results()).toMatchObject([{ ok: true, answers: [id] }])
 })
 
+test('an agent that lives past midnight is told the new date once', async () => {
+  const { child, program } = open()
+  vi.setSystemTime(new Date(2026, 11, 31, 23, 50))
+  for (const wait of [15 * 60_000, 0, 0]) {
+    child.send('hello')
+    await pass(wait)
+  }
+  const hello = { text: 'hello' }
+  const note = { text: expect.stringContaining('today is now Fri Jan 01 2027') }
+  expect(program.told('session/prompt')).toMatchObject([
+    { prompt: [hello] },
+    { prompt: [note, hello] },
+    { prompt: [hello] },
+  ])
+})
+
 test('without tool servers the program may start none, and pictures go along', async () => {
   const { child, program } = open()
   child.send('', [{ mediaType: 'image/png', data: 'AA' }])

@@ -29,6 +29,10 @@ import { UnaskedWatch } from './unasked-watch'
 const CANCELLED = { outcome: { outcome: 'cancelled' } }
 const selected = (optionId: string) => ({ outcome: { outcome: 'selected', optionId } })
 
+/** The program tells its agent the date only when it starts. */
+const dayNote = (day: string): string =>
+  `[Note from the pelmoria app, not from the user: today is now ${day}.]\n\n`
+
 const PROGRAM_ENDED: StartFailure = { text: ACP_COPY.startFailed(ACP_COPY.ended) }
 const STOPPED: TurnEnd = { text: '', idle: true }
 
@@ -91,6 +95,8 @@ class AcpChild implements AgentHandle {
   private lastReport = 0
   /** Told before the first message, and again until that has its answer. */
   private introduction = ''
+  /** The date that the agent knows. */
+  private day = ''
 
   constructor(
     private readonly options: AcpChildOptions,
@@ -180,6 +186,7 @@ class AcpChild implements AgentHandle {
       ])
       this.session = session
       this.introduction = skillsNote(skills)
+      this.day = this.today()
       this.models.begin(this.session.opened)
       this.events.push({ kind: 'init', providerSessionId: storedSessionId(kind, this.session.id) })
     } catch (error) {
@@ -206,11 +213,23 @@ class AcpChild implements AgentHandle {
     turn.prompting = true
     this.events.push({ kind: 'running' })
     const attached = this.deps.launch.kind === 'gemini' ? this.deps.attachedIn?.(turn.text) : []
-    const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.introduction)
+    const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.news())
     await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
       (answer) => this.finish(turn, answer),
       (error) => (error instanceof ProgramGone ? turn.end(PROGRAM_ENDED) : this.finish(turn, { error })),
     )
+  }
+
+  /** What the agent has to know before the next message. */
+  private news(): string {
+    const day = this.today()
+    const changed = day !== this.day
+    this.day = day
+    return this.introduction + (changed ? dayNote(day) : '')
+  }
+
+  private today(): string {
+    return new Date(this.deps.clock.now()).toDateString()
   }
 
   private finish(turn: AcpTurn, answer: unknown): void {
