@@ -92,9 +92,10 @@ export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking
     return (
       removed && (
         <UndoBar
-          onUndo={() => {
+          onUndo={async () => {
             setRemoved(undefined)
-            whiteboards.edit(removed.file, { op: 'restore', notes: removed.notes })
+            const isBack = await whiteboards.edit(removed.file, { op: 'restore', notes: removed.notes })
+            if (!isBack) setRemoved(removed) // nothing else has the notes any more
           }}
         >
           {BOARD_COPY.removed(removed.notes.length)}

@@ -47,8 +47,10 @@ export const useSlideActions = ({ slides, busy, settle, onSlide, onReorder }: Op
     act(action: SlideAction) {
       if (refused) return
       run(async () => {
-        const trashed = (await onSlide(action))?.trashed
-        if (action.kind === 'restore') setUndoOffer(undefined)
+        const done = await onSlide(action)
+        const trashed = done?.trashed
+        // After a failure the offer begins anew.
+        if (action.kind === 'restore') setUndoOffer(done || !undoOffer ? undefined : { ...undoOffer })
         else if (action.kind === 'delete' && trashed)
           setUndoOffer({ n: slides.findIndex(({ name }) => name === action.name) + 1, trashed })
       })

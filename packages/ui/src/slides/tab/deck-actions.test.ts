@@ -22,3 +22,13 @@ test.each([
   expect(say.mock.calls.flat()).toEqual(said)
   expect(loadDecks).toHaveBeenCalledOnce()
 })
+
+test.each([
+  [async () => ({ deck: 'a' }), true],
+  [async () => ({ deck: null, conflict: true }), false],
+  [async () => Promise.reject(new Error('디스크가 가득 찼어요')), false],
+])('after %s the list knows whether a removed deck is back: %s', async (call, isBack) => {
+  const client = { call } as unknown as EngineClient
+  const actions = deckActions({ client, sessionKey: 'k', say: vi.fn(), loadDecks: async () => {} })
+  expect(await actions.restore('a~1')).toBe(isBack)
+})

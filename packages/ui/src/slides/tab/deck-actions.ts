@@ -33,11 +33,16 @@ export const deckActions = ({ client, sessionKey, say, loadDecks }: DeckActionHo
         onRemoved({ title, trashed })
       }),
 
-    restore: (trashed: string) =>
-      run(async () => {
+    /** Answers whether the deck is there again. */
+    async restore(trashed: string): Promise<boolean> {
+      let isBack = false
+      await run(async () => {
         const { conflict } = await client.call('slides.restoreDeck', { sessionKey, trashed })
         if (conflict) say(COPY.restoreTaken)
-      }),
+        else isBack = true
+      })
+      return isBack
+    },
 
     importAll: (canvas: readonly CanvasDeck[]) =>
       run(async () => {

@@ -93,9 +93,9 @@ export const DeckList = (props: Props) => {
       </div>
       {removed && (
         <UndoBar
-          onUndo={() => {
+          onUndo={async () => {
             setRemoved(undefined)
-            actions.restore(removed.trashed)
+            if (!(await actions.restore(removed.trashed))) setRemoved(removed) // for another try
           }}
         >
           {COPY.removed(removed.title)}
