@@ -19,12 +19,16 @@ const signedIn = (login: string | null): GithubStatus => ({
 test('after the sign-in, a repository of a team becomes a project with a conversation', async () => {
   let login: string | null = null
   let refuses = true
+  let offline = true
   const projects: ProjectView[] = []
   const page = await app.open({
     'project.list': () => ({ projects }),
     'session.create': () => ({ session: sessionView({ key: 'fresh' }) }),
     'github.status': () => signedIn(login),
-    'github.login': () => ({ code: 'ABCD-1234', url: 'https://github.example/login/device' }),
+    'github.login': () => {
+      if (offline) throw new Error('GitHub 로그인을 시작하지 못했어요')
+      return { code: 'ABCD-1234', url: 'https://github.example/login/device' }
+    },
     'github.owners': () => ({ owners: ['me', 'team'] }),
     'github.repos': ({ owner = 'me' }) => ({
       repos: ['shop', 'Website'].map((name) => ({ name: `${owner}/${name}`, private: true, updatedAt: '' })),
@@ -38,7 +42,11 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   await button('프로젝트 추가').click()
   await page.getByRole('menuitem', { name: 'GitHub에서 가져오기' }).click()
   const sheet = page.getByRole('dialog', { name: 'GitHub에서 가져오기' })
-  await sheet.getByRole('button', { name: 'GitHub에 로그인하기' }).click()
+  const signIn = sheet.getByRole('button', { name: 'GitHub에 로그인하기' })
+  await signIn.click()
+  await sheet.getByRole('alert').filter({ hasText: '시작하지 못했어요' }).waitFor()
+  offline = false
+  await signIn.click()
   await sheet.getByText('코드 ABCD-1234를 GitHub 로그인 페이지에 넣어 주세요').waitFor()
 
   login = 'me'

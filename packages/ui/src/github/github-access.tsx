@@ -1,6 +1,6 @@
 import type { GithubStatus } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Button, FailedState, LoadingState } from '../kit'
+import { Button, FailedState, LoadingState, Notice } from '../kit'
 import { UI } from '../texts'
 import { DeviceCode } from './device-code'
 import type { Github } from './use-github'
@@ -13,7 +13,7 @@ type Props = { github: Github; children: (status: SignedIn) => ReactNode }
 
 /** Helps the person towards GitHub until somebody is signed in there; then comes what GitHub is needed for. */
 export const GithubAccess = ({ github, children }: Props) => {
-  const { status, problem, reload, code, asking, signIn } = github
+  const { status, problem, reload, code, asking, failure, signIn } = github
   if (!status && problem) return <FailedState onRetry={reload}>{problem}</FailedState>
   if (!status) return <LoadingState />
   if (!status.installed) return <p>{UI.ghNotInstalled}</p>
@@ -31,6 +31,11 @@ export const GithubAccess = ({ github, children }: Props) => {
         {UI.ghLogin}
       </Button>
       {code && <DeviceCode {...code} />}
+      {failure && (
+        <Notice tone="failed" className="mt-3">
+          {failure}
+        </Notice>
+      )}
     </>
   )
 }

@@ -1,6 +1,7 @@
 import type { EngineClient, EngineEvent, MethodResult } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
+import { useChange } from '../client/use-change'
 
 export type Github = ReturnType<typeof useGithub>
 
@@ -10,16 +11,17 @@ export const isGithubChange = ({ type }: EngineEvent) => type === 'github.change
 export const useGithub = (client: EngineClient) => {
   const { answer: status, problem, reload } = useAnswer(client, 'github.status', {}, isGithubChange)
   const [code, setCode] = useState<MethodResult<'github.login'>>()
-  const [asking, setAsking] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  const { busy: asking, change } = useChange(setFailure)
 
   // By then the code has served, or is of no use any more.
   useEffect(() => client.onEvent((event) => isGithubChange(event) && setCode(undefined)), [client])
 
-  const signIn = async () => {
-    setAsking(true)
-    setCode(await client.call('github.login', {}).catch(() => undefined))
-    setAsking(false)
-  }
+  const signIn = () =>
+    change(async () => {
+      setCode(undefined)
+      setCode(await client.call('github.login', {}))
+    })
 
-  return { status, problem, reload, code, asking, signIn }
+  return { status, problem, reload, code, asking, failure, signIn }
 }
