@@ -54,8 +54,11 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   useEffect(() => () => live?.typing(room.id, false), [live, room.id])
 
   const { reload } = messages
+  const report = useCallback(
+    ({ message }: { message: string }) => setNote({ text: message, failed: true }),
+    [],
+  )
   const viewer = useMemo((): Viewer => {
-    const report = ({ message }: { message: string }) => setNote({ text: message, failed: true })
     const askToDelete = (id: string) =>
       setQuestion({
         text: ROOM.deleteConfirm,
@@ -76,10 +79,10 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
       onRetry: (id) => retry(id).catch(report),
       onDelete: live ? askToDelete : undefined,
     }
-  }, [rooms, engine, live, compact, me, local, reload, retry, remove])
+  }, [rooms, engine, live, compact, me, local, reload, report, retry, remove])
 
   const invite = async () => {
-    const invitation = await rooms.invite(room.id).catch(() => null)
+    const invitation = await rooms.invite(room.id).catch(report)
     if (!invitation) return
     const link = rooms.inviteUrl(invitation.token)
     setNote({ text: (await copy(link)) ? ROOM.inviteCopied : link })
@@ -90,7 +93,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
     setQuestion({
       text: ROOM.leaveConfirm(roomTitle(room)),
       answer: ROOM.leave,
-      run: () => rooms.leave(room.id).then(onLeft, () => {}), // the room stays on screen
+      run: () => rooms.leave(room.id).then(onLeft, report),
     })
   const download = useCallback(
     (messageId: string, index: number) =>
