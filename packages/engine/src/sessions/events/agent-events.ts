@@ -2,7 +2,7 @@ import { fields } from '@pelmoria/contract'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
-import { markBackgroundOrigin, settleBackground, workingInBackground } from '../child/background-work'
+import { markBackgroundOrigin, owesWord, settleBackground } from '../child/background-work'
 import { noteConnections } from '../child/connections'
 import { armIdle } from '../child/idle-close'
 import { setProviderSession } from '../child/provider-session'
@@ -226,11 +226,11 @@ export const onExit = (session: SessionState): void => {
   const { turn } = session
   const unread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState
-  const ownWork = !turn && (session.plansToWake || workingInBackground(session))
+  const promised = !turn && owesWord(session)
   const tag = ownWorkTag(session)
   detachChild(session)
   settleBackground(session, childId)
-  if (ownWork) {
+  if (promised) {
     const message = post(session, 'system', SESSION_TEXTS.stoppedMidway, { failed: true })
     tellGiver(session, tag, 'failed', message)
   }
