@@ -116,7 +116,7 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
 })
 
 test('the agent and a run button type into the main shell, also after it was killed', async () => {
-  const { page, rail, shows, atPrompt, composer, button, enter } = await start()
+  const { page, rail, shows, atPrompt, composer, button, enter, text } = await start()
   await composer.fill('목록')
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await page.keyboard.press('Enter')
@@ -129,11 +129,12 @@ test('the agent and a run button type into the main shell, also after it was kil
   await enter('kill -9 $$')
   await shows('[셸이 끝났어요 · 코드 137]')
   expect(await rail.getByRole('status').innerText()).toBe('셸이 끝났어요')
-  await button('터미널에서 실행').click()
+  await button('터미널에서 실행').dblclick()
   await shows(/^run-42$/m)
+  await atPrompt()
+  expect((await text()).match(/^run-42$/gm)).toHaveLength(1)
 
   // Also while another shell is shown, and the main one has no tab.
-  await atPrompt()
   await button('새 터미널').click()
   await shows(/^ready>$/)
   await button('터미널 1 닫기').click()

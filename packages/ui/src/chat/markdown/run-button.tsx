@@ -51,7 +51,7 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
       size="sm"
       aria-label={label}
       title={label}
-      onClick={() => run(commandsOf(code), lang)}
+      onClick={({ detail }) => detail < 2 && run(commandsOf(code), lang)} // a double click wants one run
     >
       <PlayIcon size={14} />
       {MARKDOWN_COPY.run}
