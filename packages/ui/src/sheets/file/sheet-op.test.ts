@@ -36,6 +36,13 @@ test.each([
   expect(after(edited, inverseOf(now, edited, typed) as SheetOp).tabs[0].json.cells).toEqual(cells)
 })
 
+test('a formula that was typed counts with the same cells after they have moved', () => {
+  const [seen] = sheetOf({ cells: { A1: '세율', A2: '김밥', A3: '라면', A4: '합계' } }).tabs
+  const now = sheetOf({ cells: { A1: '세율', A2: '순대', A3: '김밥', A4: '라면', A5: '합계' } })
+  const edited = after(now, { op: 'set', tab, ref: 'C4', value: '=SUM(B2:B3)*(1+$B$1)+B4', seen })
+  expect(edited.tabs[0].json.cells).toMatchObject({ C5: '=SUM(B3:B4)*(1+$B$1)+B5' })
+})
+
 test('a save keeps what the reader cuts or does not know', () => {
   const file = (A1: number) => ({
     title: '가'.repeat(200),

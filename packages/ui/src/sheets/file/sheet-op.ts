@@ -1,10 +1,11 @@
 import { type Fields, fields } from '@pelmoria/contract'
+import { formulaWithRows } from '../formula/formula-at'
 import { colName, parseRef, rangeCells, refName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
-import { typed } from './cell-text'
+import { isFormula, typed } from './cell-text'
 import { formatAt } from './format-at'
 import { withFormat } from './format-edit'
-import { typedRow } from './moved-row'
+import { movedRow, typedRow } from './moved-row'
 import {
   columnWidth,
   emptyTab,
@@ -51,8 +52,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
   if (op.op === 'set') {
-    const ref = placeOf(op, tab)
-    return withCell(sheet, tab, ref, typedInto(tab, ref, op.value))
+    const [ref, value] = typedCell(op, tab)
+    return withCell(sheet, tab, ref, value)
   }
   if (op.op === 'put') {
     const isDue = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
@@ -62,18 +63,25 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
 }
 
-/** The cell that a text belongs in, also after others have added or removed rows. */
-const placeOf = ({ ref, value, seen }: SheetOp & { op: 'set' }, tab: TabRecord): string => {
+/** Where a text belongs, and what it stands for there, also after others have added or removed rows. */
+const typedCell = (
+  { ref, value, seen }: SheetOp & { op: 'set' },
+  tab: TabRecord,
+): [ref: string, value: StoredValue] => {
   const cell = parseRef(ref)
-  if (!cell || !seen) return ref
-  // An earlier save whose answer was lost has filled the cell.
-  if (valueIn(seen, ref) === null && valueIn(tab, ref) === typedInto(tab, ref, value)) return ref
-  return refName({ ...cell, row: typedRow(seen, tab, cell) })
-}
-
-const typedInto = (tab: TabRecord, ref: string, text: string): StoredValue => {
-  const cell = parseRef(ref)
-  return typed(text, cell && formatAt(tab, cell).num)
+  const asTyped = typed(value, cell && formatAt(tab, cell).num)
+  // An earlier save whose answer was lost may have filled the cell.
+  const isThere = seen && valueIn(seen, ref) === null && valueIn(tab, ref) === asTyped
+  if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
+  const row = typedRow(seen, tab, cell)
+  const place = { ...cell, row }
+  const rowOf = (other: number) => (other === cell.row ? row : movedRow(seen, tab, other))
+  return [
+    refName(place),
+    isFormula(asTyped)
+      ? `=${formulaWithRows(asTyped.slice(1), rowOf)}`
+      : typed(value, formatAt(tab, place).num),
+  ]
 }
 
 const withTab = (json: SheetJson, tab: TabRecord, edited: Fields): SheetJson => ({
@@ -128,7 +136,7 @@ export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): She
   const [tab, edited] = [tabIn(before), tabIn(after)]
   if (!tab || !edited) return undefined
   if (op.op === 'set' || op.op === 'put') {
-    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [placeOf(op, tab)]
+    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedCell(op, tab)[0]]
     const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
     return { op: 'put', tab: op.tab, cells }
   }
