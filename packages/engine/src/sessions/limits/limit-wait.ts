@@ -1,5 +1,4 @@
-import type { MessageMeta } from '@pelmoria/contract'
-import { untilText } from '@pelmoria/contract'
+import { dateText, type MessageMeta } from '@pelmoria/contract'
 import { spawn } from '../child/agent-child'
 import { loginLabel } from '../child/login-label'
 import { setAccount } from '../child/start-login'
@@ -19,7 +18,7 @@ const LOOK_MS = 60_000
 export const ALL_LIMITED: MessageMeta = { kind: 'all-limited' }
 
 export const allLimitedNote = (session: SessionState, { until, to }: ResetWait): string =>
-  allLimitedText(loginLabel(session, to), untilText(until, session.deps.clock.now()))
+  allLimitedText(loginLabel(session, to), dateText(until, session.deps.clock.now()))
 
 /** Lets the running turn, which has no agent now, wait until its login can be used again. */
 export const waitForReset = (session: SessionState, wait: ResetWait): void => {
