@@ -13,6 +13,8 @@ export const BOARD_COPY = {
   toSlides: '슬라이드로',
   toSlidesAsk: (file: string) =>
     `화이트보드 ${file}의 내용을 SlidePelmoria 발표자료로 만들어 줘. 새 덱 폴더 .pelmoria/slides/<덱 이름>/에 deck.json({"title": …})과 한 장 = HTML 파일 하나(01.html, 02.html …)로, 묶음마다 한 장씩. 캔버스(.pelmoria/design)에는 쓰지 마.`,
+  docThere: (name: string) =>
+    `'${name}' 문서가 이미 있어요. 거기서 고친 글은 사라져요 — 다시 누르면 화이트보드로 덮어써요.`,
   docMade: (name: string) => `문서 ${name}로 만들었어요`,
   selected: (n: number) => `메모 ${n}개 고름`,
   ask: 'AI에게 묻기',

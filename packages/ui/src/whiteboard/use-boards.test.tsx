@@ -22,7 +22,8 @@ const setUp = (...names: string[]) => {
   const call = async (_: string, { name, text, markdown, base }: Save) => {
     const conflict = base !== disk.get(name)?.updatedAt
     if (!conflict) write(name, text ?? markdown ?? '')
-    return { file: disk.get(name), doc: disk.get(name), conflict }
+    const file = disk.get(name)
+    return { file, doc: file && { ...file, markdown: file.text }, conflict }
   }
   const client = { call, peek: () => ({ files }) } as unknown as EngineClient
   const openDoc = vi.fn()
@@ -77,12 +78,18 @@ test('a new whiteboard takes the first free name, and replaces no file that the 
   expect(disk.get('board-2.json')?.text).toBe('unlisted')
 })
 
-test('the document of a whiteboard replaces the one of that name', async () => {
+test('the document of a whiteboard replaces the one of that name, and what was written there when asked again', async () => {
   const { disk, write, openDoc, boards } = setUp('plan.JSON')
-  write('plan.md', 'old')
-  await boards.toDoc('plan.JSON')
-  expect([disk.get('plan.md')?.text, openDoc.mock.calls]).toEqual([
-    '# 화이트보드\n\n## 메모\n\n- [ ] a\n- [ ] b\n',
-    [['plan.md']],
-  ])
+  const made = '# 화이트보드\n\n## 메모\n\n- [ ] a\n- [ ] b\n'
+  for (const [before, after] of [
+    ['고친 글', '고친 글'],
+    ['고친 글', made],
+    [made, made],
+    ['또 고친 글', '또 고친 글'],
+  ] as const) {
+    if (disk.get('plan.md')?.text !== before) write('plan.md', before)
+    await boards.toDoc('plan.JSON')
+    expect(disk.get('plan.md')?.text).toBe(after)
+  }
+  expect(openDoc.mock.calls).toEqual([['plan.md'], ['plan.md']])
 })

@@ -138,14 +138,23 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     await edit(name, { op: 'add', text: BOARD_COPY.newNote, ...newNotePoint(board) })
   }
 
-  /** Replaces a document of the same name. */
+  /** By document: the text that the next one may replace. */
+  const replaceable = useRef(new Map<string, string>())
+  /** Replaces a document of the same name. What somebody has written in that since, only when asked again. */
   const writeDoc = async (file: string) => {
     const board = entry(file)?.board
     if (!board) return
     const doc = { sessionKey, name: `${withoutJsonEnding(file)}.md`, markdown: boardToMarkdown(board) }
     let answer = await client.call('doc.save', doc)
-    if (answer.conflict) answer = await client.call('doc.save', { ...doc, base: answer.doc.updatedAt })
+    if (answer.conflict) {
+      const { markdown, updatedAt } = answer.doc
+      const isKnown = [replaceable.current.get(doc.name), doc.markdown].includes(markdown)
+      replaceable.current.set(doc.name, markdown)
+      if (!isKnown) return setNote(BOARD_COPY.docThere(doc.name))
+      answer = await client.call('doc.save', { ...doc, base: updatedAt })
+    }
     if (answer.conflict) throw new Error(WORK_COPY.busy)
+    replaceable.current.set(doc.name, answer.doc.markdown)
     setNote(BOARD_COPY.docMade(doc.name))
     onOpenDoc?.(doc.name)
   }
