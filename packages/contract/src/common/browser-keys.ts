@@ -15,7 +15,7 @@ export interface KeyPress {
  */
 export function isBrowserKey({ keyCode, ctrlKey, metaKey, altKey, view }: KeyPress): boolean {
   const held = metaKey || (ctrlKey && !view?.navigator.platform.startsWith('Mac'))
-  return held && !altKey && ['N', 'T', 'W', 'P', 'J', 'U'].includes(String.fromCharCode(keyCode))
+  return held && !altKey && ['N', 'T', 'W', 'P', 'J'].includes(String.fromCharCode(keyCode))
 }
 
 /** Keys with which the browser would reload the page, which holds the unsent drafts. */
