@@ -253,7 +253,7 @@ test('a lost agent session begins afresh with the last question and answer, once
   agent().answer('', GONE)
   await settle()
   expect(started.map(({ resume }) => resume)).toEqual([undefined, 'agent-session', undefined])
-  expect(told()[2]).toEqual(['이전 대화 요약:\n사용자: 하나 더\nAI: 고쳤어요\n\n이어서 해 줘.'])
+  expect(told()[2]).toEqual(['이전 대화 요약:\n사용자: 고쳐 줘\nAI: 고쳤어요\n\n하나 더'])
   await ends('', GONE)
   expect(transcript().slice(-2)).toEqual([
     'system: 이 대화의 AI 기록이 지워져 있어요 · 마지막 질문과 답으로 새로 시작했어요',

@@ -6,7 +6,7 @@ import { setModel } from '../modes/provider-choice'
 import type { SessionState } from '../state/session-state'
 import type { Ladder, TurnRecord } from '../state/turn-record'
 import { RESUME_PROMPT, summaryFor } from '../texts'
-import { latestQuestion } from '../turns/attached'
+import { latestQuestion, questionBefore } from '../turns/attached'
 import { post } from '../turns/posting'
 import { sendAgain } from '../turns/to-child'
 import { endWithNote } from '../turns/turn-end'
@@ -98,10 +98,14 @@ const announce = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladde
 }
 
 /** What an agent is told that knows nothing of the conversation. */
-const seedOf = (session: SessionState, { userText, images, answer }: TurnRecord) => {
+const seedOf = (session: SessionState, { id, userText, images, answer }: TurnRecord) => {
   // Being asked to go on says nothing about the work.
   const earlier = userText.endsWith(RESUME_PROMPT) ? latestQuestion(session) : null
   const question = earlier ?? { text: userText, images }
-  const answered = answer ?? session.deps.tables.messages.latestAnswer(session.key) ?? ''
-  return { text: `${summaryFor(question.text, answered)}${RESUME_PROMPT}.`, images: question.images }
+  const latest = answer ?? session.deps.tables.messages.latestAnswer(session.key) ?? ''
+  if (!earlier && answer === null && latest) {
+    // That was said to the question before, and this one is still to be answered.
+    return { text: summaryFor(questionBefore(session, id), latest) + userText, images }
+  }
+  return { text: `${summaryFor(question.text, latest)}${RESUME_PROMPT}.`, images: question.images }
 }

@@ -56,6 +56,13 @@ export const latestQuestion = ({ key, deps }: SessionState): Question | null => 
   return question && asAsked(deps, question)
 }
 
+/** What an agent was asked before the given message; empty when that is out of reach. */
+export const questionBefore = ({ key, deps }: SessionState, id: string): string => {
+  const earlier = deps.tables.messages.before(id, key, 50)
+  const question = earlier.findLast(({ role, text }) => role === 'user' && text !== RESUME_PROMPT)
+  return question ? asAsked(deps, question).text : ''
+}
+
 /** What Gemini was told before the application's start and did not answer to the end, which it forgets. */
 export const unheardBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
   if (providerId !== 'gemini') return null
