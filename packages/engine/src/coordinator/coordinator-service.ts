@@ -132,12 +132,14 @@ export class CoordinatorService {
     const report = this.store.latestReport(id)
     if (!report) return refused(COPY.noReport)
     const { title } = thread
-    const { status, answer, endedAt, readAt } = report
-    const earlier = this.store.unreadCount(id) - (readAt === null ? 1 : 0)
+    const { status, answer, endedAt } = report
+    const earlier = this.store.unreadAnswers(id).slice(1)
     this.store.markRead(id)
     const state = this.stateOf(thread)
-    const facts = { thread: id, title, status, ended_at: endedAt, state, earlier_unread: earlier }
-    return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer)
+    const facts = { thread: id, title, status, ended_at: endedAt, state, earlier_unread: earlier.length }
+    // Nothing else would ever give the earlier ones.
+    const others = earlier.flatMap((one) => one ?? [])
+    return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer, ...others)
   }
 
   turnEnded(conversation: Conversation, end: TurnEnd): void {
@@ -147,10 +149,6 @@ export class CoordinatorService {
     this.addReport(thread, end)
     conversation.refreshView()
     this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))
-  }
-
-  toldLater(conversation: Conversation, end: TurnEnd): void {
-    this.turnEnded(conversation, { ...end, answer: this.withUnread(conversation.key, end.answer) })
   }
 
   /** Sends one memo about the unread reports, and for a project manager about the events with these keys. */
@@ -216,10 +214,8 @@ export class CoordinatorService {
   sessionRemoving(key: string): void {
     const orphans = this.store.of(key)
     const cut = this.cutThread(key)
-    if (cut) {
-      const answer = this.withUnread(key, null)
-      this.addReport(cut, { turnId: cut.id, status: 'interrupted', answer, network: 'coordinated' })
-    }
+    if (cut)
+      this.addReport(cut, { turnId: cut.id, status: 'interrupted', answer: null, network: 'coordinated' })
     this.store.removeConversation(key)
     this.wakes.delete(key)
     this.refreshViews(orphans)
@@ -263,14 +259,6 @@ export class CoordinatorService {
     if (!coordinator) return
     coordinator.post('system', COPY.ended(thread.title, status), meta)
     this.wake(coordinator)
-  }
-
-  /** The coordinator can only read the latest report, so what adds to an unread one takes its words along. */
-  private withUnread(key: string, answer: string | null): string | null {
-    const thread = this.store.ofConversation(key)
-    const latest = thread && this.store.latestReport(thread.id)
-    const unread = latest?.readAt === null ? latest.answer : null
-    return [unread, answer].filter(Boolean).join('\n\n') || null
   }
 
   /** The thread in this conversation, when its coordinator still waits for work that is going on there. */

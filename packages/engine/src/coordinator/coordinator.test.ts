@@ -32,7 +32,7 @@ test('a thread gets its task behind a note, cannot coordinate, and each of its t
 
   const report = await pc.tool(boss, 'thread_report', { thread: thread.id })
   expect(report.json).toMatchObject({ status: 'done', state: 'done', earlier_unread: 1 })
-  expect(report.texts.slice(1)).toEqual([COPY.from('메뉴'), '둘째 답'])
+  expect(report.texts.slice(1)).toEqual([COPY.from('메뉴'), '둘째 답', '첫 답'])
   expect((await pc.tool(boss, 'thread_list')).json.threads).toMatchObject([{ unread_reports: 0 }])
   expect(await memosOf(pc, boss)).toEqual([COPY.wake([{ id: thread.id, title: '메뉴' }])])
 })
@@ -58,7 +58,7 @@ test('what a thread finishes in the background after its answer is reported too'
   agent.answer('검사도 통과했어요', { answers: [] })
   await vi.waitFor(async () => {
     const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
-    expect(texts.at(-1)).toBe('메뉴를 만들었고, 검사가 아직 돌아요\n\n검사도 통과했어요')
+    expect(texts.slice(2)).toEqual(['검사도 통과했어요', '메뉴를 만들었고, 검사가 아직 돌아요'])
   })
 
   agent.push({ kind: 'running' })

@@ -69,16 +69,19 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     `INSERT INTO coordinator_reports (id, thread, turn_id, status, answer, origin, ended_at)
      VALUES (@id, @thread, @turnId, @status, @answer, @origin, @at)`,
   )
-  const latestReport = db.prepare<
-    [string],
-    Pick<Report, 'status' | 'answer'> & { endedAt: number; readAt: number | null }
-  >(
-    `SELECT status, answer, ended_at AS endedAt, read_at AS readAt FROM coordinator_reports WHERE thread = ?
+  const latestReport = db.prepare<[string], Pick<Report, 'status' | 'answer'> & { endedAt: number }>(
+    `SELECT status, answer, ended_at AS endedAt FROM coordinator_reports WHERE thread = ?
      ORDER BY ended_at DESC, rowid DESC LIMIT 1`,
   )
   const unreadCount = db
     .prepare<[string], number>(
       'SELECT count(*) FROM coordinator_reports WHERE thread = ? AND read_at IS NULL',
+    )
+    .pluck()
+  const unreadAnswers = db
+    .prepare<[string], string | null>(
+      `SELECT answer FROM coordinator_reports WHERE thread = ? AND read_at IS NULL
+       ORDER BY ended_at DESC, rowid DESC`,
     )
     .pluck()
   const markRead = db.prepare<[number, string]>(
@@ -122,6 +125,8 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
       insertReport.run({ ...report, origin: originName(report.origin), id: randomUUID(), at: clock.now() })
     },
     latestReport: (id: string) => latestReport.get(id),
+    /** Newest first. */
+    unreadAnswers: (id: string): (string | null)[] => unreadAnswers.all(id),
     unreadCount: (id: string): number => unreadCount.get(id) ?? 0,
     markRead(id: string): void {
       markRead.run(clock.now(), id)
