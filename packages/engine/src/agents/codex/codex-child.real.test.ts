@@ -52,6 +52,7 @@ beforeAll(async () => {
       'Written.',
     ],
     'serve it': [{ tool: 'exec_command', input: { cmd: 'sleep 3', yield_time_ms: 250 } }, 'It runs.'],
+    'leave a helper': [...subagent('serve it'), 'It helps.'],
     'leave a server': [...subagent('help along'), longCommand('server', 250), 'It runs.'],
     'work alone': [longCommand('own'), 'Never said.'],
     'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
@@ -190,6 +191,16 @@ describe.concurrent('the real Codex program', () => {
     const { events } = await turn(child, 'serve it')
     expect(events).toContainEqual({ kind: 'background', ids: [expect.any(String)] })
     expect(await until(child, 'idle')).toEqual([{ kind: 'background', ids: [] }, { kind: 'idle' }])
+  })
+
+  test('tells of a sub-agent that outlasts the answer, until that ends', async () => {
+    const { child } = await start('left helper')
+    const { events } = await turn(child, 'leave a helper')
+    expect(events).toContainEqual({ kind: 'background', ids: [expect.any(String)] })
+    expect((await until(child, 'idle')).slice(-2)).toEqual([
+      { kind: 'background', ids: [] },
+      { kind: 'idle' },
+    ])
   })
 
   test('opens no terminal, into which it could type unasked', async () => {

@@ -97,7 +97,7 @@ class CodexChild implements AgentHandle {
   private readonly atWork = new Map<unknown, unknown>()
   /** Those that run, by item id. */
   private readonly commands = new Set<string>()
-  /** The commands that outlasted their turn, such as a web server. */
+  /** What outlasted the turn: commands, such as a web server, and sub-agents, by their threads. */
   private leftRunning: string[] = []
   /** Ends Codex when a turn that is to stop does not. */
   private deadline: NodeJS.Timeout | undefined
@@ -236,8 +236,8 @@ class CodexChild implements AgentHandle {
     if (method === 'turn/completed' && this.isOwn(threadId)) {
       // Those of a stopped turn are about to end.
       if (fields(turn).status !== 'interrupted' || this.turn?.question)
-        this.tellLeftRunning([...this.commands])
-    }
+        this.tellLeftRunning([...this.commands, ...[...this.atWork.keys()].map(String)])
+    } else if (method === 'turn/completed') this.tellEnded(String(threadId))
     if (method === 'item/started' && item.type === 'sleep' && this.isOwn(threadId)) this.onSleep()
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
@@ -265,6 +265,10 @@ class CodexChild implements AgentHandle {
     if (method === 'item/started') this.commands.add(id)
     if (method !== 'item/completed') return
     this.commands.delete(id)
+    this.tellEnded(id)
+  }
+
+  private tellEnded(id: string): void {
     this.tellLeftRunning(this.leftRunning.filter((one) => one !== id))
   }
 
