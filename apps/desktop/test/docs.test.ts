@@ -217,6 +217,24 @@ test('an unsaved edit outlasts the window', async () => {
   await expect.poll(() => editor(page).getByRole('row').allTextContents()).toEqual(['항목금액', '버터9,000'])
 })
 
+test('an unsaved edit outlasts a crash', async () => {
+  const script = `pelmoriaShell.panels = { self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }) }`
+  const page = await app.open(withDocs(twoDocs()), { script, newPc: true })
+  await page.clock.install()
+  await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('메모')
+  await button(page, '편집').click()
+  await editor(page).getByText('밀가루 주문').waitFor()
+  await editor(page).focus()
+  await page.keyboard.insertText('급한 ')
+  await page.clock.fastForward(30_000)
+  const copies = () => page.evaluate('Object.values(localStorage).join()')
+  await expect.poll(copies).toContain('급한 ')
+  await page.reload()
+  await editor(page).getByText('급한 밀가루 주문').waitFor()
+  await button(page, '취소').click()
+  expect(await copies()).not.toContain('급한 ')
+})
+
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {
   const markdown = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
   const docs = [{ name: '긴 글.md', markdown, updatedAt: 1 }]

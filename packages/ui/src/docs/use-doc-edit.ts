@@ -2,7 +2,7 @@ import type { DocFile, EngineClient } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import { type Tone, UNDO_MS, usePassing } from '../kit'
-import { keptWork, lastWork, useSay } from '../unsaved'
+import { crashCopies, keptWork, lastWork, useSay } from '../unsaved'
 import { DOC_COPY } from './texts'
 
 interface DocEdit {
@@ -48,7 +48,12 @@ interface Running {
   base?: number
   /** What the last save sent. Over a line that then went, the file may hold it although no answer came. */
   sent?: string
+  /** The reader's version at the last copy. */
+  copied?: unknown
 }
+
+/** So much typing a crash may cost. */
+const COPY_EVERY_MS = 30_000
 
 /** Edits whose view has gone and whose text is still being read, by conversation. */
 const parking = new Map<string, Promise<void>>()
@@ -76,6 +81,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   }
   const leave = (last?: DocNote) => {
     running.current = undefined
+    crashCopies.put(key, undefined)
     setEdit(undefined)
     setNote(last)
   }
@@ -88,6 +94,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       await mine.saving
       const { stored, base = edit.base } = mine
       if (source !== stored) keptWork.put(under, { ...edit, base, source })
+      crashCopies.put(under, undefined)
     }
     const kept = keep().finally(() => parking.delete(under))
     parking.set(under, kept)
@@ -95,24 +102,49 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   })
   useEffect(() => {
     let mounted = true
-    const takeUp = () => {
-      const left = running.current || !mounted ? undefined : keptWork.take<DocEdit>(key)
+    const takeUp = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
+      const left = running.current || !mounted ? undefined : from.take<DocEdit>(key)
       if (!left) return
       running.current = { reader: plainReader(left.source) }
       setEdit(left)
+      crashCopies.put(key, left)
     }
     setReturning(parking.has(key))
     Promise.resolve(parking.get(key))
-      .then(takeUp)
+      .then(() => takeUp())
+      .then(() => crashCopies.isHeld(key))
+      .then((held) => held || takeUp(crashCopies))
       .catch((error: Error) => mounted && setNote({ tone: 'failed', text: error.message }))
       .finally(() => mounted && setReturning(false))
-    const stop = keptWork.onLeft(key, takeUp)
+    const stop = keptWork.onLeft(key, () => takeUp())
     return () => {
       mounted = false
       stop()
       park(key)
     }
   }, [key])
+
+  const copy = useEffectEvent(async (isOpen: () => boolean) => {
+    const mine = running.current
+    const version = mine?.reader.version()
+    if (!edit || !mine || version === mine.copied) return
+    mine.copied = version
+    const source = await mine.reader.text()
+    if (!isOpen() || running.current !== mine || source === mine.stored) return
+    crashCopies.put(key, { ...edit, base: mine.base ?? edit.base, source })
+  })
+  const isEditing = edit !== undefined
+  useEffect(() => {
+    if (!isEditing) return
+    let open = true
+    const release = crashCopies.hold(key)
+    const timer = setInterval(() => copy(() => open).catch(() => {}), COPY_EVERY_MS) // a failed editor tells it
+    return () => {
+      open = false
+      clearInterval(timer)
+      Promise.resolve(parking.get(key)).then(release, release)
+    }
+  }, [isEditing, key])
 
   /** One at a time. The task asks `ended` after each wait, since the person may have cancelled. */
   const action =
