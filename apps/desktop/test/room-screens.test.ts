@@ -122,6 +122,23 @@ test('a document is edited in its latest version, and after a save whose answer 
   await page.getByRole('article').getByText('처음과 더').waitFor()
 })
 
+test('an edit that came second is given up for the newer version, and can be had back', async () => {
+  let stored = MINUTES
+  const page = await openRoom(app, {
+    document_get: () => stored,
+    document_update: () => Promise.reject(new Error('document_conflict')),
+  })
+  await app.button(/문서를 올렸어요/).click()
+  await app.button('고치기').click()
+  await page.getByLabel('내용').fill('내가 쓴 글')
+  await app.button('저장').click()
+  stored = { ...MINUTES, body: '벤이 고친 글', version: 2 }
+  await app.button('다시 불러오기').click()
+  await page.getByRole('article').getByText('벤이 고친 글').waitFor()
+  await app.button('되돌리기').click()
+  expect(await page.getByLabel('내용').inputValue()).toBe('내가 쓴 글')
+})
+
 test('a document is saved once and keeps unsaved text, also after a restart; a refused clipboard shows the link', async () => {
   const update = held<typeof MINUTES>()
   const page = await openRoom(app, { document_update: update.fn, room_invite: () => ({ token: 'key' }) })

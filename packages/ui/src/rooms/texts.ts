@@ -29,6 +29,7 @@ export const ROOM = {
   save: '저장',
   conflict: '다른 사람이 먼저 고쳤어요 — 다시 불러와 주세요',
   reload: '다시 불러오기',
+  dropped: '고친 글을 버렸어요',
   document: '문서',
   documentTitle: '제목',
   documentBody: '내용',

@@ -11,6 +11,9 @@ import {
   LoadingState,
   Notice,
   ScrollArea,
+  UNDO_MS,
+  UndoBar,
+  usePassing,
 } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
@@ -57,6 +60,11 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     keepDocumentEdit(rooms, me, id, undefined)
     setEdit(undefined)
   }
+  const [dropped, setDropped] = usePassing<DocumentEdit>(UNDO_MS)
+  const giveUp = () => {
+    setDropped(edits.get(id))
+    drop()
+  }
   const store = async (next: DocumentEdit) => {
     const { title, body, version } = next
     try {
@@ -82,44 +90,56 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     })
 
   return (
-    <ScrollArea label={document?.title ?? ROOM.document} className="min-h-0 flex-1">
-      <div className="mx-auto flex max-w-190 flex-col gap-3 p-4">
-        <div className="flex gap-2">
-          <Button variant="ghost" onClick={onBack} className="mr-auto -ml-2">
-            <ArrowLeftIcon size={16} />
-            {ROOM.back}
-          </Button>
-          {edit ? (
-            <>
-              <Button variant="primary" onClick={() => save(edit)}>
-                {ROOM.save}
-              </Button>
-              <Button onClick={drop}>{ROOM.cancel}</Button>
-            </>
-          ) : (
-            document && <Button onClick={() => setEdit(document)}>{ROOM.edit}</Button>
-          )}
-        </div>
-        {error && (
-          <div className="flex flex-wrap items-center gap-2">
-            <Notice tone="failed">{error}</Notice>
-            {error === ROOM.conflict && (
-              <Button
-                size="sm"
-                onClick={() => {
-                  drop()
-                  load()
-                }}
-              >
-                {ROOM.reload}
-              </Button>
+    <div className="relative flex min-h-0 flex-1 flex-col">
+      <ScrollArea label={document?.title ?? ROOM.document} className="min-h-0 flex-1">
+        <div className="mx-auto flex max-w-190 flex-col gap-3 p-4">
+          <div className="flex gap-2">
+            <Button variant="ghost" onClick={onBack} className="mr-auto -ml-2">
+              <ArrowLeftIcon size={16} />
+              {ROOM.back}
+            </Button>
+            {edit ? (
+              <>
+                <Button variant="primary" onClick={() => save(edit)}>
+                  {ROOM.save}
+                </Button>
+                <Button onClick={giveUp}>{ROOM.cancel}</Button>
+              </>
+            ) : (
+              document && <Button onClick={() => setEdit(document)}>{ROOM.edit}</Button>
             )}
           </div>
-        )}
-        {!document && !error && <LoadingState />}
-        {edit ? <Editor edit={edit} onChange={keep} /> : document && <Reader document={document} />}
-      </div>
-    </ScrollArea>
+          {error && (
+            <div className="flex flex-wrap items-center gap-2">
+              <Notice tone="failed">{error}</Notice>
+              {error === ROOM.conflict && (
+                <Button
+                  size="sm"
+                  onClick={() => {
+                    giveUp()
+                    load()
+                  }}
+                >
+                  {ROOM.reload}
+                </Button>
+              )}
+            </div>
+          )}
+          {!document && !error && <LoadingState />}
+          {edit ? <Editor edit={edit} onChange={keep} /> : document && <Reader document={document} />}
+        </div>
+      </ScrollArea>
+      {dropped && !edit && (
+        <UndoBar
+          onUndo={() => {
+            keep(dropped)
+            setDropped(undefined)
+          }}
+        >
+          {ROOM.dropped}
+        </UndoBar>
+      )}
+    </div>
   )
 }
 
