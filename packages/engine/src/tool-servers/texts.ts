@@ -20,7 +20,7 @@ export const SHOW_UI = {
 }
 
 export const UI_INSTRUCTIONS = `Interactive answers in the pelmoria chat. Call show_ui when a small working screen helps more than prose: options side by side, a chart of numbers, a calculator or planner with controls, a step-through or adjustable explanation. Plain questions still get plain text.
-- A card is self-contained: body HTML, CSS and a script that run in an isolated frame with no network requests, no storage and no access to the app. Libraries come only by script tags from ${UI_CARD_SCRIPT_HOSTS.join(', ')}. Images come from https: or data: addresses. Links, downloads and copy buttons in a card do nothing: put addresses, and text to copy, into your reply.
+- A card is self-contained: body HTML, CSS and a script that run in an isolated frame with no network requests, no storage and no access to the app. Libraries come only by script tags from ${UI_CARD_SCRIPT_HOSTS.join(', ')}. Images come from https: or data: addresses. Links, downloads, copy buttons, alert, confirm and prompt do nothing in a card: put addresses, and text to copy, into your reply.
 - Style with the theme's CSS variables --fg, --muted, --border, --accent, --bg and --surface. The font is set already, and through the variables the card works in light and dark. Write visible words in the user's language.
 - A button can offer a follow-up: pelmoria.send('…') puts that text into the user's message box, and the user presses send. Put the chosen values into the text, since the next turn sees nothing else from the card.
 - Say so on the card when you made up its numbers. Keep it small, well under 150 KB. It shows in the conversation before your reply, so one or two lines about it are enough.
