@@ -6,7 +6,7 @@ import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
 import { draftsWithText, holdsText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
-import { getDraft, getMessage, putMessage, threadDrafts } from './requests'
+import { deleteDraft, getDraft, getMessage, putMessage, threadDrafts } from './requests'
 
 /** Where a message stands in a conversation. */
 interface Threading {
@@ -107,6 +107,12 @@ export const draftMail = async (
   const files = given ?? (target ? await messageFiles(api, target.messageId) : [])
   const { id } = await put(api, { draftId: target?.id }, mail, { from, threading, files, mark: true })
   return { id, updated: target !== undefined, files: files.length }
+}
+
+/** Removes an agent's draft of a mail that has been sent, unless the person has changed it. */
+export const dropSentDraft = async (api: GoogleApiHandle, draftId: string, text: string): Promise<void> => {
+  const message = await draftMessage(api, draftId)
+  if (marked(message) && (await holdsText(api, message.id, text))) await deleteDraft(api, draftId)
 }
 
 /** The person's draft. It loses an agent's mark, so no agent writes over it afterwards. */

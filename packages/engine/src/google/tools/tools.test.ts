@@ -118,6 +118,30 @@ test("an agent rewrites its own draft and never the person's", async () => {
   expect(await use('draft_mail', { ...MAIL, draftId: 'sent' })).toBe(`! ${DRAFT_COPY.gone}`)
 })
 
+test("an agent's draft goes once it has sent that mail, but not what the person has made of it", async () => {
+  const { engine, accountId, box, use, write } = await setUp()
+  const withFile = { ...MAIL, attachments: [write('a.pdf')] }
+  await use('draft_mail', withFile)
+  await use('send_mail', MAIL)
+  expect(box.drafts()).toHaveLength(1)
+  await use('send_mail', withFile)
+  expect(box.drafts()).toEqual([])
+
+  await use('draft_mail', MAIL)
+  await engine.call('mailbox.saveDraft', {
+    ...MAIL,
+    body: '고친 글',
+    accountId,
+    draftId: box.drafts()[0]?.draftId,
+  })
+  const heard = vi.fn()
+  engine.onEvent(heard)
+  await use('send_mail', MAIL)
+  expect(box.drafts()).toMatchObject([{ text: '고친 글' }])
+  // An open thread shows what was sent.
+  expect(heard).toHaveBeenCalledWith({ type: 'mailbox.changed' })
+})
+
 testWith('/bin/sh')('links, folders, too much, and a path that now leads to a key are not sent', async () => {
   const { box, child, dataDir, use, write } = await setUp()
   symlinkSync(write('a.txt'), path.join(child.cwd, 'link.txt'))

@@ -4,9 +4,10 @@ import { toolServer, toolText } from '../../tool-servers'
 import type { GoogleStore } from '../accounts/google-store'
 import { DRIVE_ROLES, readFile, searchFiles, shareFile, trashFile, uploadFile } from '../drive'
 import type { AttachGuard } from '../gmail/mail-files'
+import type { OutgoingMail } from '../gmail/mime'
 import { readAttachments, readMail, searchMail } from '../gmail/read-mail'
 import { trashMail } from '../gmail/requests'
-import { draftMail, sendMail } from '../gmail/write-mail'
+import { draftMail, dropSentDraft, sendMail } from '../gmail/write-mail'
 import type { GoogleApiHandle } from '../google-api'
 import { ATTACH_COPY, GOOGLE_COPY } from '../texts'
 import type { FoundItems } from './found-items'
@@ -22,7 +23,7 @@ interface GoogleToolContext {
   /** Whether the file is a key or a credential. */
   secretPath(path: string): boolean
   found: FoundItems
-  /** A draft was saved. */
+  /** A mail was drafted, sent or trashed. */
   changed(): void
 }
 
@@ -68,6 +69,11 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
     if (secretPath(realPath) && !secretPath(path)) throw new Error(ATTACH_COPY.becameSecret(given))
   }
 
+  /** What each draft made here says to whom. */
+  const drafted = new Map<string, string>()
+  const wordsOf = ({ to, body }: OutgoingMail, email: string, files: number) =>
+    JSON.stringify([email, to, body, files])
+
   return toolServer(GOOGLE_SERVER, googleInstructions(google.list()), ({ tool, z }) => {
     const optional = z.string().optional()
     const account = z.string().describe(FIELD_TEXTS.account)
@@ -108,19 +114,30 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       ),
       tool('send_mail', TOOL_TEXTS.send_mail, mail, (input) =>
         inAccount(input.account, async (api, email) => {
+          const files = input.attachments?.length ?? 0
           const { id } = await sendMail(api, input, email, cwd, attachGuard)
-          return RESULT_TEXTS.sent(email, id, input.attachments?.length ?? 0)
+          const words = wordsOf(input, email, files)
+          // Left among the drafts, the same mail could be sent once more. That one stays there is no failure.
+          for (const [draftId, said] of drafted)
+            if (said === words) await dropSentDraft(api, draftId, input.body).catch(() => {})
+          changed()
+          return RESULT_TEXTS.sent(email, id, files)
         }),
       ),
       tool('draft_mail', TOOL_TEXTS.draft_mail, draft, (input) =>
         inAccount(input.account, async (api, email) => {
           const saved = await draftMail(api, input, email, input.draftId, cwd, attachGuard)
+          drafted.set(saved.id, wordsOf(input, email, saved.files))
           changed()
           return RESULT_TEXTS.drafted(email, saved)
         }),
       ),
       tool('trash_mail', TOOL_TEXTS.trash_mail, one, ({ account, id }) =>
-        inAccount(account, (api) => trashMail(api, id).then(() => RESULT_TEXTS.trashed)),
+        inAccount(account, async (api) => {
+          await trashMail(api, id)
+          changed()
+          return RESULT_TEXTS.trashed
+        }),
       ),
       tool('search_files', TOOL_TEXTS.search_files, searching, ({ account, query, max }) =>
         search(account, (api) => searchFiles(api, query, max)),
