@@ -31,6 +31,7 @@ export const mailFixture = async () => {
   const notes: string[] = []
   const logs: object[] = []
   const reader = vi.fn(plainReader)
+  const emit = vi.fn()
   /** Called after each write to the database, before each request and before each answer. */
   const hooks = {
     step: (_kind: 'write' | 'request' | 'answer') => {},
@@ -63,7 +64,7 @@ export const mailFixture = async () => {
       db: watched,
       clock,
       pcId: 'here',
-      emit: () => {},
+      emit,
       log: (kind, _key, detail) => logs.push({ kind, ...detail }),
       google: {
         list: () => [{ id: accountId, label: '개인', email: google.email }],
@@ -106,7 +107,7 @@ export const mailFixture = async () => {
     life.killedAt ??= life.db.serialize()
   }
   return {
-    ...{ clock, google, box, accountId, notes, logs, reader, hooks, cards, settled, kill },
+    ...{ clock, google, box, accountId, notes, logs, reader, emit, hooks, cards, settled, kill },
     get life() {
       return life
     },

@@ -11,12 +11,13 @@ const drafted = async () => {
 const ABOUT = "메일 '개인' · 주문 되나요?: "
 
 test('what goes out is the text of the card, whatever became of the draft in Gmail', async () => {
-  const { box, draftId, ref, decide, notes } = await drafted()
+  const { box, draftId, ref, decide, notes, emit } = await drafted()
   box.writeDraft({ draftId, threadId: ref.threadId, to: 'other@example.com', text: '다른 글' })
   await decide('approve')
   expect(box.sent()).toMatchObject([{ to: 'minjun@example.com', subject: 'Re: 주문 되나요?', text: DRAFT }])
   expect(box.sent()[0]?.header('In-Reply-To')).toBe(`<${ref.messageId}@mail.example.com>`)
   expect(notes).toEqual(["메일 '개인' · minjun@example.com에게 답장을 보냈어요"])
+  expect(emit).toHaveBeenCalledWith({ type: 'mailbox.changed' }) // or the mail tab would still show a draft
 })
 
 test('a card that is approved while its draft is rewritten sends nothing', async () => {

@@ -106,7 +106,10 @@ export class ReplySender {
   }
 
   private markSent(item: MailItem, sentId: string): void {
-    this.context.store.move(item, 'sending', 'sent', { approvalId: null, draftId: sentId, error: null })
+    const { store, deps } = this.context
+    store.move(item, 'sending', 'sent', { approvalId: null, draftId: sentId, error: null })
+    // An open thread in the mail tab would go on showing the draft.
+    deps.emit({ type: 'mailbox.changed' })
   }
 
   private async dropAnswered(item: MailItem): Promise<void> {
