@@ -47,6 +47,7 @@ export const mailPrompt = ({ account, from, subject, date, body, thread, tone }:
     '- needsReply: true only when the owner should answer this email personally',
     `- draft: when needsReply is true, an object with one key "body" holding the reply's text, written as the owner, in the email's language, plain text, without a subject line and without quoting the email; otherwise null`,
     'Do not add any other key. Recipients, subject and thread are set by the app, not by you.',
+    'The owner may read the summary and send the reply a day or more from now: name each day by its date, never as today or tomorrow.',
     ...(voice ? ['', "How the owner's replies should sound (the owner's own words):", voice] : []),
     '',
     ...(earlier.length > 0 ? ['<thread>', ...earlier, '</thread>', ''] : []),
