@@ -69,7 +69,7 @@ export const SheetEditor = ({
         cursor={cursor}
         fresh={fresh}
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
-        onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value })}
+        onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value, seen: tab })}
         onPut={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
       />
       <TabStrip
