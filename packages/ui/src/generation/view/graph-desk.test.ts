@@ -85,5 +85,10 @@ test('a failed save keeps the copy, and a screen that goes leaves it to the next
   const { desk: next, shownText } = await setUp()
   onTestFinished(next.open('here'))
   expect(shownText()).toBe('mine')
-  next.discard()
+
+  // Its window crashes.
+  const { desk: last, shownText: lastText } = await setUp()
+  onTestFinished(last.open('here'))
+  await expect.poll(lastText).toBe('mine')
+  last.discard()
 })

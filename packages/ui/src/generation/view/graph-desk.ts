@@ -1,7 +1,7 @@
 import type { EngineClient, EngineEvent, FlowNode, FlowRun } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
-import { keptWork, lastWork, unsavedEdits } from '../../unsaved'
+import { crashCopies, keptWork, lastWork, unsavedEdits } from '../../unsaved'
 import type { ImageList } from '../list/image-list'
 import { IMG } from '../texts'
 import { type App, type Draft, type ShownWork, shownWork, titleOf } from './shown-work'
@@ -54,18 +54,35 @@ export class GraphDesk extends PageStore<DeskState> {
 
   /** Takes up the unsaved copy that an earlier screen has left, and gives the way to leave this one. */
   open(place: string): () => void {
-    const takeUp = () => {
-      const draft = this.state.draft ?? keptWork.take<Draft>(place)
+    const takeUp = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
+      const draft = this.state.draft ?? from.take<Draft>(place)
       if (draft) this.set({ draft })
     }
+    let copied: Draft | undefined
+    const stopCopies = this.subscribe(() => {
+      const { draft } = this.state
+      if (draft !== copied) crashCopies.put(place, draft)
+      copied = draft
+    })
     takeUp()
     this.gone = false
-    const stop = keptWork.onLeft(place, takeUp)
+    const stop = keptWork.onLeft(place, () => takeUp())
+    let left = false
+    let release = () => {}
+    void crashCopies.isHeld(place).then((held) => {
+      if (left) return
+      release = crashCopies.hold(place)
+      if (!held) takeUp(crashCopies)
+    })
     return () => {
       stop()
+      stopCopies()
+      left = true
       this.gone = true
       const keep = () => keptWork.put(place, this.state.draft)
       keep()
+      crashCopies.put(place, undefined)
+      release()
       // A save that still runs changes what is left, unless another screen has it by then.
       if (this.running) lastWork.add(this.running.then(() => keptWork.has(place) && keep()))
     }
