@@ -62,6 +62,14 @@ export const notMadeText = (code: string | null | undefined): string =>
 export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 
+/** The system's own words, as for a file that another program plays, tell the person nothing. */
+export const notDeletedText = (error: unknown): string => {
+  const why = reason(error)
+  return /[가-힣]/.test(why)
+    ? why
+    : '녹음을 지우지 못했어요 — 녹음을 연 프로그램이 있으면 닫고 다시 해 주세요'
+}
+
 const fieldsOf = (error: unknown) => (error ?? {}) as { code?: unknown; name?: unknown }
 
 export const isPcOnly = (error: unknown): boolean =>

@@ -85,7 +85,7 @@ test('a recording that could not be deleted stays, with the reason', async () =>
     delete: () => Promise.reject(new Error('EBUSY: resource busy or locked')),
   })
   await deleteRecording('m', client)
-  expect(bar()).toMatchObject({ kind: 'leftover', note: expect.stringContaining('EBUSY') })
+  expect(bar()).toMatchObject({ kind: 'leftover', note: expect.stringContaining('지우지 못했어요') })
 })
 
 test('a leftover that still records is stopped before it is deleted, and stays when it cannot be', async () => {

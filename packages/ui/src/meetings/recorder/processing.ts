@@ -1,6 +1,6 @@
 // What the person can do with a recording that has ended.
 import type { EngineClient } from '@pelmoria/contract'
-import { CANCELLED_TEXT, meetingErrorCode, reason } from '../error-texts'
+import { CANCELLED_TEXT, meetingErrorCode, notDeletedText, reason } from '../error-texts'
 import { clientFor } from './owners'
 import { recorderStore } from './store'
 
@@ -53,7 +53,8 @@ export const deleteRecording = async (id: string, client: EngineClient): Promise
   try {
     await clientFor(id, client).call('meeting.delete', { id })
   } catch (error) {
-    if (meetingErrorCode(error) !== 'meeting_not_found') return recorderStore.setLeftover(id, reason(error))
+    if (meetingErrorCode(error) !== 'meeting_not_found')
+      return recorderStore.setLeftover(id, notDeletedText(error))
   }
   recorderStore.forget(id)
 }
