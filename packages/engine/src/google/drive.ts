@@ -48,9 +48,18 @@ interface DriveFile {
 
 const QUERY_SIGNS = [/\bcontains\s*'/, /\w\s*(?:[!<>]?=|[<>])\s*'/, /'\s+in\s+parents/]
 
+const ZONELESS = /(Time\s*[!<>=]+\s*')(\d{4}-\d\d-\d\d)(T[\d:.]+)?(?=')/g
+
+/** Drive reads a time without a zone as UTC, but the agent means one of this PC's clock. */
+const withLocalTimes = (query: string): string =>
+  query.replace(ZONELESS, (given, start: string, day: string, time = 'T00:00') => {
+    const moment = new Date(day + time)
+    return Number.isNaN(moment.getTime()) ? given : start + moment.toISOString()
+  })
+
 /** A Drive query passes; anything else is searched as words. Neither finds the trash. */
 export const driveQuery = (query: string): string => {
-  if (QUERY_SIGNS.some((sign) => sign.test(query))) return `(${query}) and trashed = false`
+  if (QUERY_SIGNS.some((sign) => sign.test(query))) return `(${withLocalTimes(query)}) and trashed = false`
   const words = query.trim().replace(/[\\']/g, '\\$&')
   return words ? `fullText contains '${words}' and trashed = false` : 'trashed = false'
 }
