@@ -191,6 +191,14 @@ test('a removed project takes its threads along, and orphans those that it opene
   expect(threads).toEqual([{ title: '저기', coordinator: null }])
 })
 
+test('a coordinator hears that a thread has gone with the project in which it worked', async () => {
+  const { pc, site, boss } = await setUp()
+  const far = await pc.startThread(boss, '먼 일', 'site')
+  await pc.call('project.remove', { id: site })
+  const report = await pc.tool(boss, 'thread_report', { thread: far.id })
+  expect(report.json).toMatchObject({ status: 'interrupted', state: 'removed' })
+})
+
 /** What the database held after each commit of the work: a process killed there leaves just that. */
 const imagesDuring = async (db: Db, work: () => Promise<void>): Promise<Buffer[]> => {
   const images: Buffer[] = []

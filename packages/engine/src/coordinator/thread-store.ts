@@ -144,10 +144,14 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
         for (const statement of orphan('coordinator = ?')) statement.run(key)
       })
     },
+    /** Threads that work for another project go like single ones, so that their coordinators hear of it. */
     removeProject(projectId: string): void {
+      const own = `project_id = ? AND NOT EXISTS (
+        SELECT 1 FROM sessions s
+        WHERE s.key = coordinator_threads.coordinator AND s.project_id <> coordinator_threads.project_id)`
       const statements = [
-        deleteReports('project_id = ?'),
-        db.prepare<[string]>('DELETE FROM coordinator_threads WHERE project_id = ?'),
+        deleteReports(own),
+        db.prepare<[string]>(`DELETE FROM coordinator_threads WHERE ${own}`),
         ...orphan('coordinator IN (SELECT key FROM sessions WHERE project_id = ?)'),
       ]
       writes.atomicallyNow(() => statements.map((statement) => statement.run(projectId)))
