@@ -5,6 +5,7 @@ import { loadChecks } from '../checks/registry'
 import { TAX_STORE_COPY as COPY } from './texts'
 
 const MARCH = new Date(2026, 2, 15, 8).getTime()
+const REMINDERS = loadChecks().checks.filter(({ id }) => id === 'tax-reminders')
 const PROFILE: TaxProfile = { monthlyContract: 3_000_000, industry: '940926' }
 const income = (date: string, gross = 1_000_000) => ({
   date,
@@ -95,11 +96,21 @@ test("last year's recorded revenue outweighs a smaller stated one", async () => 
 test("a stated revenue counts for the year after it only, also once the next year's is stated", async () => {
   const methods = async ({ call }: Pick<Awaited<ReturnType<typeof open>>, 'call'>, year: number) =>
     (await call('tax.state', { year })).summary.expected?.options.map(({ method }) => method).sort()
-  const first = await open(MARCH)
-  await first.call('tax.setProfile', { profile: { ...PROFILE, prevYearRevenue: 20_000_000 } })
+  const first = await open(MARCH, REMINDERS)
+  await first.call('apps.install', { id: 'tax' })
+  const stated = { ...PROFILE, prevYearRevenue: 20_000_000 }
+  await first.call('tax.setProfile', { profile: stated })
   expect(await methods(first, 2026)).toContain('simple')
+
   const next = await first.restart(new Date(2027, 4, 4, 8).getTime())
   expect(await methods(next, 2027)).not.toContain('simple')
+  expect((await next.call('tax.state', {})).profile).toEqual(PROFILE)
+  await next.call('tax.setProfile', { profile: PROFILE })
+  await next.clock.advance(HOUR)
+  await expect.poll(next.said).toEqual([expect.stringContaining('5월 31일까지')])
+
+  await next.call('tax.setProfile', { profile: stated })
+  expect(await methods(next, 2027)).toContain('simple')
   await next.call('tax.setProfile', { profile: { ...PROFILE, prevYearRevenue: 80_000_000 } })
   expect([await methods(next, 2026), await methods(next, 2027)]).toEqual([
     ['books', 'simple', 'standard'],
@@ -116,8 +127,7 @@ test('the range of a curve and the words of a search are bounded', async () => {
 })
 
 test("in May the reminder tells the balance of last year's ledger", async () => {
-  const reminders = loadChecks().checks.filter(({ id }) => id === 'tax-reminders')
-  const { call, clock, said } = await open(new Date(2026, 4, 4, 8).getTime(), reminders)
+  const { call, clock, said } = await open(new Date(2026, 4, 4, 8).getTime(), REMINDERS)
   await call('apps.install', { id: 'tax' })
   await call('tax.setProfile', { profile: PROFILE })
   await call('tax.savePayment', { payment: { ...payment('2025-11-30'), kind: 'interim' } })

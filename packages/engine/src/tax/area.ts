@@ -21,10 +21,11 @@ export const taxArea = (core: Core, { apps }: { apps: Pick<AppStore, 'installed'
   const installed = () => apps.installed('tax')
 
   return {
-    /** For the reminders; null without a profile. */
+    /** For the reminders; null without a profile. They take who once had business revenue for one who still has. */
     async ledgerYear(year: number) {
-      const state = (await store()).state(year)
-      return state.profile && state
+      const ledger = await store()
+      const { profile, ...state } = ledger.state(year)
+      return profile && { ...state, profile: { ...profile, prevYearRevenue: ledger.latestRevenue() } }
     },
     methods: [taxMethods(planner)],
     toolServers: [

@@ -16,7 +16,7 @@ import { checkIncomeLine, checkPayment, checkProfile, requiredText } from './che
 import { summary } from './summary'
 
 const PROFILE_KEY = 'tax.profile'
-/** By year, the revenue that the person stated. The profile holds only what was last year's when it was typed. */
+/** By year, the revenue that the person stated. The stored profile holds what was last year's when it was typed. */
 const STATED_KEY = 'tax.stated_revenue'
 
 const IN_YEAR = "date BETWEEN @year || '-01-01' AND @year || '-12-31'"
@@ -65,10 +65,11 @@ export class TaxStore {
     this.sql = statements(core.db)
   }
 
+  /** As it is now: without last year's revenue until that is stated. */
   profile(): TaxProfile | null {
     const stored = this.core.settings.getJson(PROFILE_KEY)
     try {
-      return checkProfile(stored, this.industries)
+      return this.asOf(this.thisYear(), checkProfile(stored, this.industries))
     } catch {
       return null // It stays stored: its industry may be back with the table's file.
     }
@@ -126,12 +127,25 @@ export class TaxStore {
   state(year: number): TaxState {
     const profile = this.profile()
     const lines = { incomes: this.incomes(year), payments: this.payments(year) }
-    const stated = this.stated()
-    const prevYearRevenue = stated ? finite(stated[year - 1]) : profile?.prevYearRevenue
-    const taxpayer = profile && taxpayerOf({ ...profile, prevYearRevenue }, this.industries)
+    const taxpayer = profile && taxpayerOf(this.asOf(year, profile), this.industries)
     const recordedBefore = this.sql.revenue.get({ year: String(year - 1) }) ?? 0
     const now = new Date(this.core.clock.now())
     return { profile, year, ...lines, summary: summary({ year, taxpayer, ...lines, recordedBefore }, now) }
+  }
+
+  /** The business revenue that was stated last, of whatever year. */
+  latestRevenue(): number | undefined {
+    const stated = this.stated()
+    return stated ? finite(Object.values(stated).at(-1)) : this.profile()?.prevYearRevenue
+  }
+
+  private asOf(year: number, profile: TaxProfile): TaxProfile {
+    const stated = this.stated()
+    return stated ? { ...profile, prevYearRevenue: finite(stated[year - 1]) } : profile
+  }
+
+  private thisYear(): number {
+    return new Date(this.core.clock.now()).getFullYear()
   }
 
   /** Undefined when the profile is from before years were noted. */
@@ -140,11 +154,11 @@ export class TaxStore {
     return stored === undefined ? undefined : fields(stored)
   }
 
-  /** An amount that the form only sends back was last year's in an earlier year. */
+  /** Where no years were noted, an amount that the form only sends back may be that of an earlier one. */
   private keepStated(revenue: number | undefined): void {
     const before = this.profile()?.prevYearRevenue
     if (revenue === before) return
-    const lastYear = new Date(this.core.clock.now()).getFullYear() - 1
+    const lastYear = this.thisYear() - 1
     const stated = { ...(this.stated() ?? { [lastYear - 1]: before }), [lastYear]: revenue }
     this.core.settings.set(STATED_KEY, JSON.stringify(stated))
   }
