@@ -1,5 +1,5 @@
 // A sheet in the started application, while another writer changes its file.
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -33,7 +33,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
 
   await page.getByRole('tab', { name: '시트', exact: true }).click()
   await page.getByText('아직 시트가 없어요.').waitFor()
-  await button('새 시트').click()
+  await button('새 시트').dblclick()
 
   // Korean is put together in the cell, from the first key on.
   await cell('A1').click()
@@ -55,6 +55,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await keyboard.type('=sum(B1:B2)\n')
   await shows('B3', '1,234')
   await expect.poll(() => stored().tabs[0].cells).toEqual({ A1: '사과', B1: 1200, B2: 34, B3: '=sum(B1:B2)' })
+  expect(readdirSync(fileOf(''))).toEqual(['sheet-1.json'])
 
   await cell('B1').click()
   await cell('B3').click({ modifiers: ['Shift'] })

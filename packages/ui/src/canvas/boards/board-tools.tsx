@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
@@ -11,7 +12,8 @@ export interface BoardProps {
 type Asking = { onAsk?: (text: string) => void }
 
 export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & { inToolbar?: boolean }) => {
-  const create = async () => {
+  const create = async ({ detail }: MouseEvent) => {
+    if (detail > 1) return // a double click wants one board
     const file = await whiteboards.create()
     if (file) boards.choose(file)
   }

@@ -1,5 +1,5 @@
 import type { WorkFile } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { Button, DownloadIcon, fieldClass, IconButton, PlusIcon } from '../../kit'
 import { WORK_COPY } from '../../work-files/texts'
 import { unreadableSheet } from '../file/sheet-file'
@@ -19,7 +19,8 @@ interface Props {
 export const SheetHeader = ({ sheets, file, tabName, onLeave, actions }: Props) => {
   const sheet = file && sheets.shown(file)
   const title = file && sheet ? titleOf(file.name, sheet) : WORK_COPY.sheet
-  const create = () => {
+  const create = ({ detail }: MouseEvent) => {
+    if (detail > 1) return // a double click wants one sheet
     onLeave()
     sheets.create()
   }
