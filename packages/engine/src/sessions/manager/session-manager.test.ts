@@ -359,6 +359,18 @@ test('whoever waits begins when an agent ends: the person’s own work first, th
   expect(agents.slice(2).map(({ sent }) => sent[0]?.text)).toEqual(['먼저', '나중'])
 })
 
+test('an agent that is ended because it does not react to a stop makes room at once', async () => {
+  const { manager, talk, world, agents, clock } = setUp()
+  const [stuck] = [await talk(manager.create('p1'), false), await talk(manager.create('p1'), false)]
+  world.memory = FULL
+  manager.create('p1').send('나도')
+  Object.assign(agents[0] ?? {}, { interrupt: () => new Promise(() => {}) })
+  const stopped = stuck.interrupt()
+  await clock.advance(10_000)
+  await stopped
+  expect(agents.at(-1)?.sent).toMatchObject([{ text: '나도' }])
+})
+
 test('once no agent is left, the agent program shows the person’s own login again', async () => {
   const restores: (() => void)[] = []
   const { manager, talk, agents, clock } = setUp({

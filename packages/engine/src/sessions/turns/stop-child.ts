@@ -19,6 +19,8 @@ export const stopChild = async (session: SessionState): Promise<void> => {
     const atWork = session.phase !== 'idle' || session.childState.cliRunning
     if (!atWork || session.turn !== turn) return
     await retireForReplacement(session)
-    if (!session.closed && !session.child && session.turn === turn) finish(session, 'interrupted')
+    if (session.closed) return
+    if (!session.child && session.turn === turn) finish(session, 'interrupted')
+    if (!session.child) deps.onIdle()
   }
 }
