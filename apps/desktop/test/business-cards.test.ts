@@ -51,6 +51,12 @@ test('a late reading waits for the open card, and typed fields outlast a failed 
   ])
   for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
   expect(await field('이름').inputValue()).toBe('고친 이름')
+
+  await page.reload() // as after an update
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await page.getByRole('tab', { name: '명함' }).click()
+  expect(await field('이름').inputValue()).toBe('고친 이름')
 })
 
 test('a typed card whose tab is left while it saves becomes one card', async () => {

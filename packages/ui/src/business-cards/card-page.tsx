@@ -4,6 +4,7 @@ import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
 import { Button, ChevronLeftIcon, InlineConfirm, Notice } from '../kit'
+import { keptWork } from '../unsaved'
 import { Fields, Photo } from './card-form'
 import { CARDS_UI } from './texts'
 
@@ -12,16 +13,24 @@ type Props = { client: EngineClient; card: BusinessCard; onBack: () => void }
 const fieldsOf = (card: BusinessCard) =>
   Object.fromEntries(CARD_FIELDS.map((field) => [field, card[field]])) as CardFields
 
-/** The card that is being changed on each PC. Another conversation takes its tab away at any time. */
-const changing = new Map<string, { card: BusinessCard; fields: CardFields }>()
+/** The card that is being changed on a PC. Another conversation takes its tab away at any time. */
+const changing = (client: EngineClient) => {
+  const place = `${draftKeyOf(client, 'cards')}:changed`
+  return {
+    get: () => keptWork.get<{ card: BusinessCard; fields: CardFields }>(place),
+    set: (change?: { card: BusinessCard; fields: CardFields }) => keptWork.put(place, change),
+  }
+}
 
-export const cardLeftOn = (client: EngineClient) => changing.get(draftKeyOf(client, 'cards'))?.card
+export const cardLeftOn = (client: EngineClient) => changing(client).get()?.card
 
 /** Edits the copy of the card that it was opened with. */
 export const CardPage = ({ client, card, onBack }: Props) => {
   const { id } = card
-  const pc = draftKeyOf(client, 'cards')
-  const begun = () => (changing.get(pc)?.card.id === id ? changing.get(pc) : undefined)
+  const begun = () => {
+    const change = changing(client).get()
+    return change?.card.id === id ? change : undefined
+  }
   const [fields, setFields] = useState(() => begun()?.fields ?? fieldsOf(card))
   const image = useAnswer(client, 'cards.image', card.hasImage ? { id } : null).answer?.image
   const [question, setQuestion] = useState<'open' | 'closed'>()
@@ -29,11 +38,11 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const { busy, change } = useChange(setError)
 
   const write = (fields: CardFields) => {
-    changing.set(pc, { card, fields })
+    changing(client).set({ card, fields })
     setFields(fields)
   }
   const leave = () => {
-    if (begun()) changing.delete(pc)
+    if (begun()) changing(client).set(undefined)
     onBack()
   }
   // Another device may have changed the rest meanwhile.

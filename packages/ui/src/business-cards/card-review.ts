@@ -1,6 +1,7 @@
 import type { CardFields, CardImage, CardScan, EngineClient } from '@pelmoria/contract'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import { PageStore } from '../kit'
+import { keptWork } from '../unsaved'
 
 interface ReviewState {
   /** That of a typed card has an empty id. */
@@ -15,6 +16,14 @@ const SCAN_KEPT_MS = 23 * 60 * 60_000
 
 /** The latest review that was begun on each PC. */
 const open = new Map<string, CardReview>()
+
+/** What outlasts the window. The photo does not, but the engine has it for a day. */
+interface KeptReview {
+  scan: CardScan
+  scannedAt: number
+}
+
+const placeOn = (pc: string) => `${pc}:new`
 
 /** The photo that is being read on each PC. */
 const reads = new Map<string, Promise<CardReview>>()
@@ -35,7 +44,10 @@ export class CardReview extends PageStore<ReviewState> {
   ) {
     super({ scan })
     this.pc = draftKeyOf(client, 'cards')
-    if (image) open.set(this.pc, this)
+    this.subscribe(this.keep)
+    if (!image) return
+    open.set(this.pc, this)
+    this.keep()
   }
 
   /** It goes on when its tab has gone, and a panel that opens meanwhile can wait for it too. */
@@ -55,7 +67,16 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   static leftOn(client: EngineClient): CardReview | undefined {
-    return open.get(draftKeyOf(client, 'cards'))
+    const pc = draftKeyOf(client, 'cards')
+    const kept = open.has(pc) ? undefined : keptWork.get<KeptReview>(placeOn(pc))
+    if (kept) {
+      const { scan, scannedAt } = kept
+      const isThere = Date.now() - scannedAt < SCAN_KEPT_MS
+      const review = new CardReview(client, isThere ? scan : { ...scan, scanId: '' })
+      review.scannedAt = scannedAt
+      open.set(pc, review)
+    }
+    return open.get(pc)
   }
 
   write(fields: CardFields): void {
@@ -84,8 +105,17 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   end(): void {
-    if (open.get(this.pc) === this) open.delete(this.pc)
+    if (open.get(this.pc) === this) {
+      open.delete(this.pc)
+      keptWork.put(placeOn(this.pc), undefined)
+    }
     this.set({ ended: true })
+  }
+
+  private readonly keep = (): void => {
+    if (open.get(this.pc) !== this) return
+    const { scan } = this.state
+    keptWork.put(placeOn(this.pc), { scan, scannedAt: this.scannedAt } satisfies KeptReview)
   }
 
   /** Hands the photo over once more when it may be gone. The fields stay as the person has them. */
