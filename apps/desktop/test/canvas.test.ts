@@ -311,6 +311,18 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
   await page.getByText('메모 2개 고름').waitFor()
 })
 
+test('a double click does not replace a document that somebody has changed', async () => {
+  const doc = { name: 'plan.md', markdown: '고친 글', updatedAt: 1 }
+  const page = await openCanvas(
+    app,
+    { boards: BAKERY.boards },
+    { 'doc.save': () => ({ doc, conflict: true }) },
+  )
+  await button(page, '문서로').dblclick()
+  await page.getByText('다시 누르면').waitFor()
+  expect(app.called('doc.save')).toHaveLength(1)
+})
+
 test('only the whiteboards are in the rail while the canvas is in its own window, or on another PC', async () => {
   const script = `pelmoriaShell.panels = {
     self: async () => null,

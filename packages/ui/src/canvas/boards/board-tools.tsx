@@ -61,7 +61,7 @@ export const BoardTools = ({
           >
             {BOARD_COPY.plan}
           </Button>
-          <Button size="sm" variant="ghost" onClick={() => whiteboards.toDoc(file)}>
+          <Button size="sm" variant="ghost" onClick={({ detail }) => detail < 2 && whiteboards.toDoc(file)}>
             {BOARD_COPY.toDoc}
           </Button>
           {onAsk && slides && (
