@@ -237,14 +237,16 @@ test('a start takes up cut work and waiting messages, and drops those of removed
 test('what an agent did or planned on its own at the end of the application is taken up, but not what had ended', async () => {
   const first = setUp()
   const { manager, talk, agents, clock } = first
-  for (const _ of ['at work', 'has planned', 'has looked', 'at rest']) await talk(manager.create('p1'), true)
-  const plan = (delaySeconds: number): AgentEvent => ({
+  for (const _ of ['at work', 'has planned', 'has looked', 'looks every day', 'at rest'])
+    await talk(manager.create('p1'), true)
+  const plan = (name: string, input: object): AgentEvent => ({
     kind: 'activity',
     text: '',
-    tool: { name: 'ScheduleWakeup', input: { delaySeconds } },
+    tool: { name, input },
   })
-  agents[1]?.push(plan(1800))
-  agents[2]?.push(plan(300))
+  agents[1]?.push(plan('ScheduleWakeup', { delaySeconds: 1800 }))
+  agents[2]?.push(plan('ScheduleWakeup', { delaySeconds: 300 }))
+  agents[3]?.push(plan('CronCreate', { cron: '0 9 * * *' }))
   await clock.advance(0)
   await clock.advance(10 * 60_000)
   agents[0]?.push({ kind: 'running' })
