@@ -10,12 +10,16 @@ export const workingInBackground = (session: SessionState): boolean =>
   runningSubagents(session) ||
   (session.backgroundTasks > 0 && session.deps.clock.now() - session.ownWorkAt < FRESH_MS)
 
-/** After its answer, the child has left something in the background or planned it, and will tell what came of it. */
+/**
+ * After its answer, the child has left something in the background or planned it, and will tell what came of it. Only
+ * Claude speaks again by itself.
+ */
 export const owesWord = (session: SessionState): boolean =>
-  session.plansToWake ||
-  runningSubagents(session) ||
-  session.childState.background.length > 0 ||
-  session.childState.reportDue
+  session.providerId === 'claude' &&
+  (session.plansToWake ||
+    runningSubagents(session) ||
+    session.childState.background.length > 0 ||
+    session.childState.reportDue)
 
 /** Whatever the child had started ended with it. */
 export const settleBackground = (session: SessionState, childId: string | null): void => {

@@ -134,14 +134,23 @@ test.each([
   expect(transcript().at(-1)).toMatch(told)
 })
 
-test('a program that ends with its failed turn tells of that failure alone', async () => {
-  const { agent, settle, transcript } = await working()
-  agent().push({ kind: 'background', ids: ['b1'] }, { kind: 'background', ids: [] })
-  agent().push(result('로그인이 필요해요', [agent().sent[0]?.id ?? ''], { ok: false }))
-  agent().end(0)
-  await settle()
-  expect(transcript()).toEqual(['user: 하나', 'assistant: 로그인이 필요해요'])
-})
+test.each([
+  ['claude', []],
+  ['codex', ['a web server']],
+] as const)(
+  'a %s program that ends with its failed turn tells of that failure alone',
+  async (provider, left) => {
+    const { session, agent, settle, transcript } = openSession()
+    session.setProvider(provider)
+    session.send('하나')
+    takeUp(agent())
+    agent().push({ kind: 'background', ids: ['b1', ...left] }, { kind: 'background', ids: [...left] })
+    agent().push(result('로그인이 필요해요', [agent().sent[0]?.id ?? ''], { ok: false }))
+    agent().end(0)
+    await settle()
+    expect(transcript()).toEqual(['user: 하나', 'assistant: 로그인이 필요해요'])
+  },
+)
 
 test('a child that dies takes no message with it: the next one gets what was not taken up', async () => {
   const { session, agents, agent, settle, transcript } = await working()
