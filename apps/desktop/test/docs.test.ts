@@ -189,8 +189,12 @@ test('an unsaved edit outlasts the window', async () => {
   await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('메모')
   await button(page, '편집').click()
   await editor(page).getByText('밀가루 주문').waitFor()
+  // Where the person pressed, a double click's second half meets "저장".
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   await editor(page).focus()
   await page.keyboard.insertText('급한 ')
+  expect(app.called('doc.save')).toEqual([])
   await page.evaluate(`void dispatchEvent(new Event('leave'))`)
   await editor(page).getByText('급한 밀가루 주문').waitFor()
 

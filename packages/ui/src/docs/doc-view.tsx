@@ -23,6 +23,7 @@ import {
   PencilIcon,
   ScrollArea,
   UndoBar,
+  useDoubleClickGuard,
 } from '../kit'
 import { UI } from '../texts'
 import { WORK_COPY } from '../work-files/texts'
@@ -65,6 +66,8 @@ export const DocView = ({
   const name = edit?.name ?? shown?.name
   const read = edit || editing.returning ? undefined : shown
   const editButton = useFocusAfterEdit(edit !== undefined)
+  // The button that saves takes the place of the one that begins the edit.
+  const guard = useDoubleClickGuard()
   const place = useRef<DocPlace>(undefined)
   const { client, sessionKey } = host
   // A change is drawn beside what the person does meanwhile, and leaves them at their place.
@@ -94,7 +97,7 @@ export const DocView = ({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only holds back a key of the controls inside
     <div onKeyDown={keepEdit} className="relative flex min-h-0 flex-1 flex-col">
-      <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
+      <header onClickCapture={guard} className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
         <div className="flex min-w-0 flex-1 pr-1">
           {!edit && docs.length > 1 ? (
             <select
