@@ -387,7 +387,10 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   return {
     ...engine,
     ...vault.browser,
-    flush: meetings.flush,
+    flush() {
+      sessions.expectEnd()
+      meetings.flush()
+    },
     gateway: tools.gateway,
     vaultCapture: vault.capture,
   }

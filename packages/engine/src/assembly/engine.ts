@@ -19,7 +19,7 @@ export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'>, VaultBro
   start(): Promise<void>
   /** Ends every agent and closes the database. */
   stop(): Promise<void>
-  /** Forces a running recording to disk, before a quit. It ends nothing. */
+  /** Before a quit: forces a running recording to disk, and has the next start go on with whatever ends meanwhile. */
   flush(): void
   /** Whether an agent works without the person watching. */
   workingAlone(): boolean

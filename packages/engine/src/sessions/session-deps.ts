@@ -42,6 +42,8 @@ export interface SessionDeps {
   mayStart(conversation: Conversation): boolean
   /** A slot may have come free. */
   onIdle(): void
+  /** The application is about to end, and with it maybe the whole system, which ends the agent programs too. */
+  ending?(): boolean
   /** Options that only the engine can fill in: tool servers, environment, settings. */
   childExtras?(conversation: Conversation): Partial<AgentChildOptions>
   childEnded?(key: string): void

@@ -223,6 +223,7 @@ const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
 
 /** The child ended without being asked to. */
 export const onExit = (session: SessionState): void => {
+  if (session.deps.ending?.()) return
   const { turn } = session
   const unread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState

@@ -2,6 +2,7 @@ import type { ChatMessage } from '@pelmoria/contract'
 import type { AgentResult } from '../../agents'
 import { loginLabel } from '../child/login-label'
 import { setProviderSession } from '../child/provider-session'
+import { retire } from '../child/retire'
 import { onBackgroundLimit } from '../limits/background-limit'
 import { needsCheckText } from '../limits/limit-texts'
 import { onAuthFailure, onLimit } from '../limits/limits'
@@ -93,6 +94,10 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
 
 /** What can be mended by another login or a new agent session is; otherwise the person sees what went wrong. */
 const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
+  if (session.deps.ending?.()) {
+    void retire(session) // What it still says would end the turn.
+    return
+  }
   const error = loginError(session, result)
   if (result.refused) {
     // Told again with the next message, it would have that refused as well.

@@ -258,6 +258,22 @@ test('what an agent did or planned on its own at the end of the application is t
   expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([goOn, goOn])
 })
 
+test('an agent that ends or fails while the application is about to end goes on with the next start', async () => {
+  const first = setUp()
+  const { manager, talk, agents, clock } = first
+  for (const _ of ['ends', 'fails', 'has answered']) await talk(manager.create('p1'), false)
+  manager.expectEnd()
+  agents[0]?.end()
+  agents[1]?.answer('프로세스가 끝났어요', { ok: false })
+  agents[2]?.answer('네')
+  await clock.advance(0)
+  await manager.stop()
+  const next = restart(first)
+  next.manager.start()
+  const goOn = expect.stringMatching(/이어서 해 줘$/)
+  expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([goOn, goOn])
+})
+
 test('a message that comes before the start is no cut work', async () => {
   const { manager, agents, clock, db } = setUp()
   const [taken, untaken] = [manager.create('p1'), manager.create('p1')]

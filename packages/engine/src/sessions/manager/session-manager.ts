@@ -36,6 +36,7 @@ export class SessionManager {
   private readonly hiding: HideSweep
   private readonly removals = new Set<Promise<void>>()
   private restoring: Promise<void> = Promise.resolve()
+  private ending = false
   /**
    * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
    * out for each one by itself would read all turns every time.
@@ -56,6 +57,7 @@ export class SessionManager {
       tables: sessionTables(deps.writes),
       onChildCount: (delta) => this.slots.onChildCount(delta),
       mayStart: (session) => this.slots.mayStart(session),
+      ending: () => this.ending,
       onIdle: () => this.slots.freed(),
       isThread: this.stored.coordinated,
       handoff: {
@@ -233,6 +235,11 @@ export class SessionManager {
       if (session) session.restoreHeld()
       else this.stored.dropHeld(key)
     }
+  }
+
+  /** From now on an agent that fails or ends was cut off by the end of the application, so the next start goes on. */
+  expectEnd(): void {
+    this.ending = true
   }
 
   /** Ends every child; what waits for a turn stays stored for the next start. */
