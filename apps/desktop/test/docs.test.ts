@@ -9,7 +9,7 @@ import { openWithAgent } from './support/agent-application'
 import { ApplicationPage } from './support/application-page'
 import { PLAN, twoDocs, withDocs } from './support/docs-page'
 import { openOtherPc, PHONE, tellOfPcs } from './support/other-pc-page'
-import { conversation } from './support/records'
+import { conversation, sessionView } from './support/records'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
@@ -237,6 +237,29 @@ test('an unsaved edit outlasts a crash', async () => {
   await editor(page).getByText('급한 밀가루 주문').waitFor()
   await button(page, '취소').click()
   expect(await copies()).not.toContain('급한 ')
+})
+
+test('a tool that is ready late, or opens by itself, leaves the keys to who types elsewhere', async () => {
+  const { key } = sessionView()
+  const terminal = { id: 't1', sessionKey: key, cwd: '/가게', scrollback: '', exited: false, slot: 0 }
+  const page = await app.openConversation({
+    ...withDocs(twoDocs()),
+    'terminal.open': () => ({ terminal }),
+  })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').evaluate((edit: HTMLElement) => {
+    edit.click()
+    document.querySelector<HTMLElement>('#composer')?.focus()
+  })
+  await editor(page).getByText('하루 40개만').waitFor()
+  await page.keyboard.insertText('고마워요')
+  expect(await app.messageBox().inputValue()).toBe('고마워요')
+
+  // Such as a website in the rail.
+  await page.evaluate(`document.body.appendChild(document.createElement('iframe')).focus()`)
+  await app.tell({ type: 'terminal.ran', sessionKey: key })
+  await page.getByRole('region', { name: '터미널', exact: true }).getByText('/가게').waitFor()
+  expect(await page.evaluate('document.activeElement.tagName')).toBe('IFRAME')
 })
 
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {

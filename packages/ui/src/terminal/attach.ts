@@ -1,5 +1,6 @@
 import { type EngineClient, TERMINAL_SCROLLBACK_MAX, type TerminalView } from '@pelmoria/contract'
 import { openLinkInRail } from '../chat/markdown/open-link'
+import { isTyping } from '../kit'
 import { openInNewWindow } from '../mods/mod-host'
 import type { TermView } from './term-view'
 
@@ -78,7 +79,7 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
         if (terminal.scrollback.length >= TERMINAL_SCROLLBACK_MAX) redraw()
       })
       // An agent opens the tab too, and the rest of a half-written message must not run in the shell.
-      if (!document.activeElement?.matches('input, textarea, [contenteditable]')) view.focus()
+      if (!isTyping()) view.focus()
     },
     (error: Error) => view.write(`\r\n${error.message}\r\n`),
   )

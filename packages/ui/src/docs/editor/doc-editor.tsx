@@ -2,6 +2,7 @@ import '@milkdown/prose/view/style/prosemirror.css'
 import './doc-editor.css'
 import { type Editor, editorViewCtx, serializerCtx } from '@milkdown/core'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { isTyping } from '../../kit'
 import { keepUntouched } from '../save/keep-untouched'
 import type { DocReader } from '../use-doc-edit'
 import { createEditor } from './create-editor'
@@ -52,7 +53,8 @@ export const DocEditor = ({ markdown, label, onReady }: Props) => {
         return read
       },
     })
-    editor.ctx.get(editorViewCtx).focus()
+    // A long document takes seconds, and the tab may have opened by itself.
+    if (!isTyping()) editor.ctx.get(editorViewCtx).focus()
     await loaded.read
   })
 

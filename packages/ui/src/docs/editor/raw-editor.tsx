@@ -1,3 +1,4 @@
+import { isTyping } from '../../kit'
 import { DOC_COPY } from '../texts'
 import { type DocReader, plainReader } from '../use-doc-edit'
 
@@ -7,14 +8,18 @@ interface Props {
   onReady(reader: DocReader): void
 }
 
+/** The tab may have opened by itself. */
+const takeFocus = (box: HTMLTextAreaElement | null) => {
+  if (!isTyping()) box?.focus()
+}
+
 /** The Markdown as plain text. */
 export const RawEditor = ({ source, onReady }: Props) => {
   // A text box knows only "\n".
   const asStored = (text: string) => (source.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text)
   return (
     <textarea
-      // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit here
-      autoFocus
+      ref={takeFocus}
       aria-label={DOC_COPY.docEditBox}
       defaultValue={source}
       spellCheck={false}
