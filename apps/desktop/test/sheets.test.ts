@@ -195,4 +195,15 @@ test('what is typed goes into its row, though the agent puts others above it, an
 
   await write(4, { A1: '라면', B1: 4500 })
   await selects('C1')
+
+  // A new sheet of the agent waits until the person has left the grid.
+  files[1] = { ...file(5, {}), name: 'b.json' }
+  await write(4, { A1: '라면', B1: 4500, A2: '더' })
+  const picker = page.getByRole('combobox', { name: '시트 고르기' })
+  await picker.waitFor()
+  await page.keyboard.type('7\n')
+  await expect.poll(() => app.called('work.save').at(-1)).toMatchObject({ name: 'a.json' })
+  await app.messageBox().click()
+  await write(4, { A1: '라면' })
+  await expect.poll(() => picker.inputValue()).toBe('b.json')
 })

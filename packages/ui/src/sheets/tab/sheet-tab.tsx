@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
@@ -26,7 +26,8 @@ interface Props {
 
 /** A conversation's spreadsheets, to read, edit and download. */
 const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
-  const sheets = useSheets(client, sessionKey)
+  const screen = useRef<HTMLDivElement>(null)
+  const sheets = useSheets(client, sessionKey, screen)
   const editing = useCellEdit(sheets.apply)
   const [tabName, setTabName] = useState<string>()
   const [selection, select] = useState(AT_A1)
@@ -65,7 +66,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   }
 
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+    <div ref={screen} className="flex min-h-0 min-w-0 flex-1 flex-col">
       <SheetHeader
         sheets={sheets}
         file={file}

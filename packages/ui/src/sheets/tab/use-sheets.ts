@@ -1,5 +1,5 @@
 import type { EngineClient, WorkFile } from '@pelmoria/contract'
-import { useState } from 'react'
+import { type RefObject, useLayoutEffect, useState } from 'react'
 import { useSay } from '../../unsaved'
 import { useWork } from '../../work-files/use-work'
 import { useWorkSave } from '../../work-files/use-work-save'
@@ -12,8 +12,12 @@ import { type Parsed, PendingEdit, SheetVersions } from './sheet-versions'
 
 export type Sheets = ReturnType<typeof useSheets>
 
-/** A conversation's sheet files, and the ways to change them. */
-export const useSheets = (client: EngineClient, sessionKey: string) => {
+/** A conversation's sheet files, and the ways to change them. The grid is somewhere in `screen`. */
+export const useSheets = (
+  client: EngineClient,
+  sessionKey: string,
+  screen: RefObject<HTMLElement | null>,
+) => {
   const { files, tooBig, available, loaded, reload } = useWork(client, sessionKey, 'sheet')
   const save = useWorkSave(client, sessionKey, 'sheet')
   const [marks] = useState(() => new FreshMarks())
@@ -26,6 +30,17 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
   const { read } = versions
 
   const named = (name: string | undefined) => files.find((file) => file.name === name)
+
+  const newest = files.reduce<WorkFile | undefined>(
+    (newest, file) => (newest && newest.updatedAt >= file.updatedAt ? newest : file),
+    undefined,
+  )
+  const [followed, follow] = useState<string>()
+  // What the person types next must not go into another sheet.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each listing counts
+  useLayoutEffect(() => {
+    if (!screen.current?.querySelector('[role=grid]:focus-within')) follow(newest?.name)
+  }, [files])
 
   /** The file with the edits that are being saved. One that fails goes from the screen again. */
   const shown = (file: WorkFile): Parsed => {
@@ -93,12 +108,9 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
     createFile().catch((error: Error) => setNote(error.message))
   }
 
-  /** The file to show. It does not switch under an open edit or a save. */
+  /** The file to show. It does not switch under an open edit or a save, nor while the grid has the focus. */
   const chosen = (editing: string | undefined): WorkFile | undefined =>
-    named(editing) ??
-    named(picked) ??
-    named(pending.at(-1)?.name) ??
-    files.reduce((newest, file) => (newest && newest.updatedAt >= file.updatedAt ? newest : file), files[0])
+    named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? named(followed) ?? newest
 
   return { files, tooBig, available, loaded, note, marks, read, shown, chosen, pick, apply, stepBack, create }
 }
