@@ -14,7 +14,7 @@ const setUp = () => {
     look: () => new Promise((resolve) => looks.push(resolve)),
     changed: () => changes++,
   })
-  return { clock, looks, ask: () => remotes.remoteOf('/site'), changes: () => changes }
+  return { clock, looks, ask: (folder = '/site') => remotes.remoteOf(folder), changes: () => changes }
 }
 
 test('nobody waits long for a slow look, and news are told when it ends', async () => {
@@ -31,6 +31,20 @@ test('nobody waits long for a slow look, and news are told when it ends', async 
   await clock.advance(0)
   expect(changes()).toBe(1)
   expect(await ask()).toEqual(site('main'))
+})
+
+test('the news of many slow looks are told once, when the last one ends', async () => {
+  const { clock, looks, ask, changes } = setUp()
+  const asked = ['/site', '/shop', '/blog'].map(ask)
+  await clock.advance(300)
+  expect(await Promise.all(asked)).toEqual([null, null, null])
+  const told: number[] = []
+  for (const found of [site('main'), site('draft'), null]) {
+    looks.shift()?.(found)
+    await clock.advance(0)
+    told.push(changes())
+  }
+  expect(told).toEqual([0, 0, 1])
 })
 
 test('after a minute the folder is looked at again, and what was known serves meanwhile', async () => {

@@ -18,13 +18,15 @@ interface Look {
 interface RemoteDeps {
   clock: Clock
   look(folder: string): Promise<GithubRemote | null>
-  /** A look that nobody waited for has found something new. */
+  /** Looks that nobody waited for have found something new. */
   changed(): void
 }
 
 /** Where on GitHub the projects' folders come from. */
 export class GithubRemotes {
   private readonly looks = new Map<string, Look>()
+  private running = 0
+  private hasNews = false
 
   constructor(private readonly deps: RemoteDeps) {}
 
@@ -58,10 +60,15 @@ export class GithubRemotes {
     const found = find(folder).catch(() => null) // the folder has gone, or the engine has stopped
     const look: Look = { at: clock.now(), found, known, late: false }
     this.looks.set(folder, look)
+    this.running++
     found.then((remote) => {
-      const news = JSON.stringify(remote) !== JSON.stringify(look.known ?? null)
+      const isNew = JSON.stringify(remote) !== JSON.stringify(look.known ?? null)
       look.known = remote
-      if (look.late && news) changed()
+      this.hasNews ||= look.late && isNew
+      // Told once for all: each time, every page asks for the list of all projects again.
+      if (--this.running > 0 || !this.hasNews) return
+      this.hasNews = false
+      changed()
     })
     return look
   }
