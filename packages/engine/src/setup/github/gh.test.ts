@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -112,6 +113,26 @@ testWithTools(
     expect(await gh.remote(path.join(checkout, 'shop'))).toEqual({ repo: 'kim/site', branch: 'main' })
     const asked = tools.calls.length
     expect(await gh.remote(path.parse(checkout).root)).toBeNull()
+    expect(tools.calls).toHaveLength(asked)
+  },
+)
+
+testWithTools(
+  'git is asked about a folder again only when its origin or its branch may have changed',
+  async () => {
+    const tools = new OutsideTools({ git: 'exec git "$@"' })
+    const { gh } = testGh()
+    const folder = tempFolder()
+    const git = (...args: string[]) => execFileSync('git', ['-C', folder, ...args])
+    git('init', '--quiet')
+    expect(await gh.remote(folder)).toBeNull()
+    git('remote', 'add', 'origin', 'https://github.com/kim/site')
+    for (const branch of ['draft', 'final']) {
+      git('symbolic-ref', 'HEAD', `refs/heads/${branch}`)
+      expect(await gh.remote(folder)).toEqual({ repo: 'kim/site', branch })
+    }
+    const asked = tools.calls.length
+    expect(await gh.remote(folder)).toEqual({ repo: 'kim/site', branch: 'final' })
     expect(tools.calls).toHaveLength(asked)
   },
 )

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   type GithubRemote,
@@ -8,7 +9,7 @@ import {
   isRecord,
   parseJson,
 } from '@pelmoria/contract'
-import { checkoutOf } from '../../core'
+import { checkoutOf, fileVersion, gitFolders } from '../../core'
 import type { Programs } from '../../harness'
 import type { RunResult } from '../../process'
 import { parseAuthStatus } from './auth-status'
@@ -32,6 +33,8 @@ export type GhApi = Pick<Gh, keyof Gh>
 export class Gh {
   private readonly host: string
   private turn: Promise<void> = Promise.resolve()
+  /** What git said about folders, and of which state of its files. */
+  private readonly remotes = new Map<string, { version: string; remote: GithubRemote | null }>()
 
   constructor(private readonly deps: GhDeps) {
     this.host = new URL(deps.site).host
@@ -118,16 +121,23 @@ export class Gh {
   /** Where on GitHub a folder comes from, or null. */
   async remote(folder: string): Promise<GithubRemote | null> {
     // Elsewhere git knows nothing, and on a Mac that has none each question would open the system's installer.
-    if (checkoutOf(folder) === undefined) return null
+    const checkout = checkoutOf(folder)
+    if (checkout === undefined) return null
+    const version = originVersion(checkout)
+    const known = this.remotes.get(folder)
+    if (known?.version === version) return known.remote
     // A list of the projects asks for all at once, and starting so many programs in one go would hold up the engine.
     this.turn = this.turn.then(() => nextTurn())
     await this.turn
     const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
     const origin = await git('remote', 'get-url', 'origin')
     const repo = origin.code === 0 ? githubSlug(origin.stdout, this.host) : null
-    if (repo === null) return null
-    const branch = await git('branch', '--show-current')
-    return { repo, branch: (branch.code === 0 && branch.stdout.trim()) || null }
+    const branch = repo === null ? null : await git('branch', '--show-current')
+    const remote =
+      repo === null ? null : { repo, branch: (branch?.code === 0 && branch.stdout.trim()) || null }
+    // Git ends with 2 where there is no origin. Other failures can pass without a change of the files.
+    if (origin.code === 0 || origin.code === 2) this.remotes.set(folder, { version, remote })
+    return remote
   }
 
   async repoInfo(folder: string): Promise<GithubRepoInfo | null> {
@@ -161,6 +171,13 @@ export class Gh {
   private run(...args: string[]): Promise<RunResult> {
     return this.deps.programs.run('gh', args, { env: ghEnvironment() })
   }
+}
+
+/** Changes with the address of a checkout's origin and with its branch. */
+const originVersion = (checkout: string): string => {
+  const { own, shared } = gitFolders(checkout)
+  const files = [path.join(shared, 'config'), path.join(own, 'HEAD'), path.join(own, 'reftable/tables.list')]
+  return files.map(fileVersion).join()
 }
 
 /** What a successful run printed, or null. */
