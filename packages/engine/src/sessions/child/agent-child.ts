@@ -32,8 +32,9 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   session.childState.attach(child)
   session.childAppTools = appTools
   session.childOffers = offers
-  session.wakesUntil = 0
-  session.timedChecks = 0
+  // Checks of a resumed record go on.
+  if (providerSessionId === null) session.timedChecks = 0
+  session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)

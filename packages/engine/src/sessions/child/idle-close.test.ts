@@ -64,6 +64,20 @@ test('an agent that has planned to look again later is there when the time comes
   expect(session.hasChild).toBe(false)
 })
 
+test('an agent that looks at set times is kept, and so is the one that takes over from it', async () => {
+  const { session, agents, agent, clock, settle } = await answered()
+  agent().push({ kind: 'activity', text: '', tool: { name: 'CronCreate', input: { cron: '0 9 * * *' } } })
+  agent().end()
+  await settle()
+  session.send('둘')
+  takeUp(agent())
+  agent().answer('2')
+  await settle()
+  await clock.advance(24 * 60 * MINUTE_MS)
+  expect(agents).toHaveLength(2)
+  expect(session.hasChild).toBe(true)
+})
+
 test('a slot is given up only by a child that nobody needs', async () => {
   const { session, agents } = await answered()
   session.send('둘')

@@ -78,7 +78,7 @@ export abstract class SessionState {
   childOffers: readonly string[] = []
   /** Until then the child may wake itself up, as it has planned to. */
   wakesUntil = 0
-  /** The checks at set times that the child has planned and not called off. */
+  /** The checks at set times that the agent has planned and not called off. */
   timedChecks = 0
   /** The folder that the child was started in. */
   childCwd = ''
@@ -327,9 +327,14 @@ export abstract class SessionState {
     return this.hasChild && this.deps.clock.now() < this.wakesUntil
   }
 
+  /** The same, when the next child would know nothing of it. Checks at set times come back with the record. */
+  get plansLostWithChild(): boolean {
+    return this.plansToWake && this.timedChecks === 0
+  }
+
   /** Whether a child should make room for one with other tools, as after the person has linked an account. */
   get toolsChanged(): boolean {
-    if (this.plansToWake) return false // Its next one would know nothing of the plan.
+    if (this.plansLostWithChild) return false
     const offers = this.deps.offersNow?.(this.conversation) ?? []
     return (
       this.appToolsNow() !== this.childAppTools || offers.some((name) => !this.childOffers.includes(name))
