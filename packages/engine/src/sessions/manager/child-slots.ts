@@ -80,9 +80,9 @@ export class ChildSlots {
   }
 }
 
-/** Closes the child that has been idle for longest, if any is. */
+/** Closes the child that has been idle for longest, if any is; one that has planned to look again only for want of others. */
 const releaseOldest = (sessions: Session[]): boolean =>
   sessions
     .filter((session) => session.idleChild)
-    .sort((a, b) => a.updatedAt - b.updatedAt)[0]
+    .sort((a, b) => Number(a.plansToWake) - Number(b.plansToWake) || a.updatedAt - b.updatedAt)[0]
     ?.release() ?? false

@@ -329,16 +329,17 @@ test('conversations that nobody used for three days are archived, until somethin
   expect(next.events.filter(({ type }) => type === 'session.changed')).toHaveLength(2)
 })
 
-test('when memory is short, the agent that has rested for longest makes room', async () => {
+test('when memory is short, the agent that has rested for longest makes room, unless it is to look again', async () => {
   const { manager, talk, world, agents, clock } = setUp()
-  await talk(manager.create('p1'), false)
+  for (const rests of [false, true]) await talk(manager.create('p1'), rests)
+  agents[1]?.push({ kind: 'activity', text: '', tool: { name: 'ScheduleWakeup', input: {} } })
   const first = await talk(manager.create('p1'), true)
   await talk(manager.create('p1'), true)
   await clock.advance(1)
   first.post('system', '아직 써요')
   world.memory = FULL
   await talk(manager.create('p1'), false)
-  expect(agents.map(({ closed }) => closed)).toEqual([false, false, true, false])
+  expect(agents.map(({ closed }) => closed)).toEqual([false, false, false, true, false])
 })
 
 test('a busy processor frees no agent: the conversation waits and tries again', async () => {
