@@ -189,6 +189,22 @@ test('a message that did not arrive stays in its room until the person deletes i
   expect(await page.getByText('no such message').count()).toBe(0)
 })
 
+test('the words of messages whose files were on their way are in the message box after a restart', async () => {
+  const page = await openRoom(app)
+  const box = page.getByRole('textbox', { name: '메시지 입력' })
+  app.answers['rooms.live.fileUploads'] = () => new Promise(() => {})
+  for (const text of ['새 메뉴판이에요', '@AI 이 표를 봐 줘']) {
+    await page
+      .locator('input[type=file]:not([accept])')
+      .setInputFiles({ name: 'a.pdf', mimeType: '', buffer: Buffer.from('1') })
+    await box.fill(text)
+    await box.press('Enter')
+    await expect.poll(() => box.inputValue()).toBe('')
+  }
+  for (let starts = 0; starts < 2; starts++) await reopenRoom(app)
+  expect(await box.inputValue()).toBe('새 메뉴판이에요\n@AI 이 표를 봐 줘')
+})
+
 test('what the AI asks for after its answer waits in the room, and no card shows twice', async () => {
   const page = await openRoom(app)
   const cards = page.getByRole('heading', { name: /^치우기/ })

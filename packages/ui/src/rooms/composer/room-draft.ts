@@ -29,6 +29,8 @@ export class RoomDraft {
   private readonly listeners = new Set<() => void>()
   private keys = 0
   private sending = false
+  /** Messages whose words leave after their files. */
+  private readonly waiting = new Set<{ text: string }>()
 
   constructor(private readonly encode: (file: File) => Promise<RoomImage>) {}
 
@@ -40,6 +42,14 @@ export class RoomDraft {
   }
 
   setText = (text: string): void => this.set({ text })
+
+  /** Puts words that were already sent back in front of what is written now. */
+  giveBack = (...texts: string[]): void =>
+    this.set({ text: [...texts, this.state.text].filter(Boolean).join('\n') })
+
+  /** The words that a quit would lose. */
+  unsent = (): string =>
+    [...[...this.waiting].map(({ text }) => text), this.state.text].filter(Boolean).join('\n')
 
   addPictures = (picked: File[]): void => {
     const images = picked.filter(isPicture)
@@ -103,6 +113,8 @@ export class RoomDraft {
       this.sending = false
       this.remove(...[...pictures, ...files].map(({ key }) => key))
     }
+    const message = { text }
+    if (files.length > 0) this.waiting.add(message)
     this.sending = true
     this.set({ text: '' })
     try {
@@ -113,11 +125,15 @@ export class RoomDraft {
         onTheirWay,
       )
       onTheirWay()
+      this.waiting.delete(message)
       this.set({ error: null })
     } catch (error) {
       if (!haveLeft) this.sending = false
       this.set({ error: (error as Error).message })
-      afterLetter(() => this.set({ text: [text, this.state.text].filter(Boolean).join('\n') }))
+      afterLetter(() => {
+        this.waiting.delete(message)
+        this.giveBack(text)
+      })
     }
   }
 

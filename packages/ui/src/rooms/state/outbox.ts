@@ -15,7 +15,10 @@ interface Draft {
 }
 
 /** A text that its room had not confirmed when the page ended. */
-export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'>
+export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'> & {
+  /** It has pictures or files, which go with the page. */
+  attached?: boolean
+}
 
 export interface OutboxEntry extends Draft {
   id: string
@@ -48,7 +51,7 @@ export class Outbox {
   /** The texts alone: pictures and files would fill the page's storage. */
   unsent = (): Unsent[] =>
     [...this.entries.values()].flatMap(({ id, roomId, body, createdAt, images, files }) =>
-      images || files ? [] : { id, roomId, body, createdAt },
+      body ? { id, roomId, body, createdAt, attached: Boolean(images || files) } : [],
     )
 
   subscribe = (listener: () => void) => {

@@ -54,15 +54,24 @@ export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string)
   ofRoom(unfinishedIn(rooms).messages, me, roomId, (key) => {
     const draft = new RoomDraft(encodeRoomImage)
     draft.setText(stored<string>(`draft.${key}`) ?? '')
-    draft.subscribe(() => store(`draft.${key}`, draft.snapshot().text))
+    draft.subscribe(() => store(`draft.${key}`, draft.unsent()))
     return draft
   })
 
 /** The messages of a person that a room has not confirmed. */
 export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Outbox =>
   ofRoom(unfinishedIn(rooms).outboxes, me, roomId, (key) => {
-    const outbox = new Outbox(undefined, stored<Unsent[]>(`unsent.${key}`))
-    outbox.subscribe(() => store(`unsent.${key}`, outbox.unsent()))
+    const left = stored<Unsent[]>(`unsent.${key}`) ?? []
+    const outbox = new Outbox(
+      undefined,
+      left.filter(({ attached }) => !attached),
+    )
+    const save = () => store(`unsent.${key}`, outbox.unsent())
+    outbox.subscribe(save)
+    // Another try would send the words alone.
+    const withoutFiles = left.filter(({ attached }) => attached).map(({ body }) => body)
+    messageDraft(rooms, me, roomId).giveBack(...withoutFiles)
+    save()
     return outbox
   })
 
