@@ -122,6 +122,16 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await name.press('End')
   await name.pressSequentially('밥\n')
   expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
+
+  // The page leads on to another one while the next address is being typed.
+  await push({ url: 'https://shop.example/' })
+  const address = rail().getByRole('textbox', { name: '주소' })
+  await address.fill('news.ex')
+  await push({ url: 'https://shop.example/login' })
+  await page.keyboard.type('ample\n')
+  expect((await asked('navigate')).at(-1)).toEqual([key, 'news.example'])
+  await push({ url: 'https://news.example/' })
+  await expect.poll(() => address.inputValue()).toBe('https://news.example/')
 })
 
 test('another view hides the page, and gives way when the AI begins to browse', async () => {

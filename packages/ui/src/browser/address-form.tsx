@@ -15,13 +15,17 @@ interface Props {
 
 export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, children }: Props) => {
   const { url = '', activeTab = '' } = state ?? {}
-  // What was typed holds until another address or tab is in front. The first answer is no such change.
+  // What was typed holds until another address or tab is in front. The first answer is no such change, nor is a page
+  // that leads on to another while the person writes.
   const place = url ? `${activeTab} ${url}` : ''
-  const [typed, setTyped] = useState({ place, text: url })
-  if (typed.place !== place) setTyped({ place, text: url })
+  const here = { place, tab: activeTab }
+  const [typed, setTyped] = useState({ ...here, text: url, writing: false })
+  if (typed.place !== place && !(typed.writing && typed.tab === activeTab))
+    setTyped({ ...here, text: url, writing: false })
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
+    setTyped({ ...here, text: typed.text, writing: false })
     if (typed.text.trim()) onNavigate(typed.text)
   }
   return (
@@ -51,7 +55,8 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
         value={typed.text}
         spellCheck={false}
         autoComplete="off"
-        onChange={({ target }) => setTyped({ place, text: target.value })}
+        onChange={({ target }) => setTyped({ ...here, text: target.value, writing: true })}
+        onBlur={() => setTyped((now) => ({ ...now, writing: false }))}
         onFocus={({ target }) => target.select()}
         className={fieldClass('ml-1 min-w-0 flex-1')}
       />
