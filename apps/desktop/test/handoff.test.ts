@@ -64,15 +64,31 @@ test('the person takes the last question and answer into a new conversation, and
     handoff: { state: 'skipped' },
     provider: { id: 'gemini', locked: true, lacks: [] },
   })
+  const answers: (() => void)[] = []
   await open([gemini], {
     'session.history': ({ key }) => conversation({ key, messages: key === 's1' ? messages : [] }),
-    'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
+    'session.create': async () => {
+      await new Promise<void>((resolve) => answers.push(resolve))
+      return { session: sessionView({ key: 'fresh', title: '새 대화' }) }
+    },
   })
-  await button('새 대화로 이어 가기').click()
+  const another = button('새 대화로 이어 가기')
+  await another.click()
+  await another.click()
+  await button(/^타모/).click()
+  await another.waitFor({ state: 'detached' })
+  answers[0]?.()
+  await expect.poll(() => app.called('session.setProvider')).toHaveLength(1)
+  expect([answers.length, await app.messageBox().inputValue()]).toEqual([1, ''])
+
+  await button(/^메뉴( |$)/).click()
+  await another.click()
+  await expect.poll(() => answers.length).toBe(2)
+  answers[1]?.()
   const draft = `이전 대화에서 이어 가요.\n\n마지막 질문: ${'가'.repeat(1500)}…\n\n마지막 답: 골랐어요\n\n여기서 이어서 해 줘.`
   await expect.poll(() => app.messageBox().inputValue()).toBe(draft)
-  expect(app.called('session.create')).toEqual([{ projectId: 'shop' }])
-  expect(app.called('session.setProvider')).toEqual([{ key: 'fresh', provider: 'gemini' }])
+  expect(app.called('session.create').at(-1)).toEqual({ projectId: 'shop' })
+  expect(app.called('session.setProvider').at(-1)).toEqual({ key: 'fresh', provider: 'gemini' })
 })
 
 test('a coordinator leads to its threads, and its list follows what they do', async () => {

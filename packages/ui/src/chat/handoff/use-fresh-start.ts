@@ -1,5 +1,5 @@
 import type { ChatMessage, EngineClient, SessionView } from '@pelmoria/contract'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { UI } from '../../texts'
 import { leaveDraft } from '../composer/drafts'
 import type { OpenSession } from '../messages/open-session-context'
@@ -19,7 +19,19 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
   const [handoffFailed, setHandoffFailed] = useState(false)
   const { key, projectId, provider } = view
 
+  // Over a bad line to another PC it takes seconds, and the person presses again or goes elsewhere.
+  const creating = useRef(false)
+  const isHere = useRef(true)
+  useEffect(() => {
+    isHere.current = true
+    return () => {
+      isHere.current = false
+    }
+  }, [])
+
   const continueFresh = async (open: OpenSession, projectId: string) => {
+    if (creating.current) return
+    creating.current = true
     setFailed(false)
     try {
       const { session } = await client.call('session.create', { projectId })
@@ -27,10 +39,11 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
       if (provider && provider.id !== 'claude')
         client.call('session.setProvider', { key: session.key, provider: provider.id }).catch(() => {})
       leaveDraft(client, session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
-      open(session.key)
+      if (isHere.current) open(session.key)
     } catch {
       setFailed(true)
     }
+    creating.current = false
   }
   const answerHandoff = (action: 'now' | 'skip') => {
     setHandoffFailed(false)
