@@ -95,6 +95,16 @@ test('what is answered after a cancel neither opens the dialog nor the PC', asyn
   expect(api.cancelPair).toHaveBeenCalledWith('b')
 })
 
+test('the PC that was opened while another one was being unpaired stays on screen', async () => {
+  const { pcs, api, pick } = await started()
+  api.list.mockResolvedValue({ selfId: 'a', pcs: [pc('a'), pc('b'), pc('c')] })
+  await pick()
+  const unpaired = pcs.unpair('b')
+  await pick({ id: 'c' })
+  await unpaired
+  expect(pcs.state()).toMatchObject({ shown: 'c', warm: ['c'] })
+})
+
 test('a PC that cannot be connected leaves this one on screen, with a note', async () => {
   const { pcs, api, pick } = await started()
   api.connect.mockRejectedValue(new Error('PC에 연결하지 않았어요'))

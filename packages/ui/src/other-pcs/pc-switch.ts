@@ -120,9 +120,9 @@ export class PcSwitch {
   async unpair(id: string): Promise<void> {
     // The list tells whether the PC is still paired.
     await this.api.unpair(id).catch(() => {})
-    const { warm, states } = this.#state
+    const { shown, warm, states } = this.#state
     this.#set({
-      shown: undefined,
+      shown: shown === id ? undefined : shown,
       warm: warm.filter((other) => other !== id),
       states: { ...states, [id]: undefined },
     })
