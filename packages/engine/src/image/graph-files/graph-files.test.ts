@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
@@ -29,10 +29,13 @@ it.each([
   [7, undefined],
 ])('reads the name %j as %j', (raw, name) => expect(graphName(raw)).toBe(name))
 
-it('lists the first 40 in natural order, with those that cannot be read as graphs', async () => {
+it('lists the latest 40 in natural order, with those that cannot be read as graphs', async () => {
   const { cwd, at } = conversation()
   expect(await listGraphs(cwd)).toEqual([])
-  for (let i = 41; i > 0; i--) writeGraph(cwd, `g${i}`, graph('x'), 'create')
+  for (let i = 41; i > 0; i--) {
+    writeGraph(cwd, `g${i}`, graph('x'), 'create')
+    utimesSync(at(`g${i}.json`), i, i)
+  }
   writeFileSync(at('a.json'), '[]')
   writeFileSync(at('b.json'), '{')
   writeFileSync(at('c.json'), ' '.repeat(262_145))
@@ -45,7 +48,7 @@ it('lists the first 40 in natural order, with those that cannot be read as graph
     ['c', null, 'too big'],
   ])
   // The folder "d.json" takes one of the 40 places.
-  expect(listed.slice(3).map(({ name }) => name)).toEqual(Array.from({ length: 36 }, (_, i) => `g${i + 1}`))
+  expect(listed.slice(3).map(({ name }) => name)).toEqual(Array.from({ length: 36 }, (_, i) => `g${i + 6}`))
 })
 
 it('writes by the rules of each mode', () => {

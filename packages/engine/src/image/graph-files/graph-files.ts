@@ -31,7 +31,7 @@ export const readGraph = (cwd: string, rawName: unknown): GraphEntry | undefined
   return name && folder ? readGraphFile(folder, name) : undefined
 }
 
-/** The first graphs in natural order, the broken ones too. Other work goes on between two files. */
+/** The graphs in natural order, the broken ones too. Other work goes on between two files. */
 export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   const folder = ownImageDir(cwd)
   if (!folder) return []
@@ -44,10 +44,17 @@ export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   return graphs
 }
 
+/** Where one answer cannot hold all, the oldest are left out. */
 const graphNamesIn = (folder: string): string[] => {
   const names = namesIn(folder).flatMap((file) => (/\.json$/i.test(file) ? [file.slice(0, -5)] : []))
   const own = new Set(names.filter((name) => graphName(name) === name))
-  return [...own].sort(byName).slice(0, MOST_LISTED)
+  return [...own]
+    .sort(byName)
+    .map((name) => ({ name, time: entryStatus(path.join(folder, `${name}.json`))?.mtimeMs ?? 0 }))
+    .sort((a, b) => b.time - a.time)
+    .slice(0, MOST_LISTED)
+    .map(({ name }) => name)
+    .sort(byName)
 }
 
 /** A new graph, a new text for a known one, or an edit of the version `base` (none: of no version at all). */
