@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fields, type TodoItem } from '@pelmoria/contract'
+import { byName } from '../core'
 import { orderedTodos, todoItem } from './todos'
 
 const MAX_FILES = 400
@@ -20,6 +21,7 @@ export const readTodoDir = async (configDir: string, conversationId: string): Pr
   const folder = join(configDir, 'tasks', conversationId)
   const names = await readdir(folder).catch(() => null)
   if (!names) return null
-  const files = names.filter((name) => /^[A-Za-z0-9_-]{1,40}\.json$/.test(name)).slice(0, MAX_FILES)
+  const tasks = names.filter((name) => /^[A-Za-z0-9_-]{1,40}\.json$/.test(name)).sort(byName)
+  const files = tasks.slice(-MAX_FILES) // the latest, since the agent keeps all
   return orderedTodos((await Promise.all(files.map((name) => readTask(folder, name)))).flat())
 }

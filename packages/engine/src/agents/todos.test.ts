@@ -47,6 +47,17 @@ test('a list keeps the first 200 tasks in the order of their numbers', () => {
   expect([ids.length, ids[0], ids[9], ids.at(-1)]).toEqual([200, '1', '10', '200'])
 })
 
+test('of more than 200 tasks the earliest completed ones are left out first', () => {
+  const tasks = Array.from({ length: 203 }, (_, i) => item(String(i + 1), i === 1 ? 'pending' : 'completed'))
+  const [first, second, ...others] = applyTodo(tasks, { type: 'create', id: '204', subject: 'task 204' })
+  expect([first, second, others.length, others.at(-1)]).toEqual([
+    item('2'),
+    item('6', 'completed'),
+    198,
+    item('204'),
+  ])
+})
+
 test('operations change a list without touching the old one', () => {
   const list = [item('9', 'completed'), item('a')]
   const created = applyTodo(list, { type: 'create', id: '10', subject: 'task 10' })

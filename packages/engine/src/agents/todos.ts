@@ -32,8 +32,17 @@ const byId = (a: TodoItem, b: TodoItem): number => {
   return difference || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0)
 }
 
+/** At most so many of the items. The earliest completed ones go first: in months an agent completes hundreds. */
+export const someTodos = <Item extends Pick<TodoItem, 'status'>>(
+  items: readonly Item[],
+  most: number,
+): Item[] => {
+  let surplus = items.length - most
+  return items.filter(({ status }) => status !== 'completed' || surplus-- <= 0).slice(0, most)
+}
+
 export const orderedTodos = (items: readonly TodoItem[]): TodoItem[] =>
-  [...items].sort(byId).slice(0, MAX_ITEMS)
+  someTodos([...items].sort(byId), MAX_ITEMS)
 
 const createOp = (input: Fields, result: Fields): TodoOp => {
   const task = fields(result.task)

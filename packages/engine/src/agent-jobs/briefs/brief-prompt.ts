@@ -1,4 +1,5 @@
 import type { TodoItem } from '@pelmoria/contract'
+import { someTodos } from '../../agents'
 import { clip, cut, oneLine } from '../../core'
 import { withoutTags } from '../without-tags'
 
@@ -45,7 +46,7 @@ other key.
 
 <conversation>
 ${messages.map(messageElement).join('\n')}
-</conversation>${list ? `\n\n<todos>\n${todos.slice(0, TODOS_MAX).map(todoLine).join('\n')}\n</todos>` : ''}`
+</conversation>${list ? `\n\n<todos>\n${someTodos(todos, TODOS_MAX).map(todoLine).join('\n')}\n</todos>` : ''}`
 }
 
 const safe = (text: string): string => withoutTags(text, 'conversation', 'todos', 'message')
