@@ -133,6 +133,26 @@ test('a mode that was not stored does not stay chosen, and an older engine gets 
   await section('승인').getByText('아직 없어요').waitFor()
 })
 
+test('a double click takes one entry out of a list, not also the next, which moves under the pointer', async () => {
+  let accounts = ['a', 'b', 'c'].map((id) => accountView({ id }))
+  await open({
+    'accounts.list': () => ({ accounts, auto: true }),
+    'accounts.remove': ({ id }) => {
+      accounts = accounts.filter((one) => one.id !== id)
+      return { ok: true }
+    },
+  })
+  const remove = section('Claude 계정').getByRole('button', { name: '빼기' })
+  await remove.first().click()
+  await expect.poll(() => remove.count()).toBe(2)
+  await app.page.mouse.down({ clickCount: 2 })
+  await app.page.mouse.up({ clickCount: 2 })
+  // A further press is one of its own.
+  await remove.first().click()
+  await expect.poll(() => remove.count()).toBe(1)
+  expect(app.called('accounts.remove')).toEqual([{ id: 'a' }, { id: 'b' }])
+})
+
 test('an answer that lands last does not put an older state of the tools back', async () => {
   const tools = (['browser', 'ui', 'tax'] as const).map((id) => ({ id, on: true, available: id !== 'tax' }))
   const list = () => ({ projects: [projectView({ tools: structuredClone(tools) })] })

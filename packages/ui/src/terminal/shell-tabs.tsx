@@ -1,4 +1,4 @@
-import { classes, IconButton, PlusIcon, rovingStrip, XIcon } from '../kit'
+import { classes, IconButton, PlusIcon, rovingStrip, useDoubleClickGuard, XIcon } from '../kit'
 import { TERMINAL_TAB_COPY as COPY } from './texts'
 import type { Shells } from './use-shells'
 
@@ -8,44 +8,48 @@ const reveal = (tab: HTMLElement | null) => {
   if (tab && row) row.scrollLeft = tab.offsetLeft + (tab.offsetWidth - row.clientWidth) / 2
 }
 
-export const ShellTabs = ({ slots, slot, show, close, canAdd, add }: Shells) => (
-  <div className="flex min-w-0 flex-1 items-center">
-    <div
-      ref={rovingStrip}
-      role="tablist"
-      aria-label={COPY.tabs}
-      className="relative flex gap-1 overflow-x-auto p-1 [scrollbar-width:none]"
-    >
-      {slots.map((one, index) => (
-        <div
-          key={one}
-          ref={one === slot ? reveal : undefined}
-          className={classes(
-            'flex shrink-0 items-center rounded-full',
-            one === slot ? 'bg-selected' : 'text-muted-foreground hover:bg-muted',
-          )}
-        >
-          <button
-            type="button"
-            role="tab"
-            aria-selected={one === slot}
-            onClick={() => show(one)}
-            className="h-7 rounded-full px-3 text-xs font-medium not-only:pr-0"
+export const ShellTabs = ({ slots, slot, show, close, canAdd, add }: Shells) => {
+  const guard = useDoubleClickGuard()
+  return (
+    <div className="flex min-w-0 flex-1 items-center">
+      <div
+        ref={rovingStrip}
+        onClickCapture={guard}
+        role="tablist"
+        aria-label={COPY.tabs}
+        className="relative flex gap-1 overflow-x-auto p-1 [scrollbar-width:none]"
+      >
+        {slots.map((one, index) => (
+          <div
+            key={one}
+            ref={one === slot ? reveal : undefined}
+            className={classes(
+              'flex shrink-0 items-center rounded-full',
+              one === slot ? 'bg-selected' : 'text-muted-foreground hover:bg-muted',
+            )}
           >
-            {COPY.tab(index + 1)}
-          </button>
-          {slots.length > 1 && (
-            <IconButton size="sm" label={COPY.closeTab(index + 1)} onClick={() => close(one)}>
-              <XIcon size={12} />
-            </IconButton>
-          )}
-        </div>
-      ))}
+            <button
+              type="button"
+              role="tab"
+              aria-selected={one === slot}
+              onClick={() => show(one)}
+              className="h-7 rounded-full px-3 text-xs font-medium not-only:pr-0"
+            >
+              {COPY.tab(index + 1)}
+            </button>
+            {slots.length > 1 && (
+              <IconButton size="sm" label={COPY.closeTab(index + 1)} onClick={() => close(one)}>
+                <XIcon size={12} />
+              </IconButton>
+            )}
+          </div>
+        ))}
+      </div>
+      {canAdd && (
+        <IconButton size="sm" label={COPY.add} onClick={add} className="shrink-0">
+          <PlusIcon size={14} />
+        </IconButton>
+      )}
     </div>
-    {canAdd && (
-      <IconButton size="sm" label={COPY.add} onClick={add} className="shrink-0">
-        <PlusIcon size={14} />
-      </IconButton>
-    )}
-  </div>
-)
+  )
+}

@@ -18,6 +18,7 @@ import {
   UNDO_MS,
   UndoBar,
   useComposition,
+  useDoubleClickGuard,
   usePassing,
   XIcon,
 } from '../../kit'
@@ -69,6 +70,7 @@ const Notes = (props: Props) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { change } = useChange(setProblem, reason)
   const [removed, setRemoved] = usePassing<MeetingNoteView>(UNDO_MS)
+  const guard = useDoubleClickGuard()
   const remove = (note: MeetingNoteView) =>
     change(async () => {
       onChange((await client.call('meeting.removeNote', { id, noteId: note.id })).meeting)
@@ -86,7 +88,7 @@ const Notes = (props: Props) => {
       {notes.length > 0 && status !== 'done' && (
         <p className="text-xs text-muted-foreground">{NOTES_COPY.pending}</p>
       )}
-      <ul className="flex flex-col gap-2 empty:hidden">
+      <ul onClickCapture={guard} className="flex flex-col gap-2 empty:hidden">
         {notes.map((note) => (
           <Note key={note.id} {...note} onRemove={() => remove(note)} />
         ))}
