@@ -47,9 +47,13 @@ test("requests to this PC are asked one by one over another PC's screen", async 
   await app.tell({ type: 'remote.pairing.closed', id: '태블릿' })
   await page.getByRole('dialog', { name: /^낯선 기기/ }).waitFor()
   await page.keyboard.press('Escape')
-  await page.keyboard.press('Enter')
+  await page.keyboard.press('Space') // of a message that is being typed
+  expect(app.called('remote.answerPairing')).toHaveLength(1)
   await expect
-    .poll(() => app.called('remote.answerPairing'))
+    .poll(async () => {
+      await page.keyboard.press('Enter')
+      return app.called('remote.answerPairing')
+    })
     .toEqual([
       { id: '폰', allow: true },
       { id: '낯선 기기', allow: false },

@@ -1,9 +1,12 @@
 import type { EngineClient, PairingRequest } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Button, Dialog, useDoubleClickGuard } from '../kit'
 import { CheckNumber } from './check-number'
 import { PAIRING_COPY } from './texts'
+
+/** So long a person who is typing as the question comes may go on without having seen it. */
+const TYPING_MS = 1000
 
 const without = (queue: PairingRequest[], id: string) => queue.filter((request) => request.id !== id)
 
@@ -26,7 +29,17 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   }, [client])
 
   const [request] = queue
+  const cameAt = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request comes at its own time
+  useLayoutEffect(() => {
+    cameAt.current = performance.now()
+  }, [request?.id])
   if (!request) return null
+  const press = (event: MouseEvent) => {
+    const byKey = event.detail === 0
+    if (byKey && performance.now() < cameAt.current + TYPING_MS) event.stopPropagation()
+    else guard(event)
+  }
   const answer = (allow: boolean) => {
     setQueue((now) => without(now, request.id))
     // Without an answer the engine refuses the request when its time is up.
@@ -40,7 +53,7 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
       </h2>
       <CheckNumber caption={PAIRING_COPY.code} code={request.code} />
       <p className="text-sm text-muted-foreground">{PAIRING_COPY.hint}</p>
-      <div onClickCapture={guard} className="mt-5 flex justify-end gap-2">
+      <div onClickCapture={press} className="mt-5 flex justify-end gap-2">
         <Button size="lg" onClick={() => answer(false)}>
           {PAIRING_COPY.deny}
         </Button>
