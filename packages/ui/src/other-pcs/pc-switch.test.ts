@@ -110,6 +110,14 @@ test('a PC that cannot be connected leaves this one on screen, with a note', asy
   api.connect.mockRejectedValue(new Error('PC에 연결하지 않았어요'))
   await pick()
   expect(pcs.state()).toMatchObject({ shown: undefined, note: PCS.failed })
+
+  let fail = () => {}
+  api.connect.mockReturnValue(new Promise((_, reject) => (fail = () => reject(new Error('timeout')))))
+  await pick()
+  pcs.showThisPc()
+  fail()
+  await settled()
+  expect(pcs.state().note).toBeUndefined()
 })
 
 test.each<[string, OtherPcsApi['list'], string | undefined]>([

@@ -140,8 +140,8 @@ export class PcSwitch {
     try {
       this.#setConnection(id, await this.api.connect(id))
     } catch {
-      const { shown } = this.#state
-      this.#set({ shown: shown === id ? undefined : shown, note: PCS.failed })
+      // The note opens a menu, which would take the focus from who has gone back and writes.
+      if (this.#state.shown === id) this.#set({ shown: undefined, note: PCS.failed })
     }
   }
 
