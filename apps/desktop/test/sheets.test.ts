@@ -196,6 +196,16 @@ test('what is typed goes into its row, though the agent puts others above it, an
   await write(4, { A1: '라면', B1: 4500 })
   await selects('C1')
 
+  // What the person pastes does not take the selection along.
+  await write(5, { A1: '라면', A2: '순대' })
+  await sheetCell(page, 'A1').click()
+  await sheetCell(page, 'A2').click({ modifiers: ['Shift'] })
+  await page.keyboard.press('Control+c')
+  await sheetCell(page, 'A2').click()
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => sheetCell(page, 'A3').textContent()).toContain('순대')
+  await selects('A2')
+
   // A new sheet of the agent waits until the person has left the grid.
   files[1] = { ...file(5, {}), name: 'b.json' }
   await write(4, { A1: '라면', B1: 4500, A2: '더' })

@@ -41,12 +41,13 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
 
   // The selection goes along when somebody else adds or removes rows. An open edit stays where it is being typed.
   const place = file && tab && `${file.name}\n${tab.name}`
-  const [last, setLast] = useState({ place, tab })
-  if (last.tab !== tab) {
-    setLast({ place, tab })
+  const [last, setLast] = useState({ place, tab, listed })
+  if (last.tab !== tab || last.listed !== listed) {
+    setLast({ place, tab, listed })
     const { active, anchor } = selection
-    const down =
-      last.tab && tab && place === last.place ? movedRow(last.tab, tab, active.row) - active.row : 0
+    // The person's own changes show before the list has them.
+    const isOthers = last.listed !== listed && place === last.place
+    const down = isOthers && last.tab && tab ? movedRow(last.tab, tab, active.row) - active.row : 0
     const moved = (cell: Cell) => ({ ...cell, row: Math.max(0, cell.row + down) })
     if (down && !editing.edit) select({ active: moved(active), anchor: anchor && moved(anchor) })
   }
