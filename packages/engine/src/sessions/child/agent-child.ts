@@ -33,7 +33,10 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   session.childAppTools = appTools
   session.childOffers = offers
   // Checks of a resumed record go on.
-  if (providerSessionId === null) session.timedChecks = 0
+  if (providerSessionId === null) {
+    session.timedChecks = 0
+    session.singleChecks = 0
+  }
   session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null

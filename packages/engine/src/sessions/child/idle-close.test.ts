@@ -78,6 +78,19 @@ test('an agent that looks at set times is kept, and so is the one that takes ove
   expect(session.hasChild).toBe(true)
 })
 
+test('an agent that was to tell something at a set time ends once it has', async () => {
+  const { session, agent, clock, settle } = await answered()
+  const input = { cron: '0 15 28 12 *', recurring: false }
+  agent().push({ kind: 'activity', text: '', tool: { name: 'CronCreate', input } })
+  await settle()
+  await clock.advance(5 * 60 * MINUTE_MS)
+  expect(session.hasChild).toBe(true)
+  agent().push({ kind: 'running' }, { kind: 'idle' })
+  await settle()
+  await clock.advance(30 * MINUTE_MS)
+  expect(session.hasChild).toBe(false)
+})
+
 test('a slot is given up only by a child that nobody needs', async () => {
   const { session, agents } = await answered()
   session.send('둘')

@@ -60,6 +60,11 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
 
 const onRunning = (session: SessionState): void => {
   const { turn } = session
+  if (session.singleChecks > 0 && !turn && session.backgroundTasks === 0) {
+    // Nothing else has set it to work, so it is the time for one of them.
+    session.singleChecks--
+    countTimedCheck(session, -1)
+  }
   setOwnWork(session, session.childState.background, true, session.childState.reportDue)
   if (!turn) return
   noteRunning(session, turn)
@@ -115,12 +120,18 @@ const onIdle = (session: SessionState): void => {
   } // Else this is the end of what the agent did before.
 }
 
+const countTimedCheck = (session: SessionState, change: 1 | -1): void => {
+  session.timedChecks = Math.max(0, session.timedChecks + change)
+  session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
+}
+
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
-  if (tool?.name === 'CronCreate' || tool?.name === 'CronDelete') {
-    session.timedChecks = Math.max(0, session.timedChecks + (tool.name === 'CronCreate' ? 1 : -1))
-    session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
+  if (tool?.name === 'CronCreate') {
+    if (fields(tool.input).recurring === false) session.singleChecks++
+    countTimedCheck(session, 1)
   }
+  if (tool?.name === 'CronDelete') countTimedCheck(session, -1)
   if (tool?.name === 'ScheduleWakeup') {
     const { stop, delaySeconds } = fields(tool.input)
     const seconds = Math.min(Number(delaySeconds) || WAKES_WITHIN_SEC, WAKES_WITHIN_SEC)

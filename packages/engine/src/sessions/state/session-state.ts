@@ -83,6 +83,8 @@ export abstract class SessionState {
   wakesUntil = 0
   /** The checks at set times that the agent has planned and not called off. */
   timedChecks = 0
+  /** Those among them that come only once. */
+  singleChecks = 0
   /** The folder that the child was started in. */
   childCwd = ''
   slashCommands: string[] = []
