@@ -21,6 +21,12 @@ test('a review that was left for a day hands its photo over again with what was 
     ['cards.save', { scanId: 'again', fields }],
   ])
 
+  // After a restart only the engine has the photo.
+  const taken = new CardReview({ call } as unknown as EngineClient, scan)
+  vi.advanceTimersByTime(24 * 60 * 60_000)
+  await taken.save()
+  expect(call).toHaveBeenLastCalledWith('cards.save', { fields })
+
   await review.readAgain(image)
   expect(review.state.scan.fields).toEqual({ ...EMPTY_CARD_FIELDS, memo: '박람회' })
 })

@@ -70,10 +70,8 @@ export class CardReview extends PageStore<ReviewState> {
     const pc = draftKeyOf(client, 'cards')
     const kept = open.has(pc) ? undefined : keptWork.get<KeptReview>(placeOn(pc))
     if (kept) {
-      const { scan, scannedAt } = kept
-      const isThere = Date.now() - scannedAt < SCAN_KEPT_MS
-      const review = new CardReview(client, isThere ? scan : { ...scan, scanId: '' })
-      review.scannedAt = scannedAt
+      const review = new CardReview(client, kept.scan)
+      review.scannedAt = kept.scannedAt
       open.set(pc, review)
     }
     return open.get(pc)
@@ -118,10 +116,15 @@ export class CardReview extends PageStore<ReviewState> {
     keptWork.put(placeOn(this.pc), { scan, scannedAt: this.scannedAt } satisfies KeptReview)
   }
 
-  /** Hands the photo over once more when it may be gone. The fields stay as the person has them. */
+  /**
+   * Hands the photo over once more when it may be gone, and does without one that went with an earlier window. The fields
+   * stay as the person has them.
+   */
   private async keepPhoto(): Promise<void> {
-    if (!this.image || Date.now() - this.scannedAt < SCAN_KEPT_MS) return
-    const { scanId } = await this.client.call('cards.scan', { image: this.image, reader: 'none' })
+    if (Date.now() - this.scannedAt < SCAN_KEPT_MS) return
+    const { scanId } = this.image
+      ? await this.client.call('cards.scan', { image: this.image, reader: 'none' })
+      : { scanId: '' }
     this.scannedAt = Date.now()
     this.set({ scan: { ...this.state.scan, scanId } })
   }
