@@ -1,5 +1,5 @@
 import type { DesktopShell, WorkFile } from '@pelmoria/contract'
-import { useMemo, useRef } from 'react'
+import { type RefObject, useMemo } from 'react'
 import { Button, Notice, usePageStore } from '../kit'
 import { Bin, lostMedia } from './bin/bin'
 import { unusedResults } from './bin/unused-results'
@@ -19,6 +19,7 @@ import { type FileViewProps, useFileView } from './use-file-view'
 import { useKeptFocus } from './use-kept-focus'
 
 interface Props extends FileViewProps {
+  ref: RefObject<HTMLElement | null>
   shell?: DesktopShell
   /** All timelines, the newest first. */
   files: readonly WorkFile[]
@@ -30,14 +31,21 @@ interface Props extends FileViewProps {
 }
 
 /** One timeline: the picture at the play head, the tracks, and the way to a film. */
-export const FileView = ({ shell, files, picked, editable: canEdit, onPick, ...host }: Props) => {
+export const FileView = ({
+  ref: editor,
+  shell,
+  files,
+  picked,
+  editable: canEdit,
+  onPick,
+  ...host
+}: Props) => {
   const { client, sessionKey, results } = host
   const { desk, playhead, media, peaks, posters } = useFileView(host)
   const { items } = usePageStore(media)
   const output = useExport(client, sessionKey, desk)
   const realFrame = useRealFrame(client, sessionKey, desk, playhead)
   const subtitles = useSubtitleImport(client, sessionKey, desk)
-  const editor = useRef<HTMLElement>(null)
   useKeptFocus(editor)
 
   const { shown, errors, pcTooOld, sources } = desk

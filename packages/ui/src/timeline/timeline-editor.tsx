@@ -1,6 +1,7 @@
 import type { DesktopShell, EngineClient, ResultEntry } from '@pelmoria/contract'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { EmptyState, LoadingState } from '../kit'
+import { useNewestFile } from '../work-files/use-newest-file'
 import type { WorkList } from '../work-files/use-work'
 import { FileView } from './file-view'
 import { TL } from './texts'
@@ -23,7 +24,13 @@ export const TimelineEditor = ({ work, ...host }: Props) => {
   const [picked, pick] = useState<string>()
   const [oldPc, setOldPc] = useState(false)
   const files = work.files.toSorted((one, other) => other.updatedAt - one.updatedAt)
-  const file = files.find(({ name }) => name === picked) ?? files[0]
+  const editor = useRef<HTMLElement>(null)
+  // The steps to undo go with it. In a window of its own it keeps the focus while the person writes in the chat.
+  const newest = useNewestFile(
+    work.files,
+    () => document.hasFocus() && editor.current?.contains(document.activeElement) === true,
+  )
+  const file = files.find(({ name }) => name === picked) ?? newest
   // A PC that has listed timelines knows them; it only did not answer this time.
   if (oldPc || (!work.available && !file)) return <EmptyState>{TL.oldPc}</EmptyState>
   if (!file) return work.loaded ? <EmptyState>{TL.empty}</EmptyState> : <LoadingState />
@@ -31,6 +38,7 @@ export const TimelineEditor = ({ work, ...host }: Props) => {
     <FileView
       key={`${host.sessionKey}\n${file.name}`}
       {...host}
+      ref={editor}
       file={file}
       files={files}
       picked={file.name === picked}

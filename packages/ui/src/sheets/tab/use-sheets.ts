@@ -1,6 +1,7 @@
 import type { EngineClient, WorkFile } from '@pelmoria/contract'
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { type RefObject, useState } from 'react'
 import { useSay } from '../../unsaved'
+import { useNewestFile } from '../../work-files/use-newest-file'
 import { useWork } from '../../work-files/use-work'
 import { useWorkSave } from '../../work-files/use-work-save'
 import { emptySheet, type SheetFile, serializeSheet, unreadableSheet } from '../file/sheet-file'
@@ -31,16 +32,8 @@ export const useSheets = (
 
   const named = (name: string | undefined) => files.find((file) => file.name === name)
 
-  const newest = files.reduce<WorkFile | undefined>(
-    (newest, file) => (newest && newest.updatedAt >= file.updatedAt ? newest : file),
-    undefined,
-  )
-  const [followed, follow] = useState<string>()
   // What the person types next must not go into another sheet.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each listing counts
-  useLayoutEffect(() => {
-    if (!screen.current?.querySelector('[role=grid]:focus-within')) follow(newest?.name)
-  }, [files])
+  const newest = useNewestFile(files, () => screen.current?.querySelector('[role=grid]:focus-within') != null)
 
   /** The file with the edits that are being saved. One that fails goes from the screen again. */
   const shown = (file: WorkFile): Parsed => {
@@ -110,7 +103,7 @@ export const useSheets = (
 
   /** The file to show. It does not switch under an open edit or a save, nor while the grid has the focus. */
   const chosen = (editing: string | undefined): WorkFile | undefined =>
-    named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? named(followed) ?? newest
+    named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest
 
   return { files, tooBig, available, loaded, note, marks, read, shown, chosen, pick, apply, stepBack, create }
 }
