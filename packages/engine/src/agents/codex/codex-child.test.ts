@@ -217,6 +217,41 @@ describe('a turn', () => {
     expect(kinds().at(-1)).toBe('idle')
   })
 
+  test.each<[string, object, string, Answers[string], object]>([
+    [
+      'is forgotten',
+      { message: 'Invalid image in your last message.', codexErrorInfo: 'badRequest' },
+      CODEX_COPY.unreadable,
+      () => ({}),
+      { refused: true },
+    ],
+    [
+      'stays where Codex cannot forget it',
+      { message: '{"error":{"message":"Too many pixels"}}', codexErrorInfo: 'other' },
+      'Too many pixels',
+      fail(-32601, 'unknown'),
+      {},
+    ],
+  ])('that the service refuses %s', async (_, error, text, revert, refused) => {
+    const { child, program, events, say } = open({ 'thread/revert': revert })
+    child.send('one')
+    await settle()
+    await say(completed({ status: 'failed', error }))
+    expect(program.told('thread/revert')).toEqual([{ threadId: 't1', beforeTurnId: 'u1' }])
+    expect(events.slice(-2)).toEqual([
+      {
+        kind: 'result',
+        ok: false,
+        text,
+        error: null,
+        resetsAt: null,
+        answers: [expect.any(String)],
+        ...refused,
+      },
+      { kind: 'idle' },
+    ])
+  })
+
   test('whose login is not accepted ends Codex, which would keep it after the person signs in again', async () => {
     const { child, results, say, over } = open()
     const id = child.send('one')

@@ -1,4 +1,4 @@
-import { fields, records, text } from '@pelmoria/contract'
+import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
 import type { Start } from '../../process'
 import type {
@@ -23,7 +23,7 @@ import { DECLINED, decisionAnswer } from './approval-answers'
 import { codexApproval } from './codex-approval'
 import { type CodexEvents, codexEvents } from './codex-events'
 import { CodexTurn } from './codex-turn'
-import { isSignedOut } from './failure-text'
+import { isRefused, isSignedOut } from './failure-text'
 import { FileChangeWatch } from './file-change-watch'
 import {
   GATEWAY_TOOL_TIMEOUT_SEC,
@@ -247,7 +247,7 @@ class CodexChild implements AgentHandle {
       }
     }
     for (const event of this.thread?.events.onNotification(method, params) ?? []) {
-      if (event.kind === 'result') this.onResult(event, fields(fields(turn).error).codexErrorInfo)
+      if (event.kind === 'result') this.onResult(event, fields(fields(turn).error))
       else this.push(event)
     }
   }
@@ -297,7 +297,7 @@ class CodexChild implements AgentHandle {
     this.events.push({ kind: 'activity', text })
   }
 
-  private onResult(result: AgentResult, errorInfo: unknown): void {
+  private onResult(result: AgentResult, { codexErrorInfo: errorInfo, message }: Fields): void {
     this.changes.stop()
     this.cards.closeAll()
     if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
@@ -305,8 +305,19 @@ class CodexChild implements AgentHandle {
       this.turn.end({ ok: true, text: this.turn.question, idle: true })
     // The next message begins with a Codex that reads the login anew.
     else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
+    else if (isRefused(errorInfo, message) && this.turn?.id)
+      this.turn.end(this.forgetTurn(this.turn.id).then((refused) => ({ ...result, ...refused, idle: true })))
     else if (result.ok || !LIMIT_INFO.includes(errorInfo)) this.turn?.end({ ...result, idle: true })
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
+  }
+
+  /** Codex would send what the service refuses, such as a damaged picture, again with every later message. */
+  private async forgetTurn(beforeTurnId: string): Promise<{ refused?: true }> {
+    const request = this.codex.request('thread/revert', { threadId: this.thread?.id, beforeTurnId })
+    return bounded(request, { ms: this.stepMs }).then(
+      () => ({ refused: true }),
+      () => ({}), // an older Codex, which cannot
+    )
   }
 
   /** When the login may be used again, or null. */

@@ -9,6 +9,7 @@ export const CODEX_COPY = {
   noConnection: 'GPT에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',
   waiting: '네트워크를 기다리고 있어요 — 인터넷, VPN, 프록시를 확인해 주세요. 연결되면 이어서 해요',
   drawing: '그림 그리기 — 몇 분 걸릴 수 있어요',
+  unreadable: 'GPT가 그림을 읽지 못해 멈췄어요 — 다른 형식으로 다시 보내 주세요',
   tooLong: '대화가 너무 길어서 GPT가 다 읽지 못해요 — 새 대화에서 이어 가 주세요',
   limit: (message: string) => `ChatGPT 사용 한도에 닿았어요 — 한도가 풀리면 다시 보내 주세요\n\n${message}`,
   noAnswer: 'Codex가 응답하지 않아요',

@@ -100,6 +100,7 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
   }
   const error = loginError(session, result)
   if (result.refused) {
+    turn.refused = true
     // Told again with the next message, it would have that refused as well.
     turn.images = []
     turn.userText = turn.userText.slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')

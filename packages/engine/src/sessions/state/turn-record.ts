@@ -27,6 +27,8 @@ export interface TurnRecord {
   /** How the turn ended into which its message was steered too late; the child has that message already. */
   leftOverFrom: EndedTurnStatus | null
   interrupted: boolean
+  /** The service did not take its message, and the agent knows nothing of it. */
+  refused: boolean
   /** A further message was put into it while it ran. */
   steered: boolean
   takenBack: boolean

@@ -105,6 +105,17 @@ test('Gemini, which forgets what it did not answer to the end, hears it again wi
   expect(agent().sent.at(-1)).toMatchObject({ text: expect.stringMatching(/> 깨진 그림/), images: [] })
 })
 
+test('GPT, which forgets what its service refused, hears the words of it with the next message', async () => {
+  const { session, agent, settle } = openSession()
+  session.setProvider('codex')
+  session.send('깨진 그림', { images: [PIXEL] })
+  takeUp(agent())
+  agent().answer('못 읽는 그림이에요', { ok: false, refused: true })
+  await settle()
+  session.send('그럼 말고')
+  expect(agent().sent.at(-1)).toMatchObject({ text: expect.stringMatching(/> 깨진 그림/), images: [] })
+})
+
 test('a message that came too early is told once, also when another was put into the turn that told it', async () => {
   const { session, agent, settle, cwd } = openSession()
   rmdirSync(cwd)

@@ -21,6 +21,7 @@ export const openTurn = (
     announced: false,
     leftOverFrom: null,
     interrupted: false,
+    refused: false,
     steered: false,
     takenBack: false,
     carriesHandoff: false,

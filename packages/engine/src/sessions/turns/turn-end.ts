@@ -59,9 +59,9 @@ const noteUnheard = (
   status: EndedTurnStatus,
   answer: string | null,
 ): void => {
-  const { startedBy, takenBack, network, tag, userText, images } = turn
+  const { startedBy, takenBack, network, tag, userText, images, refused } = turn
   if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
-  const hasRead = startedBy !== null || answer !== null
+  const hasRead = !refused && (startedBy !== null || answer !== null)
   // Gemini forgets what it did not answer to the end.
   const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
   if (!isKnown) queue.unheard = { text: unanswered(userText, answer), images }
