@@ -42,8 +42,8 @@ test('an upload gets the extension of its bytes and never replaces a file', () =
   expect(addAsset(cwd, 'x/Logo.PNG', jpeg(MAX_ASSET_BYTES), root)).toEqual({ src: 'assets/Logo.jpg' })
   expect(addAsset(cwd, 'Logo', jpeg(3), root, false)).toEqual({ src: 'assets/Logo-2.jpg' })
   for (let n = 3; n <= 100; n++) writeFileSync(join(root, 'assets', `Logo-${n}.jpg`), '')
-  expect(() => addAsset(cwd, 'Logo', jpeg(3), root)).toThrow(ASSET_COPY.assetNoFolder)
-  expect(readdirSync(join(root, 'assets'))).toHaveLength(100)
+  expect(addAsset(cwd, 'Logo', jpeg(3), root)).toEqual({ src: 'assets/Logo-101.jpg' })
+  expect(readdirSync(join(root, 'assets'))).toHaveLength(101)
 })
 
 test.each([

@@ -15,7 +15,6 @@ const MAX_PREVIEW_BYTES = 512 * 1024
 const MAX_PREVIEWS_BYTES = 16 * 1024 * 1024
 const MAX_UPLOAD_NAME = 1000
 const MAX_UPLOAD_LENGTH = Math.ceil(MAX_ASSET_BYTES / 3) * 4 + 4
-const MAX_NAME_SUFFIX = 100
 
 const srcFor = (name: string): string => `${ASSETS_DIR}/${name}`
 
@@ -60,7 +59,7 @@ const makeFolder = (cwd: string, dir: string, withParents: boolean): boolean => 
 /** Moves the file into `dir` under the first free one of "name.png", "name-2.png" and so on. */
 const placeUnderFreeName = (file: string, dir: string, wanted: string): string => {
   const { name: stem, ext } = path.parse(wanted)
-  for (let suffix = 1; suffix <= MAX_NAME_SUFFIX; suffix++) {
+  for (let suffix = 1; ; suffix++) {
     const name = suffix === 1 ? wanted : `${stem}-${suffix}${ext}`
     try {
       placeFile(file, path.join(dir, name))
@@ -69,7 +68,6 @@ const placeUnderFreeName = (file: string, dir: string, wanted: string): string =
       if (errCode(error) !== 'EEXIST') throw error
     }
   }
-  throw new Error(ASSET_COPY.assetNoFolder)
 }
 
 /** Stores an uploaded picture (`data`, in base64) and never overwrites. Without `makeRoot`, `root` must exist. */
