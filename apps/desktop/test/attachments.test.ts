@@ -133,6 +133,25 @@ test('what could not be sent comes back with its words, and waits while the pers
   expect(await box().inputValue()).toBe('이거 봐!')
 })
 
+test('after a restart the message box tells which files the words would go without', async () => {
+  const page = await open()
+  await box().fill('이걸로 주문해 줘')
+  await give('paste', picture, () => new File(['1'], '주문서.pdf'))
+  await pictures().waitFor()
+  await files().waitFor()
+  const missing = page.getByText('다시 붙여 주세요: 주문서.pdf, 사진 1장')
+  for (let starts = 0; starts < 2; starts++) {
+    await page.reload()
+    await missing.waitFor()
+  }
+  expect(await box().inputValue()).toBe('이걸로 주문해 줘')
+  await box().press('Enter')
+  await missing.waitFor({ state: 'detached' })
+  await page.reload()
+  await box().waitFor()
+  expect(await missing.count()).toBe(0)
+})
+
 test('Gemini gets the first picture of a GIF, which it would refuse', async () => {
   const provider = { id: 'gemini' as const, locked: false, lacks: [], model: null }
   await app.openConversation({

@@ -55,12 +55,18 @@ test('a mail that is being written outlasts the window', async () => {
   const { page, enter, body } = await open([mailMessage({})])
   await app.button('답장 쓰기').click()
   await body.fill('네, 그 값에 200포대')
+  await page
+    .locator('input[type=file]')
+    .last()
+    .setInputFiles({ name: '주문서.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF') })
+  await page.getByText('주문서.pdf').waitFor()
   await page.reload()
   await app.button('가게').click()
   await app.button(/^메뉴( |$)/).click()
   await page.getByRole('tab', { name: '메일' }).click()
   await enter()
   expect(await body.inputValue()).toBe('네, 그 값에 200포대')
+  await page.getByText('다시 붙여 주세요: 주문서.pdf').waitFor()
 
   await app.button('취소').click()
   expect(await page.evaluate('Object.keys(localStorage).filter((key) => key.includes("mail"))')).toEqual([])

@@ -193,16 +193,24 @@ test('the words of messages whose files were on their way are in the message box
   const page = await openRoom(app)
   const box = page.getByRole('textbox', { name: '메시지 입력' })
   app.answers['rooms.live.fileUploads'] = () => new Promise(() => {})
-  for (const text of ['새 메뉴판이에요', '@AI 이 표를 봐 줘']) {
-    await page
+  const attach = () =>
+    page
       .locator('input[type=file]:not([accept])')
       .setInputFiles({ name: 'a.pdf', mimeType: '', buffer: Buffer.from('1') })
+  for (const text of ['새 메뉴판이에요', '@AI 이 표를 봐 줘']) {
+    await attach()
     await box.fill(text)
     await box.press('Enter')
     await expect.poll(() => box.inputValue()).toBe('')
   }
   for (let starts = 0; starts < 2; starts++) await reopenRoom(app)
   expect(await box.inputValue()).toBe('새 메뉴판이에요\n@AI 이 표를 봐 줘')
+
+  // Nor do the words of one that waits for more go out without its file unnoticed.
+  await attach()
+  await page.getByRole('listitem').filter({ hasText: 'a.pdf' }).waitFor()
+  await reopenRoom(app)
+  await page.getByText('다시 붙여 주세요: a.pdf').waitFor()
 })
 
 test('what the AI asks for after its answer waits in the room, and no card shows twice', async () => {

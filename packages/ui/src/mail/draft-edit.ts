@@ -2,6 +2,7 @@ import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
 import { PageStore } from '../kit'
 import { keptWork } from '../unsaved'
+import { UNSAVED_COPY } from '../unsaved/texts'
 import { MAIL_UI } from './texts'
 
 export const DRAFT_LINES = ['to', 'cc', 'bcc', 'subject'] as const
@@ -30,11 +31,13 @@ const open = new Map<string, DraftEdit>()
 
 const openIn = (thread: string) => [...open.values()].filter((edit) => edit.thread === thread)
 
-/** The words and the draft's own files of an edit, which outlast the window. New files go with it. */
+/** The words and the draft's own files of an edit, which outlast the window. */
 interface KeptEdit {
   draft: EditedDraft
   form: EditState['form']
   files: FilePart[]
+  /** The names of new files, which go with the window. */
+  added: string[]
 }
 
 /**
@@ -56,8 +59,10 @@ export class DraftEdit extends PageStore<EditState> {
   /** The edit that was left open in a thread. */
   static leftIn(thread: string): DraftEdit | undefined {
     if (openIn(thread).length === 0) {
-      for (const { draft, form, files } of keptWork.take<KeptEdit[]>(placeOf(thread)) ?? [])
-        new DraftEdit(thread, draft).keep({ form, files })
+      for (const { draft, form, files, added } of keptWork.take<KeptEdit[]>(placeOf(thread)) ?? []) {
+        const problem = added.length > 0 ? UNSAVED_COPY.missing(added) : undefined
+        new DraftEdit(thread, draft).keep({ form, files, problem })
+      }
     }
     return openIn(thread)[0]
   }
@@ -154,7 +159,9 @@ const placeOf = (thread: string) => `${thread}:mail`
 
 const keepOpen = (thread: string): void => {
   const edits = openIn(thread).map(({ draft, state: { form, files } }): KeptEdit => {
-    return { draft, form, files: files.flatMap((file) => (file instanceof File ? [] : file)) }
+    const own = files.flatMap((file) => (file instanceof File ? [] : file))
+    const added = files.flatMap((file) => (file instanceof File ? file.name : []))
+    return { draft, form, files: own, added }
   })
   keptWork.put(placeOf(thread), edits.length > 0 ? edits : undefined)
 }

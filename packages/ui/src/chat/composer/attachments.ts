@@ -23,6 +23,7 @@ import {
   videoFrames,
 } from '../../attachments'
 import { UI } from '../../texts'
+import { attachedNames } from '../../unsaved/attached-names'
 
 /** A file on its way to the PC, ahead of its message. */
 export interface Upload {
@@ -87,6 +88,10 @@ export class Attachments {
   }
 
   snapshot = () => this.#state
+
+  warn(error: string | null): void {
+    this.#set({ error })
+  }
 
   /** The moment of a video that a picture shows. */
   frameOf = (image: ImageInput) => this.#frames.get(image)
@@ -283,6 +288,11 @@ export const attachmentsOf = (draftKey: string, client: EngineClient): Attachmen
     upload: (file, progress, stopped) => uploadFile(client, file, progress, stopped),
     // One that stays is forgotten after a day.
     dropUpload: (id) => void client.call('upload.abort', { id }).catch(() => {}),
+  })
+  fresh.warn(attachedNames.missing(draftKey))
+  fresh.subscribe(() => {
+    const { images, files, uploads } = fresh.snapshot()
+    attachedNames.keep(draftKey, [...uploads, ...files], images.length)
   })
   gathered.set(draftKey, fresh)
   return fresh

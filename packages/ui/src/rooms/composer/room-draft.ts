@@ -43,6 +43,8 @@ export class RoomDraft {
 
   setText = (text: string): void => this.set({ text })
 
+  warn = (error: string | null): void => this.set({ error })
+
   /** Puts words that were already sent back in front of what is written now. */
   giveBack = (...texts: string[]): void =>
     this.set({ text: [...texts, this.state.text].filter(Boolean).join('\n') })

@@ -1,4 +1,5 @@
 import { parseJson, type RoomDocument } from '@pelmoria/contract'
+import { attachedNames } from '../../unsaved'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
 import { RoomDraft } from '../composer/room-draft'
@@ -54,7 +55,17 @@ export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string)
   ofRoom(unfinishedIn(rooms).messages, me, roomId, (key) => {
     const draft = new RoomDraft(encodeRoomImage)
     draft.setText(stored<string>(`draft.${key}`) ?? '')
-    draft.subscribe(() => store(`draft.${key}`, draft.unsent()))
+    const message = `0:room ${key}`
+    draft.warn(attachedNames.missing(message))
+    draft.subscribe(() => {
+      store(`draft.${key}`, draft.unsent())
+      const { files, pictures } = draft.snapshot()
+      attachedNames.keep(
+        message,
+        files.map(({ file }) => file),
+        pictures.length,
+      )
+    })
     return draft
   })
 
