@@ -226,6 +226,13 @@ describe('a turn', () => {
       { refused: true },
     ],
     [
+      'as too long is forgotten',
+      { message: 'Codex ran out of room', codexErrorInfo: 'contextWindowExceeded' },
+      CODEX_COPY.tooLong,
+      () => ({}),
+      { refused: true },
+    ],
+    [
       'stays where Codex cannot forget it',
       { message: '{"error":{"message":"Too many pixels"}}', codexErrorInfo: 'other' },
       'Too many pixels',

@@ -311,7 +311,7 @@ class CodexChild implements AgentHandle {
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
   }
 
-  /** Codex would send what the service refuses, such as a damaged picture, again with every later message. */
+  /** Codex would send what the service refuses, such as a damaged picture or a far too long text, again with every later message. */
   private async forgetTurn(beforeTurnId: string): Promise<{ refused?: true }> {
     const request = this.codex.request('thread/revert', { threadId: this.thread?.id, beforeTurnId })
     return bounded(request, { ms: this.stepMs }).then(
