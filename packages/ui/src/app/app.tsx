@@ -207,6 +207,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
           me={me}
           engine={client}
           shell={shell}
+          project={route.kind === 'session' ? route.projectId : null}
           repo={project?.github?.repo ?? null}
           onOpenFull={openRoom}
           onLooking={setRoomsInView}

@@ -10,18 +10,16 @@ import { roomTitle, whenText } from '../state/labels'
 import { useRoomList, useTeammates } from '../state/use-reloading'
 import { ROOM } from '../texts'
 import { ChatFrame } from './chat-frame'
-import { usePanelRoom } from './use-panel-room'
+import { type ProjectOnScreen, usePanelRoom } from './use-panel-room'
 import { useUnread } from './use-unread'
 
 const RoomScreen = lazyComponent(async () => (await import('../screen/room-screen')).RoomScreen)
 
-type Props = {
+type Props = ProjectOnScreen & {
   rooms: RoomsApi
   me: string
   engine: EngineClient
   shell?: DesktopShell
-  /** "owner/name" of the project whose conversation is on screen. */
-  repo: string | null
   /** The room on the full screen. */
   current: string | null
   open: boolean
@@ -32,11 +30,20 @@ type Props = {
 }
 
 /** The floating chat of a person who is signed in: their rooms and teammates, or one room. */
-export const TeamChat = ({ repo, current, open, setOpen, onOpenFull, onLooking, ...host }: Props) => {
+export const TeamChat = ({
+  project,
+  repo,
+  current,
+  open,
+  setOpen,
+  onOpenFull,
+  onLooking,
+  ...host
+}: Props) => {
   const { rooms } = host
   const list = useRoomList(rooms)
   const teammates = useTeammates(rooms)
-  const { room, note, show, openDm } = usePanelRoom(rooms, repo, open)
+  const { room, note, show, openDm } = usePanelRoom(rooms, { project, repo }, open)
   const onScreen = [current, open && room?.id].filter((id) => typeof id === 'string')
   const unread = useUnread(rooms, list.value, onScreen)
   const count = [...unread].filter((id) => !onScreen.includes(id)).length

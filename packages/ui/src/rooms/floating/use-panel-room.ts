@@ -1,16 +1,25 @@
 import type { Room } from '@pelmoria/contract'
-import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { RoomsApi } from '../client/rooms-api'
 import { ROOM } from '../texts'
 
+/** The project whose conversation is on screen. */
+export interface ProjectOnScreen {
+  project: string | null
+  /** Its "owner/name", which may become known only later. */
+  repo: string | null
+}
+
 /** Which room the panel shows, or none for the list. Each opening goes to the room of the project on screen. */
-export const usePanelRoom = (rooms: RoomsApi, repo: string | null, open: boolean) => {
-  const [{ room, forRepo }, setShown] = useState<{ room: Room | null; forRepo: string | null }>({
-    room: null,
-    forRepo: repo,
-  })
+export const usePanelRoom = (rooms: RoomsApi, { project, repo }: ProjectOnScreen, open: boolean) => {
+  const [shown, setShown] = useState({ room: null as Room | null, project, repo })
+  const { room } = shown
   const [note, setNote] = useState<string | null>(null)
-  if (forRepo !== repo) setShown({ room: null, forRepo: repo })
+  if (shown.project !== project || shown.repo !== repo) {
+    // What is being written must not go to another room because the repository has become known.
+    const isElsewhere = shown.project !== project && shown.repo !== repo
+    setShown({ room: isElsewhere ? null : room, project, repo })
+  }
 
   /** A late answer never replaces a room that the person has opened since the call, when `before` was shown. */
   const showAnswer = useCallback(
@@ -18,12 +27,20 @@ export const usePanelRoom = (rooms: RoomsApi, repo: string | null, open: boolean
       setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
     [],
   )
-  const shownNow = useEffectEvent(() => room)
+  /** The room that was left open in the panel. */
+  const left = useRef<Room>(null)
+  const noteLeft = useEffectEvent(() => {
+    left.current = room
+  })
+  useEffect(() => {
+    if (open) noteLeft()
+  }, [open])
 
   useEffect(() => {
     if (!open || !repo) return
     let stopped = false
-    const before = shownNow()
+    const before = left.current
+    left.current = null // the person may go back to it
     setNote(null)
     rooms.projectRoom(repo).then(
       (answer) => stopped || showAnswer(answer, before),
