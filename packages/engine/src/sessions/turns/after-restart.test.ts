@@ -22,7 +22,7 @@ test('a cut turn is carried on by the agent that has its record, which is told w
   expect(next.resumed).toBe(true)
   expect(next.started).toMatchObject([{ resume: 'kept' }])
   expect(next.agent().sent.map(({ text }) => text)).toEqual([
-    expect.stringMatching(/^\[pelmoria 메모: 앱이 다시 시작되면서 .*\]\n\n이어서 해 줘$/),
+    expect.stringMatching(/^\[pelmoria 메모: 앱이 다시 시작되면서 .*\]\n\n\[CronCreate.*\]\n\n이어서 해 줘$/),
   ])
   expect(next.transcript()).toEqual(['user: 고쳐 줘', 'user: 이어서 해 줘'])
   expect(db.prepare('SELECT status FROM turns ORDER BY rowid').pluck().all()).toEqual([

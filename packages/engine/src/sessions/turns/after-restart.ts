@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
-import { RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
+import { LEFT_CHECKS_NOTE, RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from './attached'
 import { showMessage } from './posting'
 import { send } from './send'
@@ -29,11 +29,12 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
   const earlier = providerSessionId === null ? whatItWasAbout(session) : null
+  const leftChecks = session.providerId === 'claude' && !earlier ? LEFT_CHECKS_NOTE : ''
   // First the new turn, then the end of the cut ones: killed in between, the work is still known to be cut.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
     network: origins.reduce(stricter, false),
-    aiNote: RESTART_NOTE + (earlier?.text ?? ''),
+    aiNote: RESTART_NOTE + leftChecks + (earlier?.text ?? ''),
     earlierImages: earlier?.images,
     resume: true,
   })
