@@ -20,6 +20,8 @@ interface ConsentQuestion {
   covers(input: unknown): string[]
   /** Asked even where earlier consent covers it. */
   everyTime?: boolean
+  /** Whether the call would still act where the question says, however long the person took. */
+  holds?(): Promise<boolean>
 }
 
 /** Words the question; a text is the reason why the call cannot be made at all. */
@@ -50,7 +52,11 @@ const terminalQuestion = async (
   { terminalHolder }: PermissionDeps,
 ): Promise<ConsentQuestion> => {
   const holder = await terminalHolder?.(key)
-  return { summary: holder ? summary.replace('\n', () => `\n${holder}\n`) : summary, covers: () => [] }
+  return {
+    summary: holder ? summary.replace('\n', () => `\n${holder}\n`) : summary,
+    covers: () => [],
+    holds: async () => (await terminalHolder?.(key)) === holder,
+  }
 }
 
 const browserQuestion = async (
@@ -60,7 +66,8 @@ const browserQuestion = async (
   { browser }: PermissionDeps,
 ): Promise<ConsentQuestion> => {
   const opens = tool === BROWSER_NAVIGATE
-  const front = opens ? null : await browser?.browserOrigin(key)
+  const frontNow = async () => (opens ? null : await browser?.browserOrigin(key))
+  const front = await frontNow()
   const siteOf = (input: unknown) => (opens ? browser?.addressOrigin(textField(input, 'url')) : front) ?? null
   return {
     summary: browserAsk(tool, siteOf(input)),
@@ -68,6 +75,7 @@ const browserQuestion = async (
       const site = siteOf(agreed)
       return site === null ? [] : [`site ${site}`]
     },
+    holds: async () => (await frontNow()) === front,
   }
 }
 

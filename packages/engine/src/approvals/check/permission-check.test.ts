@@ -261,6 +261,33 @@ describe('a browser action', () => {
   })
 })
 
+test('consent counts only while the page and the terminal’s line are those of the card', async () => {
+  let place = 'https://a.test'
+  const { approvals, ask } = setUp({
+    terminalHolder: async () => place,
+    browser: {
+      browserOrigin: async () => place,
+      addressOrigin: () => null,
+      browserMeetRefused: () => false,
+    },
+  })
+  const calls = [
+    await ask('mcp__pelmoria-terminal__terminal_type', { text: 'ls', enter: true }),
+    await ask('mcp__pelmoria-browser__browser_key', { key: 'Enter' }),
+  ]
+  const edited = { edited: true }
+  place = 'https://b.test'
+  for (const { card } of calls) approvals.decide(card?.id ?? '', 'edit', edited)
+  await settled()
+  const again = approvals.pending()
+  expect(again.map(({ summary }) => summary)).toEqual([
+    expect.stringContaining(place),
+    expect.stringContaining(place),
+  ])
+  for (const { id } of again) approvals.decide(id, 'approve')
+  for (const { answer } of calls) expect(await answer).toEqual({ ...ALLOWED, updatedInput: edited })
+})
+
 describe('a desktop call', () => {
   const CLICK = 'mcp__pelmoria-desktop__desktop_click'
   const NOTES = { key: 'notes', label: '메모' }

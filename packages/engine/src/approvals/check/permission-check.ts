@@ -212,6 +212,10 @@ export class PermissionCheck extends ToolGates {
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
+    if (decision.behavior === 'allow' && question.holds && !(await question.holds())) {
+      const again = await this.consent({ ...call, input: approval.input }, from, turn)
+      return again.behavior === 'allow' ? { ...decision, ...again } : again
+    }
     if (decision.behavior === 'allow' && !alwaysAsk) {
       for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
     }
