@@ -37,7 +37,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
     session.timedChecks = 0
     session.singleChecks = 0
   }
-  session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
+  session.wakesUntil = 0
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)

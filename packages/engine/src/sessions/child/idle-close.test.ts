@@ -67,6 +67,10 @@ test('an agent that has planned to look again later is there when the time comes
 test('an agent that looks at set times is kept, and so is the one that takes over from it', async () => {
   const { session, agents, agent, clock, settle } = await answered()
   agent().push({ kind: 'activity', text: '', tool: { name: 'CronCreate', input: { cron: '0 9 * * *' } } })
+  agent().push({ kind: 'activity', text: '', tool: { name: 'ScheduleWakeup', input: { stop: true } } })
+  await settle()
+  await clock.advance(24 * 60 * MINUTE_MS)
+  expect(session.hasChild).toBe(true)
   agent().end()
   await settle()
   session.send('둘')

@@ -60,10 +60,11 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
 
 const onRunning = (session: SessionState): void => {
   const { turn } = session
-  if (session.singleChecks > 0 && !turn && session.backgroundTasks === 0) {
+  const isUnprompted = !turn && session.backgroundTasks === 0 && !session.plansLostWithChild
+  if (session.singleChecks > 0 && isUnprompted) {
     // Nothing else has set it to work, so it is the time for one of them.
     session.singleChecks--
-    countTimedCheck(session, -1)
+    session.timedChecks--
   }
   setOwnWork(session, session.childState.background, true, session.childState.reportDue)
   if (!turn) return
@@ -120,18 +121,16 @@ const onIdle = (session: SessionState): void => {
   } // Else this is the end of what the agent did before.
 }
 
-const countTimedCheck = (session: SessionState, change: 1 | -1): void => {
-  session.timedChecks = Math.max(0, session.timedChecks + change)
-  session.wakesUntil = session.timedChecks > 0 ? Infinity : 0
-}
-
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
   if (tool?.name === 'CronCreate') {
     if (fields(tool.input).recurring === false) session.singleChecks++
-    countTimedCheck(session, 1)
+    session.timedChecks++
   }
-  if (tool?.name === 'CronDelete') countTimedCheck(session, -1)
+  if (tool?.name === 'CronDelete') {
+    session.timedChecks = Math.max(0, session.timedChecks - 1)
+    session.singleChecks = Math.min(session.singleChecks, session.timedChecks)
+  }
   if (tool?.name === 'ScheduleWakeup') {
     const { stop, delaySeconds } = fields(tool.input)
     const seconds = Math.min(Number(delaySeconds) || WAKES_WITHIN_SEC, WAKES_WITHIN_SEC)

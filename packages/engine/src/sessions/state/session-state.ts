@@ -329,16 +329,16 @@ export abstract class SessionState {
 
   /** The child has planned to look at something later, which would never come without it. */
   get plansToWake(): boolean {
-    return this.hasChild && this.deps.clock.now() < this.wakesUntil
+    return this.plansLostWithChild || (this.hasChild && this.timedChecks > 0)
   }
 
   /** The same, when the next child would know nothing of it. Checks at set times come back with the record. */
   get plansLostWithChild(): boolean {
-    return this.plansToWake && this.timedChecks === 0
+    return this.hasChild && this.deps.clock.now() < this.wakesUntil
   }
 
   get looksAgain(): boolean {
-    return this.plansLostWithChild && this.deps.clock.now() < this.wakesUntil - WAKES_LATE_MS
+    return this.hasChild && this.deps.clock.now() < this.wakesUntil - WAKES_LATE_MS
   }
 
   /** Whether a child should make room for one with other tools, as after the person has linked an account. */

@@ -47,7 +47,8 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 export const keepOwnWork = (session: SessionState): void => {
   const { key, turn, childState, lastTag, origin, deps } = session
   // Told that checks at set times are gone as well, it would plan each once more.
-  if (turn || !(childState.cliRunning || childState.reportDue || session.plansLostWithChild)) return
+  const plans = session.plansLostWithChild && session.timedChecks === 0
+  if (turn || !(childState.cliRunning || childState.reportDue || plans)) return
   deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network: origin }, deps.clock.now())
 }
 
