@@ -50,7 +50,7 @@ const CanvasScreen = (props: CanvasProps) => {
       <p
         role="status"
         data-rail-foot
-        className={classes('shrink-0 truncate px-4 text-xs', toast && 'border-t py-2')}
+        className={classes('shrink-0 px-4 text-xs wrap-anywhere', toast && 'border-t py-2')}
       >
         {toast}
       </p>
