@@ -220,9 +220,11 @@ test('what was begun on a card waits while the person looks something up', async
   await button(/타모/).click()
   for (const text of texts) expect(await text.inputValue()).toBe('9시에 봬요')
 
-  // The card of a mail comes back after a restart.
+  // The card of a mail comes back after a restart, and goes with its words.
   await page.reload()
   expect(await texts[0]?.inputValue()).toBe('9시에 봬요')
+  await tell({ type: 'approval.decided', approval: approval('mail:reply', reply) })
+  await expect.poll(() => page.evaluate('Object.values(localStorage).join()')).not.toContain('봬요')
 })
 
 test('a long conversation opens at its end and shows older messages where the reader goes', async () => {
