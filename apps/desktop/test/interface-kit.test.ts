@@ -46,6 +46,18 @@ test('a menu and the dialog behind it work from the keyboard and give the focus 
   expect(await text(focused())).toBe('프로젝트 추가')
 })
 
+test('a double click on the button of a menu picks nothing in it', async () => {
+  const kit = await openGallery()
+  await kit.getByRole('button', { name: '프로젝트 추가' }).click()
+  const item = kit.getByRole('menuitem', { name: '폴더 열기' })
+  await item.hover() // A menu without room beside its button opens over it.
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await item.isVisible()).toBe(true)
+  await item.click()
+  await item.waitFor({ state: 'detached' })
+})
+
 test('a press outside closes a dialog, one inside does not', async () => {
   const kit = await openGallery()
   await kit.getByRole('button', { name: '대화상자 열기' }).click()

@@ -1,6 +1,6 @@
 import type { DesignFrame, ElementBox, FrameComment, FrameRegion } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
-import { Button, classes, tooltip } from '../../kit'
+import { Button, classes, tooltip, useDoubleClickGuard } from '../../kit'
 import { CommentBox } from './comment-box'
 import { POP_W, pinAt, placeOf, popAt } from './placement'
 import { COMMENT_COPY, whenOf } from './texts'
@@ -35,6 +35,8 @@ interface Props {
 /** Lies over the slide in the middle of a positioned stage. Only its pins and boxes take presses. */
 export const CommentLayer = (props: Props) => {
   const { frame, scale, boxes, draft, open, busy, onOpen } = props
+  // A pin's box may open under the pointer, with its remove button.
+  const guard = useDoubleClickGuard()
   const layer = { w: props.width * scale, h: props.height * scale }
   const placed = frame.comments.map((comment, index) => ({
     comment,
@@ -58,6 +60,7 @@ export const CommentLayer = (props: Props) => {
 
   return (
     <div
+      onClickCapture={guard}
       className="pointer-events-none absolute top-1/2 left-1/2 z-10 -translate-1/2"
       style={{ width: layer.w, height: layer.h }}
     >
