@@ -221,7 +221,9 @@ test('the words of messages whose files were on their way are in the message box
     await box.press('Enter')
     await expect.poll(() => box.inputValue()).toBe('')
   }
-  for (let starts = 0; starts < 2; starts++) await reopenRoom(app)
+  await reopenRoom(app)
+  await page.getByText('다시 붙여 주세요: a.pdf, a.pdf').waitFor()
+  await reopenRoom(app)
   expect(await box.inputValue()).toBe('새 메뉴판이에요\n@AI 이 표를 봐 줘')
 
   // Nor do the words of one that waits for more go out without its file unnoticed.

@@ -1,4 +1,4 @@
-export { attachedNames } from './attached-names'
+export { attachedNames, namesOf } from './attached-names'
 export { crashCopies } from './crash-copies'
 export { keptWork, lastWork } from './kept-work'
 export { UnsavedBars } from './unsaved-bars'

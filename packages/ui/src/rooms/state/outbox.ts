@@ -1,5 +1,6 @@
 import { clientMessageId, type RoomFileEntry, type RoomImage } from '@pelmoria/contract'
 import { desktopShell } from '../../boot/bridge'
+import { namesOf } from '../../unsaved'
 import type { LiveClient, Sent } from '../client/engine-live'
 import { type PutFile, putRoomFile } from '../client/put-room-file'
 import { ROOM } from '../texts'
@@ -16,8 +17,8 @@ interface Draft {
 
 /** A text that its room had not confirmed when the page ended. */
 export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'> & {
-  /** It has pictures or files, which go with the page. */
-  attached?: boolean
+  /** The names of its files, which go with the page. */
+  attached?: string[]
 }
 
 export interface OutboxEntry extends Draft {
@@ -50,9 +51,10 @@ export class Outbox {
 
   /** The texts alone: pictures and files would fill the page's storage. */
   unsent = (): Unsent[] =>
-    [...this.entries.values()].flatMap(({ id, roomId, body, createdAt, images, files }) =>
-      body ? { id, roomId, body, createdAt, attached: Boolean(images || files) } : [],
-    )
+    [...this.entries.values()].map(({ id, roomId, body, createdAt, images, files }) => {
+      const attached = namesOf(files?.picked ?? [], images?.length ?? 0)
+      return { id, roomId, body, createdAt, ...(attached.length > 0 && { attached }) }
+    })
 
   subscribe = (listener: () => void) => {
     this.listeners.add(listener)

@@ -1,5 +1,6 @@
 import { parseJson, type RoomDocument } from '@pelmoria/contract'
 import { attachedNames } from '../../unsaved'
+import { UNSAVED_COPY } from '../../unsaved/texts'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
 import { RoomDraft } from '../composer/room-draft'
@@ -80,8 +81,12 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
     const save = () => store(`unsent.${key}`, outbox.unsent())
     outbox.subscribe(save)
     // Another try would send the words alone.
-    const withoutFiles = left.filter(({ attached }) => attached).map(({ body }) => body)
-    messageDraft(rooms, me, roomId).giveBack(...withoutFiles)
+    const missing = left.flatMap(({ attached = [] }) => attached)
+    if (missing.length > 0) {
+      const draft = messageDraft(rooms, me, roomId)
+      draft.giveBack(...left.flatMap(({ attached, body }) => (attached ? body : [])))
+      draft.warn(UNSAVED_COPY.missing(missing))
+    }
     save()
     return outbox
   })
