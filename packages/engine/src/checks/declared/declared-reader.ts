@@ -9,6 +9,7 @@ import { type Declared, isPlainPath, NOTHING_DECLARED, parseDeclared } from './p
 
 const DECLARED_FILE = '.pelmoria/automations.json'
 const DECLARED_MAX_BYTES = 64 * 1024
+const DEFAULT_BRANCH = 'refs/remotes/origin/HEAD'
 const REF = /^[A-Za-z0-9][A-Za-z0-9._/-]{0,99}$/
 const SHA = /^[0-9a-f]{40,64}$/
 /** A record of `ls-tree -l` for a regular file; git pads the size with blanks. */
@@ -84,11 +85,9 @@ export class DeclaredReader {
       const key = [version, project.name].join('\0')
       const cached = this.branchCache.get(project.dir)
       if (cached?.key === key) return cached.declared
-      const format = '--format=%(symref:short) %(objectname)'
-      const head = git(project.dir, 'for-each-ref', format, 'refs/remotes/origin/HEAD')
-      const [ref = '', commit = ''] = head.trim().split(' ')
-      if (!REF.test(ref) || !SHA.test(commit)) return null
-      const declared = this.readBranch(project, ref, commit)
+      // Nearly all projects declare nothing, and each call of git holds up the engine.
+      const has = lsTree(project.dir, DEFAULT_BRANCH, DECLARED_FILE) !== undefined
+      const declared = has ? this.readBranch(project) : null
       this.branchCache.set(project.dir, { key, declared })
       return declared
     } catch {
@@ -96,8 +95,11 @@ export class DeclaredReader {
     }
   }
 
-  private readBranch(project: CheckProject, ref: string, commit: string): Declared | null {
+  private readBranch(project: CheckProject): Declared | null {
     const { dir } = project
+    const head = git(dir, 'for-each-ref', '--format=%(symref:short) %(objectname)', DEFAULT_BRANCH)
+    const [ref = '', commit = ''] = head.trim().split(' ')
+    if (!REF.test(ref) || !SHA.test(commit)) throw new Error('the default branch has no plain name')
     const sub = git(dir, 'rev-parse', '--show-prefix').replace(/\r?\n$/, '')
     if (sub !== '' && !isPlainPath(sub.slice(0, -1))) throw new Error('the folder has no plain path')
     const record = lsTree(dir, commit, DECLARED_FILE)
