@@ -114,7 +114,7 @@ test('while the agent works, words steer it, and Escape takes back what it has n
   app.answers['turn.interrupt'] = () => {
     throw new Error('연결이 끊겼어요')
   }
-  await button('멈추기').click()
+  await button('멈추기').dblclick()
   await page.getByText('연결이 끊겼어요').waitFor()
   expect(called('turn.interrupt')).toHaveLength(2)
   await tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })

@@ -182,8 +182,8 @@ export const Composer = ({
     box.current?.focus()
   }
 
-  const stop = ({ stop }: Work) => {
-    stop()
+  const stop = ({ stop }: Work, clicks: number) => {
+    if (clicks < 2) stop() // The second half of a double click would stop the next message, which begins at once.
     returnToBox(box.current) // The button goes, and the focus would go with it.
   }
 
@@ -255,7 +255,12 @@ export const Composer = ({
           />
           <div className="ml-auto flex gap-1">
             {work && (
-              <IconButton variant="secondary" size="lg" label={CHAT_COPY.stop} onClick={() => stop(work)}>
+              <IconButton
+                variant="secondary"
+                size="lg"
+                label={CHAT_COPY.stop}
+                onClick={({ detail }) => stop(work, detail)}
+              >
                 <span className="size-2.5 bg-current" />
               </IconButton>
             )}
