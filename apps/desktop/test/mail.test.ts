@@ -2,7 +2,15 @@
 import type { MailThreadMessage } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { draftMessage, MAIL_ACCOUNTS, mailItem, mailMessage, openMailTab } from './support/mail-page'
+import {
+  draftMessage,
+  MAIL_ACCOUNTS,
+  MAIL_ANSWERS,
+  mailItem,
+  mailMessage,
+  openMailTab,
+} from './support/mail-page'
+import { openOtherPc, tellConnection } from './support/other-pc-page'
 
 const app = new ApplicationPage()
 const open = async (messages: MailThreadMessage[]) => {
@@ -99,4 +107,19 @@ test("a mail of today gets its date when the day ends, where its bare time would
   await time.waitFor()
   await page.clock.fastForward('24:00:00')
   await time.waitFor({ state: 'detached' })
+})
+
+test("a thread of another PC's mail stays open, and is read again, when a lost line comes back", async () => {
+  const page = await openOtherPc(app, MAIL_ANSWERS)
+  await page.getByRole('tab', { name: '메일' }).click()
+  await app
+    .button(/밀가루 단가 안내/)
+    .first()
+    .click()
+  await app.button('목록으로').waitFor()
+  await tellConnection(app, 'reconnecting')
+  await page.getByText('다시 연결 중…').first().waitFor()
+  await tellConnection(app, 'connected')
+  await expect.poll(() => app.called('mailbox.thread').length).toBe(2)
+  expect(await app.button('목록으로').isVisible()).toBe(true)
 })

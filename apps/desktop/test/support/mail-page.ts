@@ -42,7 +42,7 @@ export const mailMessage = (more: Partial<MailThreadMessage>): MailThreadMessage
 export const draftMessage = (id: string, more: Partial<MailThreadMessage>) =>
   mailMessage({ id, draftId: id, draft: true, mine: true, to: MAIL.from, ...more })
 
-const ANSWERS: Answers = {
+export const MAIL_ANSWERS: Answers = {
   'mailbox.accounts': () => ({ accounts: MAIL_ACCOUNTS }),
   'mailbox.list': () => ({
     items: [mailItem({ unread: true }), mailItem({ id: 'm2', subject: '', autopilot: true })],
@@ -65,7 +65,7 @@ const ANSWERS: Answers = {
 
 /** The mail tab of two accounts. Its thread has a draft that cannot be edited, one that can, and one of the autopilot. */
 export const openMailTab = async (app: ApplicationPage) => {
-  const page = await app.openConversation(ANSWERS)
+  const page = await app.openConversation(MAIL_ANSWERS)
   await page.getByRole('tab', { name: '메일' }).click()
   return page
 }

@@ -43,5 +43,5 @@ export const useMailAccounts = <Method extends keyof typeof CHANGES>(
     }
   }, [client, method])
   const replace = (answer: Answer) => setKnown({ client, answer })
-  return [known?.client === client ? known.answer : undefined, replace] as const
+  return [known?.client.call === client.call ? known.answer : undefined, replace] as const
 }
