@@ -310,6 +310,7 @@ test('a notice opens its room, which is read once the window is seen, also after
 
 test('who signs in next on this PC finds nothing of the room that the person before had open', async () => {
   const page = await openRoom(app)
+  await page.getByRole('heading', { name: '빵집' }).waitFor()
   const signIn = async (userId: string | null) => {
     app.answers = { ...app.answers, 'rooms.me': () => ({ userId, pcId: null }) }
     const status = userId ? { signedIn: true, email: null, userId } : { signedIn: false, email: null, userId }
