@@ -17,7 +17,7 @@ import {
 } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
-import { type DocumentEdit, documentEdits, keepDocumentEdit } from '../state/unfinished'
+import { type DocumentEdit, documentEdit, keepDocumentEdit } from '../state/unfinished'
 import { ROOM } from '../texts'
 
 type Props = { rooms: RoomsApi; me: string | null; id: string; onBack: () => void }
@@ -26,9 +26,8 @@ const isConflict = ({ message }: Error) => message.includes('document_conflict')
 
 /** A document of a room, which every member may edit. Give it the id as `key`. */
 export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
-  const edits = documentEdits(rooms, me)
   const [document, setDocument] = useState<RoomDocument>()
-  const [edit, setEdit] = useState(edits.get(id))
+  const [edit, setEdit] = useState(() => documentEdit(me, id))
   const [error, setError] = useState<string | null>(null)
   const { change } = useChange(setError, (error) => (isConflict(error) ? ROOM.conflict : error.message))
   /** What the last save that failed held. The room may have it, if only the answer was lost. */
@@ -38,31 +37,31 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     rooms.document(id).then(
       (loaded) => {
         setDocument(loaded)
-        setEdit((open) => (open && !edits.has(id) ? loaded : open))
+        setEdit((open) => (open && !documentEdit(me, id) ? loaded : open))
         setError(null)
       },
       ({ message }: Error) => setError(message),
     )
-  }, [rooms, id, edits])
+  }, [rooms, me, id])
   useEffect(() => {
     load()
     // Who edits a version that others have replaced could not save it.
     return rooms.onChange(({ what }) => {
-      if (what === 'documents' && !edits.has(id)) load()
+      if (what === 'documents' && !documentEdit(me, id)) load()
     })
-  }, [load, rooms, id, edits])
+  }, [load, rooms, me, id])
 
   const keep = (next: DocumentEdit) => {
-    keepDocumentEdit(rooms, me, id, next)
+    keepDocumentEdit(me, id, next)
     setEdit(next)
   }
   const drop = () => {
-    keepDocumentEdit(rooms, me, id, undefined)
+    keepDocumentEdit(me, id, undefined)
     setEdit(undefined)
   }
   const [dropped, setDropped] = usePassing<DocumentEdit>(UNDO_MS)
   const giveUp = () => {
-    setDropped(edits.get(id))
+    setDropped(documentEdit(me, id))
     drop()
   }
   const store = async (next: DocumentEdit) => {
@@ -84,7 +83,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
       const saved = await store(next)
       setDocument(saved)
       // What was typed during the call stays open, on top of the new version.
-      const now = edits.get(id)
+      const now = documentEdit(me, id)
       if (now && (now.title !== title || now.body !== body)) keep({ ...now, version: saved.version })
       else drop()
     })

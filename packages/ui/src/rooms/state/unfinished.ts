@@ -1,5 +1,5 @@
 import { parseJson, type RoomDocument } from '@pelmoria/contract'
-import { attachedNames } from '../../unsaved'
+import { attachedNames, keptWork } from '../../unsaved'
 import { UNSAVED_COPY } from '../../unsaved/texts'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
@@ -16,40 +16,25 @@ export type DocumentEdit = Pick<RoomDocument, 'title' | 'body' | 'version'>
 interface Unfinished {
   messages: Map<string, RoomDraft>
   outboxes: Map<string, Outbox>
-  documents: Map<string | null, Map<string, DocumentEdit>>
 }
 
 const kept = new WeakMap<RoomsApi, Unfinished>()
 
 const unfinishedIn = (rooms: RoomsApi): Unfinished => {
-  const known = kept.get(rooms) ?? { messages: new Map(), outboxes: new Map(), documents: new Map() }
+  const known = kept.get(rooms) ?? { messages: new Map(), outboxes: new Map() }
   kept.set(rooms, known)
   return known
 }
 
-/** A person's open edits, by the id of the document. */
-export const documentEdits = (rooms: RoomsApi, me: string | null): ReadonlyMap<string, DocumentEdit> =>
-  editsOf(rooms, me)
+const placeOfEdit = (me: string | null, documentId: string) => `0:room ${me}:${documentId}`
+
+/** A person's open edit of a document. */
+export const documentEdit = (me: string | null, id: string): DocumentEdit | undefined =>
+  keptWork.get<DocumentEdit>(placeOfEdit(me, id))
 
 /** Keeps an edit open, or forgets it. */
-export const keepDocumentEdit = (
-  rooms: RoomsApi,
-  me: string | null,
-  id: string,
-  edit: DocumentEdit | undefined,
-): void => {
-  const edits = editsOf(rooms, me)
-  if (edit) edits.set(id, edit)
-  else edits.delete(id)
-  store(`documents.${me}`, [...edits])
-}
-
-const editsOf = (rooms: RoomsApi, me: string | null): Map<string, DocumentEdit> => {
-  const { documents } = unfinishedIn(rooms)
-  const edits = documents.get(me) ?? new Map(stored<[string, DocumentEdit][]>(`documents.${me}`))
-  documents.set(me, edits)
-  return edits
-}
+export const keepDocumentEdit = (me: string | null, id: string, edit: DocumentEdit | undefined): void =>
+  keptWork.put(placeOfEdit(me, id), edit)
 
 /** The message being written by a person in a room. */
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
@@ -96,7 +81,7 @@ const STORED = 'pelmoria.rooms.'
 const stored = <Value>(name: string): Value | undefined =>
   (parseJson(localStorage.getItem(STORED + name) ?? '') as Value | null) ?? undefined
 
-const store = (name: string, value: string | unknown[]): void => {
+const store = (name: string, value: string | Unsent[]): void => {
   try {
     if (value.length > 0) localStorage.setItem(STORED + name, JSON.stringify(value))
     else localStorage.removeItem(STORED + name)
