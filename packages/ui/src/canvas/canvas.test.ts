@@ -1,4 +1,4 @@
-import type { DesignFrame, EngineClient } from '@pelmoria/contract'
+import { type DesignFrame, type EngineClient, placesOf } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { heldClient } from '../../testing/held-client'
 import type { BoardEntry } from '../whiteboard'
@@ -132,6 +132,14 @@ test("a place is added once to another window's places, and a failure puts it ba
   ])
   await places.place('system', { x: 0, y: 0 })
   expect([toasts, places.state.sections]).toEqual([[CANVAS_COPY.placeBusy, 'disk full'], theirs.sections])
+})
+
+test('a section that was moved keeps its place also where hundreds were moved before', async () => {
+  const before = Array.from({ length: 300 }, (_, n) => [`deck:${n}`, { x: 0, y: 0 }])
+  const { calls, places } = engine({ sections: Object.fromEntries(before), updatedAt: 1 }, { sections: {} })
+  await places.load()
+  await places.place('deck:new', { x: 1, y: 2 })
+  expect(placesOf(calls[1]?.[1])).toMatchObject({ 'deck:new': { x: 1, y: 2 } })
 })
 
 const cameraAt = (clock = { now: 0 }) =>

@@ -23,10 +23,9 @@ export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
 
   /** Shows the place at once. If another window saved meanwhile, it is added to that window's places. */
   async place(key: string, { x, y }: Point): Promise<void> {
-    const withPlace = ({ sections }: CanvasPlaces) => ({
-      ...sections,
-      [key]: { x: Math.round(x), y: Math.round(y) },
-    })
+    const place = { x: Math.round(x), y: Math.round(y) }
+    // The file holds only so many, from the first on. So the ones that were moved last stand there.
+    const withPlace = ({ sections }: CanvasPlaces) => ({ [key]: place, ...sections, [key]: place })
     const save = (over: CanvasPlaces) =>
       this.client.call('canvas.place', {
         sessionKey: this.sessionKey,
