@@ -255,7 +255,7 @@ test('what an agent did or planned on its own at the end of the application is t
   const next = restart(first)
   next.manager.start()
   const goOn = expect.stringMatching(/이어서 해 줘$/)
-  expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([goOn, goOn])
+  expect(next.agents.map(({ sent }) => sent[0]?.text)).toEqual([goOn, goOn, goOn])
 })
 
 test('an agent that ends or fails while the application is about to end goes on with the next start', async () => {

@@ -46,9 +46,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 /** Stores what the agent is doing, or has planned, outside turns as one, so that the next start carries it on. */
 export const keepOwnWork = (session: SessionState): void => {
   const { key, turn, childState, lastTag, origin, deps } = session
-  // Told that checks at set times are gone as well, it would plan each once more.
-  const plans = session.plansLostWithChild && session.timedChecks === 0
-  if (turn || !(childState.cliRunning || childState.reportDue || plans)) return
+  if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
   deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network: origin }, deps.clock.now())
 }
 
