@@ -73,7 +73,7 @@ export interface AgentResult {
   command?: string
   /** The service will not take the message as it is, however often it is sent. */
   refused?: true
-  /** The conversation to resume no longer exists at the provider. */
+  /** The agent's record of the conversation no longer exists, or it cannot go on with it. */
   transcriptGone?: true
 }
 

@@ -116,6 +116,15 @@ test.each([
   expect(last(endTurn({ stopReason: 'end_turn' }))).toMatchObject({ ok: true, text: '' })
 })
 
+test('a record with something that the service refuses is given up at the next message', () => {
+  const { endTurn } = open()
+  const refusal = { error: { code: 400, message: 'The document has no pages.' } }
+  expect(last(endTurn(refusal))).toMatchObject({ refused: true })
+  expect(last(endTurn(refusal))).toMatchObject({ transcriptGone: true })
+  endTurn({ stopReason: 'end_turn' })
+  expect(last(endTurn(refusal))).not.toHaveProperty('transcriptGone')
+})
+
 test('how full the context is comes from its latest measure, not from the sum over a long turn', () => {
   const { tell, endTurn } = open()
   const used = (tokens: unknown) => ({ sessionUpdate: 'usage_update', used: tokens, size: 1_000_000 })

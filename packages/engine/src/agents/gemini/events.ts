@@ -31,6 +31,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
   let retrying = false
   /** The program has told how full its context is. */
   let measured = false
+  /** The service would not take the latest message. */
+  let refused = false
 
   const flush = (): AgentEvent[] => {
     const piece = said
@@ -102,9 +104,13 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       summary = ''
       retrying = false
       shown.clear()
+      // What it refuses twice in a row stands in the program's record, such as a broken file that the agent has read.
+      const isSpoilt = refused && isRefused(error)
+      refused = isRefused(error)
       if (error) {
         const result = turnResult(false, failureText(error))
-        return [...events, isRefused(error) ? { ...result, refused: true } : result]
+        if (isSpoilt) return [...events, { ...result, transcriptGone: true }]
+        return [...events, refused ? { ...result, refused } : result]
       }
       // Older programs tell only this sum over all model calls of the turn.
       if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
