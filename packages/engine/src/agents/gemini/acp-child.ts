@@ -234,7 +234,7 @@ class AcpChild implements AgentHandle {
 
   private finish(turn: AcpTurn, answer: unknown): void {
     if (this.turn !== turn) return
-    for (const event of this.reports.endTurn(answer)) {
+    for (const event of this.reports.endTurn(answer, turn.isPlain)) {
       if (event.kind !== 'result') this.events.push(event)
       // The program keeps the key that it was started with; the next message begins with one that has the new key.
       else if (!event.ok && isKeyFailure(event.text)) this.fail(event.text, { text: event.text })

@@ -116,10 +116,11 @@ test.each([
   expect(last(endTurn({ stopReason: 'end_turn' }))).toMatchObject({ ok: true, text: '' })
 })
 
-test('a record with something that the service refuses is given up at the next message', () => {
+test('a record with something that the service refuses is given up at the next plain message', () => {
   const { endTurn } = open()
   const refusal = { error: { code: 400, message: 'The document has no pages.' } }
   expect(last(endTurn(refusal))).toMatchObject({ refused: true })
+  expect(last(endTurn(refusal, false))).toMatchObject({ refused: true }) // the same broken picture once more
   expect(last(endTurn(refusal))).toMatchObject({ transcriptGone: true })
   endTurn({ stopReason: 'end_turn' })
   expect(last(endTurn(refusal))).not.toHaveProperty('transcriptGone')

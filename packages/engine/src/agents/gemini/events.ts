@@ -95,8 +95,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       }
     },
 
-    /** The answer to a "session/prompt", or a record with its error. */
-    endTurn(answer: unknown): AgentEvent[] {
+    /** The answer to a "session/prompt", or a record with its error. A plain message is never refused for itself. */
+    endTurn(answer: unknown, isPlain = true): AgentEvent[] {
       const { error, stopReason, _meta } = fields(answer)
       const events = flush()
       const answered = [last, summary].filter(Boolean).join('\n\n')
@@ -104,8 +104,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       summary = ''
       retrying = false
       shown.clear()
-      // What it refuses twice in a row stands in the program's record, such as a broken file that the agent has read.
-      const isSpoilt = refused && isRefused(error)
+      // What it still refuses then stands in the program's record, such as a broken file that the agent has read.
+      const isSpoilt = refused && isPlain && isRefused(error)
       refused = isRefused(error)
       if (error) {
         const result = turnResult(false, failureText(error))
