@@ -63,6 +63,8 @@ describe('in every mode an agent asks before it', () => {
     ['PowerShell', { command: 'Get-Content $env:USERPROFILE\\.pelmoria\\keys\\app' }],
     ['PowerShell', { command: 'gc "${env:UserProfile}\\.pelmoria\\keys\\app"' }],
     ['PowerShell', { command: 'Select-String -Pattern x -Path .\\.env' }],
+    ['PowerShell', { command: 'Set-Location ~\\.pelmoria; gc keys\\app' }],
+    ['PowerShell', { command: 'sl -Path ~\\.pelmoria\\keys; gc app' }],
     ['Glob', { path: '~', pattern: '**' }],
     ['Glob', { pattern: '../.pelmoria/keys/*' }],
     ['Glob', { pattern: '~/.pelmoria/**/*' }],

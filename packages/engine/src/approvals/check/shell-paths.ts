@@ -18,6 +18,9 @@ const LONGEST_PATH = 4096
 const SHELL_VARIABLE = /^(?:_|PWD|OLDPWD)$/
 const HOME: Argument = { text: '~', pattern: false, unknown: false }
 const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
+/** In PowerShell too, whose "cd" is a short name. */
+const ENTERS_FOLDER = /^(?:cd|pushd|chdir|sl|set-location|push-location)$/i
+const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
 
 /** The files that one shell call names, judged as those of the reading and writing tools are. */
 export class ShellPaths {
@@ -158,9 +161,9 @@ export class ShellPaths {
       if (command.after !== '&&' && command.after !== '|') current = [...visited]
       const folders = current
       const [program, ...args] = unwrap(command.args)
-      if (program?.text !== 'cd' && program?.text !== 'pushd') return [command, folders]
+      if (!program || !ENTERS_FOLDER.test(program.text)) return [command, folders]
 
-      const [target = HOME, ...more] = args.filter(({ text }) => !/^-(?:[LPeqs]+|-)$/.test(text))
+      const [target = HOME, ...more] = args.filter(({ text }) => !FOLDER_OPTION.test(text))
       const entered = this.filesOf(target, folders).flatMap((path) => this.secrets.paths.seen(this.cwd, path))
       const isClear =
         entered.length > 0 && more.length === 0 && !target.unknown && !/^(?:[-+]|~[^/])/.test(target.text)
