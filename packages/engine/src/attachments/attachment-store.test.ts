@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, truncateSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, symlinkSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { ATTACHMENT_COPY } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
@@ -90,8 +90,10 @@ test('uploads are limited in size and number until the forgotten ones are swept'
   for (let i = 0; i < 20; i++) upload(hello, 'he')
   expect(() => store.beginUpload(hello)).toThrow(ATTACHMENT_COPY.uploadTooMany)
   await clock.advance(DAY_MS + 60_000)
+  const unreadable = join(folder, 'uploads', 'loop')
+  symlinkSync(unreadable, unreadable)
   store.beginUpload(hello)
-  expect(readdirSync(join(folder, 'uploads'))).toHaveLength(1)
+  expect(readdirSync(join(folder, 'uploads'))).toHaveLength(2)
 })
 
 test('the agent is told where the files lie', () => {

@@ -207,8 +207,12 @@ export class AttachmentStore {
     if (!existsSync(this.uploads)) return
     const oldest = this.clock.now() - UPLOAD_KEPT_MS
     for (const id of readdirSync(this.uploads)) {
-      const data = statSync(this.uploadData(id), { throwIfNoEntry: false })
-      if (!data || data.mtimeMs < oldest) rmSync(join(this.uploads, id), { recursive: true, force: true })
+      try {
+        const data = statSync(this.uploadData(id), { throwIfNoEntry: false })
+        if (!data || data.mtimeMs < oldest) rmSync(join(this.uploads, id), { recursive: true, force: true })
+      } catch {
+        // Another program holds it, such as a virus scanner. The next sweep tries again.
+      }
     }
   }
 
