@@ -234,6 +234,18 @@ test('a start takes up cut work and waiting messages, and drops those of removed
   )
 })
 
+test('a full disk keeps nothing else from starting', async () => {
+  const first = setUp()
+  const { manager, talk, dirs, db } = first
+  dirs.set('gone', tempFolder())
+  const orphan = await talk(manager.create('gone'), false)
+  orphan.send('잃는 말')
+  await manager.stop()
+  dirs.delete('gone')
+  db.exec(`CREATE TRIGGER full BEFORE DELETE ON held_messages BEGIN SELECT RAISE(ABORT, 'disk full'); END`)
+  expect(() => restart(first).manager.start()).not.toThrow()
+})
+
 test('what an agent did or planned on its own at the end of the application is taken up, but not what had ended', async () => {
   const first = setUp()
   const { manager, talk, agents, clock } = first

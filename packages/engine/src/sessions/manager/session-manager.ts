@@ -226,14 +226,23 @@ export class SessionManager {
     this.hiding.start()
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
-    this.stored.endHandoffTurns(now)
+    this.clear(() => this.stored.endHandoffTurns(now))
     for (const key of this.stored.cutHandoffs()) this.get(key)?.cutHandoff()
     for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
     for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
     for (const key of this.stored.holding()) {
       const session = this.get(key)
       if (session) session.restoreHeld()
-      else this.stored.dropHeld(key)
+      else this.clear(() => this.stored.dropHeld(key))
+    }
+  }
+
+  /** What cannot be cleared, as on a full disk, is left to the next start. */
+  private clear(write: () => void): void {
+    try {
+      write()
+    } catch (error) {
+      this.deps.log('session.error', null, { event: 'start', error: String(error) })
     }
   }
 
