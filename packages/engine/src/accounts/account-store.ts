@@ -114,9 +114,10 @@ export class AccountStore {
   async remove(id: string): Promise<void> {
     const row = this.row(id)
     if (!row) return
+    // First, so that a login whose credentials could not be removed is still there to be removed.
+    rmSync(row.dir, { recursive: true, force: true, maxRetries: 3 })
     this.statements.remove.run(id)
     this.removedLabels.set(id, row.label)
-    rmSync(row.dir, { recursive: true, force: true })
     await removeKeychainCredentials(row.dir, this.system)
   }
 
