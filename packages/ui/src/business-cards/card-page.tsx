@@ -31,6 +31,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
     const change = changing(client).get()
     return change?.card.id === id ? change : undefined
   }
+  const [base] = useState(() => begun()?.card ?? card)
   const [fields, setFields] = useState(() => begun()?.fields ?? fieldsOf(card))
   const image = useAnswer(client, 'cards.image', card.hasImage ? { id } : null).answer?.image
   const [question, setQuestion] = useState<'open' | 'closed'>()
@@ -38,7 +39,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const { busy, change } = useChange(setError)
 
   const write = (fields: CardFields) => {
-    changing(client).set({ card, fields })
+    changing(client).set({ card: base, fields })
     setFields(fields)
   }
   const leave = () => {
@@ -47,7 +48,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   }
   // Another device may have changed the rest meanwhile.
   const changed = Object.fromEntries(
-    CARD_FIELDS.filter((field) => fields[field] !== card[field]).map((field) => [field, fields[field]]),
+    CARD_FIELDS.filter((field) => fields[field] !== base[field]).map((field) => [field, fields[field]]),
   )
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(leave))
   const remove = () => change(() => client.call('cards.remove', { id }).then(leave))
