@@ -58,8 +58,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     ],
     sessionHooks: {
       turnEnded: (conversation, end) => coordinator.turnEnded(conversation, end),
-      // One that looks every few minutes would wake its coordinator each time; the last look tells of all.
-      toldLater: (conversation, end) => coordinator.turnEnded(conversation, end, !conversation.looksAgain),
+      toldLater: (conversation, end) => coordinator.turnEnded(conversation, end),
       threadsBusy: (key) => coordinator.busy(key),
       handedOver: (from, to) => pm.seats.handedOver(from, to),
       sessionRemoving(key) {

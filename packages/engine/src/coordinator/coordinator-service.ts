@@ -142,13 +142,13 @@ export class CoordinatorService {
     return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer, ...others)
   }
 
-  turnEnded(conversation: Conversation, end: TurnEnd, wakes = true): void {
+  turnEnded(conversation: Conversation, end: TurnEnd): void {
     const id = end.tag?.match(THREAD_TAG)?.[1]
     const thread = id === undefined ? undefined : this.store.get(id)
     if (thread?.key !== conversation.key || thread.removedAt !== null || thread.coordinator === null) return
     this.addReport(thread, end)
     conversation.refreshView()
-    if (wakes) this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))
+    this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))
   }
 
   /** Sends one memo about the unread reports, and for a project manager about the events with these keys. */

@@ -54,12 +54,16 @@ test('what a thread finishes in the background after its answer is reported too'
   const thread = await pc.startThread(boss, '메뉴')
   await pc.answer(thread.key, '메뉴를 만들었고, 검사가 아직 돌아요')
   const { agent } = await pc.childOf(thread.key)
-  agent.push({ kind: 'running' })
+  // It may never say anything at the look that it has planned.
+  const plan = { name: 'ScheduleWakeup', input: { delaySeconds: 1200 } }
+  agent.push({ kind: 'activity', text: '', tool: plan }, { kind: 'running' })
   agent.answer('검사도 통과했어요', { answers: [] })
   await vi.waitFor(async () => {
     const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
     expect(texts.slice(2)).toEqual(['검사도 통과했어요', '메뉴를 만들었고, 검사가 아직 돌아요'])
   })
+  const ends = (await pc.texts(boss)).filter((text) => text === COPY.ended('메뉴', 'done'))
+  expect(ends).toHaveLength(2)
 
   agent.push({ kind: 'running' })
   agent.answer('배포도 끝났어요', { answers: [] })
@@ -67,26 +71,6 @@ test('what a thread finishes in the background after its answer is reported too'
     const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
     expect(texts.at(-1)).toBe('배포도 끝났어요')
   })
-})
-
-test('a thread that looks again and again wakes its coordinator once it has seen enough', async () => {
-  const { pc, boss } = await setUp()
-  const thread = await pc.startThread(boss, '배포')
-  await pc.answer(thread.key, '배포했어요')
-  const { agent } = await pc.childOf(thread.key)
-  const ended = async () =>
-    (await pc.texts(boss)).filter((text) => text === COPY.ended('배포', 'done')).length
-  const look = async (text: string, input: object) => {
-    agent.push({ kind: 'running' }, { kind: 'activity', text: '', tool: { name: 'ScheduleWakeup', input } })
-    agent.answer(text, { answers: [] })
-    await vi.waitFor(async () => expect((await pc.texts(thread.key)).at(-1)).toBe(text))
-  }
-  await look('아직이에요', { delaySeconds: 270 })
-  expect(await ended()).toBe(1)
-  await look('다 됐어요', { stop: true })
-  expect(await ended()).toBe(2)
-  const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
-  expect(texts.slice(2)).toEqual(['다 됐어요', '아직이에요', '배포했어요'])
 })
 
 test('a thread that is removed while it works reports that it has stopped', async () => {

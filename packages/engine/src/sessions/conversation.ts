@@ -41,8 +41,6 @@ export interface Conversation {
   readonly busy: boolean
   /** The agent has background work of its own. */
   readonly workingAlone: boolean
-  /** The agent has planned its next look at something, and speaks again then. */
-  readonly looksAgain: boolean
   /** A coordinator gives the conversation its work. */
   readonly isThread: boolean
   /** A project conversation that has never been a thread. */

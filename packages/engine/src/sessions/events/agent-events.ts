@@ -11,7 +11,7 @@ import { readTodos } from '../child/todos'
 import { noteDelivered } from '../handoff/seed'
 import { onLimit } from '../limits/limits'
 import { nextLadder } from '../limits/switching'
-import { type SessionState, WAKES_LATE_MS } from '../state/session-state'
+import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
 import { addCreatedFile } from '../turns/created-files'
 import { holdAgain, markRead } from '../turns/held-messages'
@@ -33,6 +33,8 @@ const TURN_TOOLS_MAX = 40
 const TOOL_NAME_MAX = 80
 /** The longest time that Claude's program lets its agent plan ahead in this way. */
 const WAKES_WITHIN_SEC = 60 * 60
+/** The program wakes its agent at a full minute, which may be the one after. */
+const WAKES_LATE_MS = 2 * 60_000
 /** Smaller moves of the context size are not worth telling the pages. */
 const CONTEXT_STEP = 1000
 

@@ -24,9 +24,6 @@ import type { NoteTurn } from './note-turn'
 import { SessionRecord, storedRow } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 
-/** Claude's program wakes its agent at a full minute, which may be the one after. */
-export const WAKES_LATE_MS = 2 * 60_000
-
 /** The state of a conversation. The functions of this area work on it, and `Session` joins them to it. */
 export abstract class SessionState {
   // The calls that go upward, to functions that themselves import the callers.
@@ -335,10 +332,6 @@ export abstract class SessionState {
   /** The same, when the next child would know nothing of it. Checks at set times come back with the record. */
   get plansLostWithChild(): boolean {
     return this.hasChild && this.deps.clock.now() < this.wakesUntil
-  }
-
-  get looksAgain(): boolean {
-    return this.hasChild && this.deps.clock.now() < this.wakesUntil - WAKES_LATE_MS
   }
 
   /** Whether a child should make room for one with other tools, as after the person has linked an account. */
