@@ -27,10 +27,10 @@ export const usePanelRoom = (rooms: RoomsApi, { project, repo }: ProjectOnScreen
       setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
     [],
   )
-  /** The room that was left open in the panel. */
+  /** The room that was left open in the panel, when the project's own may take its place. */
   const left = useRef<Room>(null)
   const noteLeft = useEffectEvent(() => {
-    left.current = room
+    left.current = repo ? room : null
   })
   useEffect(() => {
     if (open) noteLeft()
