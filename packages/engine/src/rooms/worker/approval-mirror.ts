@@ -1,7 +1,7 @@
 import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
 import { type ApprovalStore, fitCard } from '../../approvals'
 import type { Db } from '../../core'
-import { isRefusal } from '../refusals'
+import { refusesForGood } from '../refusals'
 import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
@@ -106,7 +106,7 @@ export class ApprovalMirror {
         if (status === 'pending') await this.settleCopy(id, 'interrupted')
       }
     } catch (error) {
-      this.leftOpen = !isRefusal(error)
+      this.leftOpen = !refusesForGood(error)
       failed('room.approval.sync-failed', error)
     }
   }
@@ -157,7 +157,7 @@ export class ApprovalMirror {
     try {
       await wait<unknown>(decision ? server.decideApproval(remote, decision) : server.closeApproval(remote))
     } catch (error) {
-      if (!decision && !isRefusal(error)) this.leftOpen = true
+      if (!decision && !refusesForGood(error)) this.leftOpen = true
       failed(decision ? 'room.approval.decide-failed' : 'room.approval.close-failed', error)
     }
   }
