@@ -126,6 +126,13 @@ test('a record with something that the service refuses is given up at the next p
   expect(last(endTurn(refusal))).not.toHaveProperty('transcriptGone')
 })
 
+test('a service that refuses every message for another reason costs no record', () => {
+  const { endTurn } = open()
+  const refusal = { error: { code: 400, message: 'User location is not supported for the API use.' } }
+  endTurn(refusal)
+  expect(last(endTurn(refusal))).not.toHaveProperty('transcriptGone')
+})
+
 test('how full the context is comes from its latest measure, not from the sum over a long turn', () => {
   const { tell, endTurn } = open()
   const used = (tokens: unknown) => ({ sessionUpdate: 'usage_update', used: tokens, size: 1_000_000 })

@@ -1,6 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentEvent, AgentResult, ToolSummary } from '../agent'
-import { failureText, isRefused } from './failure-text'
+import { failureText, isRefused, isUnfit } from './failure-text'
 import { callOf } from './mapped-call'
 import { ACP_COPY, ACP_NOTE } from './texts'
 import { firstContentText, pathsOf } from './tool-call'
@@ -31,8 +31,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
   let retrying = false
   /** The program has told how full its context is. */
   let measured = false
-  /** The service would not take the latest message. */
-  let refused = false
+  /** The service would not take what the latest message or the record holds. */
+  let unfit = false
 
   const flush = (): AgentEvent[] => {
     const piece = said
@@ -105,12 +105,12 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       retrying = false
       shown.clear()
       // What it still refuses then stands in the program's record, such as a broken file that the agent has read.
-      const isSpoilt = refused && isPlain && isRefused(error)
-      refused = isRefused(error)
+      const isSpoilt = unfit && isPlain && isUnfit(error)
+      unfit = isUnfit(error)
       if (error) {
         const result = turnResult(false, failureText(error))
         if (isSpoilt) return [...events, { ...result, transcriptGone: true }]
-        return [...events, refused ? { ...result, refused } : result]
+        return [...events, isRefused(error) ? { ...result, refused: true } : result]
       }
       // Older programs tell only this sum over all model calls of the turn.
       if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))

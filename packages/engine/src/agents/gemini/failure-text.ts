@@ -8,13 +8,17 @@ const REFUSED: readonly unknown[] = [400, 413]
 const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)/
 /** A stored session opens without a key too, and only its first request fails. */
 const NO_KEY = /^Could not load the default credentials/
-const UNREADABLE = /document has no pages|process input image|Unsupported MIME type/i
-const TOO_LONG = /token count .*exceeds|payload size exceeds/i
+const UNREADABLE = /document has no pages|process input image|image is not valid|Unsupported MIME type/i
+const TOO_LONG = /token count .*exceeds|payload size exceeds|exceeds the supported page limit/i
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
-/** The service cannot read a file or picture of the message, or the message is too long. */
+/** The service does not take the message as it is, such as for a file that it cannot read. */
 export const isRefused = (error: unknown): boolean =>
   REFUSED.includes(fields(error).code) && !isKeyFailure(failureText(error))
+
+/** It is a file, a picture or the length that the service does not take, and not, say, the country or the account. */
+export const isUnfit = (error: unknown): boolean =>
+  [ACP_COPY.unreadable, ACP_COPY.tooLong].includes(failureText(error))
 
 /** What is wrong with the key that the program was started with. */
 export const isKeyFailure = (said: string): boolean =>
