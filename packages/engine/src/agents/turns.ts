@@ -8,6 +8,8 @@ export interface TurnEnd extends Partial<AgentResult> {
   idle?: true
 }
 
+const LONG = 10_000
+
 /** One message of the person on its way through an agent. */
 export class Turn {
   /** Only the first end counts. Null: there is nothing to tell, as when the agent died and its answer with it. */
@@ -22,6 +24,11 @@ export class Turn {
     /** What the sender knows the message by. */
     readonly messageId: string = randomUUID(),
   ) {}
+
+  /** Its text alone may be more than a service takes. */
+  get isLong(): boolean {
+    return this.text.length >= LONG
+  }
 }
 
 interface TurnWorker<T extends Turn> {

@@ -226,13 +226,6 @@ describe('a turn', () => {
       { refused: true },
     ],
     [
-      'as too long is forgotten',
-      { message: 'Codex ran out of room', codexErrorInfo: 'contextWindowExceeded' },
-      CODEX_COPY.tooLong,
-      () => ({}),
-      { refused: true },
-    ],
-    [
       'stays where Codex cannot forget it',
       { message: '{"error":{"message":"Too many pixels"}}', codexErrorInfo: 'other' },
       'Too many pixels',
@@ -257,6 +250,22 @@ describe('a turn', () => {
       },
       { kind: 'idle' },
     ])
+  })
+
+  test.each([
+    ['is forgotten when its message is far too long', 'x'.repeat(10_000), 'contextCompaction', 1],
+    ['stays when its message is short', 'one', 'userMessage', 0],
+    ['stays when its work has filled the conversation', 'x'.repeat(10_000), 'commandExecution', 0],
+  ])('for which there is no room %s', async (_, text, type, forgotten) => {
+    const { child, program, results, say } = open({ 'thread/revert': () => ({}) })
+    const id = child.send(text)
+    await settle()
+    await say(['item/started', { threadId: 't1', item: { type, id: 'i1' } }])
+    await say(
+      completed({ status: 'failed', error: { message: '', codexErrorInfo: 'contextWindowExceeded' } }),
+    )
+    expect(results()).toEqual([[CODEX_COPY.tooLong, null, id]])
+    expect(program.told('thread/revert')).toHaveLength(forgotten)
   })
 
   test('whose login is not accepted ends Codex, which would keep it after the person signs in again', async () => {

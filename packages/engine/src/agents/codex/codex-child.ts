@@ -43,6 +43,8 @@ const STOP_GRACE_MS = 3000
 const STEP_MS = 10_000
 const RATE_READ_MS = 3000
 const LIMIT_INFO: readonly unknown[] = ['usageLimitExceeded', 'rateLimitExceeded']
+/** What stands in a turn before the model has said or done anything. */
+const BEFORE_WORK: readonly unknown[] = ['userMessage', 'contextCompaction']
 const FILE_CHANGE_ASKS: readonly string[] = ['item/fileChange/requestApproval', 'applyPatchApproval']
 
 export interface CodexChildDeps {
@@ -238,6 +240,8 @@ class CodexChild implements AgentHandle {
       if (fields(turn).status !== 'interrupted' || this.turn?.question)
         this.tellLeftRunning([...this.commands, ...[...this.atWork.keys()].map(String)])
     } else if (method === 'turn/completed') this.tellEnded(String(threadId))
+    if (method === 'item/started' && this.turn && this.isOwn(threadId) && !BEFORE_WORK.includes(item.type))
+      this.turn.taken = true
     if (method === 'item/started' && item.type === 'sleep' && this.isOwn(threadId)) this.onSleep()
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
@@ -305,10 +309,15 @@ class CodexChild implements AgentHandle {
       this.turn.end({ ok: true, text: this.turn.question, idle: true })
     // The next message begins with a Codex that reads the login anew.
     else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
-    else if (isRefused(errorInfo, message) && this.turn?.id)
+    else if (this.turn?.id && (isRefused(errorInfo, message) || this.isTooLong(this.turn, errorInfo)))
       this.turn.end(this.forgetTurn(this.turn.id).then((refused) => ({ ...result, ...refused, idle: true })))
     else if (result.ok || !LIMIT_INFO.includes(errorInfo)) this.turn?.end({ ...result, idle: true })
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
+  }
+
+  /** Codex shortens a conversation by itself, also one that a turn's work has filled, but not what the person says. */
+  private isTooLong(turn: CodexTurn, errorInfo: unknown): boolean {
+    return errorInfo === 'contextWindowExceeded' && turn.isLong && !turn.taken
   }
 
   /** Codex would send what the service refuses, such as a damaged picture or a far too long text, again with every later message. */

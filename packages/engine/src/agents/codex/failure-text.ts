@@ -23,11 +23,9 @@ const refusal = (message: unknown): string | undefined => {
   return text(fields(error).message) ?? text(detail)
 }
 
-/** The message was too much, or holds what the service cannot read; the ones before it went through. */
+/** The message holds what the service cannot read; the ones before it went through. */
 export const isRefused = (info: unknown, message: unknown): boolean =>
-  info === 'badRequest' ||
-  info === 'contextWindowExceeded' ||
-  (info === 'other' && refusal(message) !== undefined)
+  info === 'badRequest' || (info === 'other' && refusal(message) !== undefined)
 
 /** The failures that anyone may meet, in the person's language; Codex tells them in English. */
 export const failureText = (info: unknown, message: string): string => {

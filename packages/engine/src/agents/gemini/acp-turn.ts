@@ -2,8 +2,6 @@ import { basename } from 'node:path'
 import { type Fields, text } from '@pelmoria/contract'
 import { Turn } from '../turns'
 
-const PLAIN_MAX = 10_000
-
 export class AcpTurn extends Turn {
   /** The agent has the message and works on it. */
   prompting = false
@@ -18,7 +16,7 @@ export class AcpTurn extends Turn {
 
   /** It holds nothing that a service could refuse by itself, as it does a broken picture or far too long a text. */
   get isPlain(): boolean {
-    return this.images.length === 0 && this.attached.length === 0 && this.text.length < PLAIN_MAX
+    return this.images.length === 0 && this.attached.length === 0 && !this.isLong
   }
 
   /** The message as the agent takes it. The `gemini` program reads no file outside the folder but those linked here. */
