@@ -196,6 +196,14 @@ test('what is typed goes into its row, though the agent puts others above it, an
   await write(4, { A1: '라면', B1: 4500 })
   await selects('C1')
 
+  // The grid grows with an entry in its last column, so that the next one does not replace it.
+  for (const text of '345678') {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Tab')
+  }
+  await selects('I1')
+  await page.getByRole('grid').evaluate((grid) => grid.scrollTo(0, 0))
+
   // What the person pastes does not take the selection along.
   await write(5, { A1: '라면', A2: '순대' })
   await sheetCell(page, 'A1').click()

@@ -1,7 +1,7 @@
 import { clamp } from '@pelmoria/contract'
 import { useMemo, useState } from 'react'
 import { typedRow } from '../file/moved-row'
-import type { TabRecord } from '../file/sheet-file'
+import { MAX_COLS, MAX_ROWS, type TabRecord } from '../file/sheet-file'
 import { gridSize, storedText } from '../file/tab-queries'
 import { areaBetween, type Cell, rangeName, refName } from '../formula/refs'
 import type { CellEdit, CellEditing } from './use-cell-edit'
@@ -71,8 +71,13 @@ export const useCursor = (
       // The edit's row may have moved meanwhile.
       const from = edit ? typedRow(edit.seen, tab, active) : active.row
       editing.commit()
-      const col = clamp(active.col + right, 0, size.cols - 1)
-      select({ active: { col, row: clamp(from + down, 0, size.rows - 1) } })
+      // The grid grows with what was typed at its edge. There the next entry would replace it.
+      const room = edit?.text ? 2 : 1
+      const cols = Math.max(size.cols, Math.min(active.col + room, MAX_COLS))
+      const rows = Math.max(size.rows, Math.min(from + room, MAX_ROWS))
+      select({
+        active: { col: clamp(active.col + right, 0, cols - 1), row: clamp(from + down, 0, rows - 1) },
+      })
       askFocus()
     },
 
