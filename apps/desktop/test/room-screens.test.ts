@@ -240,6 +240,34 @@ test('the words of messages whose files were on their way are in the message box
   await page.getByText('다시 붙여 주세요: a.pdf').waitFor()
 })
 
+test('the words of a picture that had arrived before a restart do not come back to the message box', async () => {
+  const page = await openRoom(app)
+  const box = page.getByRole('textbox', { name: '메시지 입력' })
+  let id = ''
+  app.answers['rooms.live.send'] = async (sent) => {
+    id = sent.id
+    return { id }
+  }
+  const buffer = await page.screenshot()
+  await page
+    .locator('input[accept="image/*"]')
+    .setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer })
+  await app.button('사진 1 빼기').waitFor()
+  await box.fill('새 메뉴판이에요')
+  await box.press('Enter')
+  await expect.poll(() => box.inputValue()).toBe('')
+  app.answers['rooms.live.watch'] = async ({ watch }) => {
+    const message = { id, roomId: BAKERY.id, kind: 'text', author: null, body: '새 메뉴판이에요' } as const
+    const messages = [{ ...message, createdAt: MINUTES.updatedAt, replyTo: null, meta: null, images: 1 }]
+    await app.tell({ type: 'rooms.live', event: { kind: 'batch', watch, messages } })
+    return { ok: true }
+  }
+  await reopenRoom(app)
+  await page.getByText('새 메뉴판이에요').first().waitFor()
+  await expect.poll(() => box.inputValue()).toBe('')
+  expect(await page.getByText('다시 붙여 주세요').count()).toBe(0)
+})
+
 test('what the AI asks for after its answer waits in the room, and no card shows twice', async () => {
   const page = await openRoom(app)
   const cards = page.getByRole('heading', { name: /^치우기/ })

@@ -39,6 +39,8 @@ export class Outbox {
 
   /** The time of the room's newest message. This PC's clock may be behind it. */
   newest = 0
+  /** Messages of an earlier page whose words are in the message box again, and how they leave it. */
+  givenBack?: { ids: string[]; undo: () => void }
 
   constructor(
     private readonly offline: () => boolean = () => !navigator.onLine,

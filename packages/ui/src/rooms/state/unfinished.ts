@@ -69,8 +69,17 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
     const missing = left.flatMap(({ attached = [] }) => attached)
     if (missing.length > 0) {
       const draft = messageDraft(rooms, me, roomId)
-      draft.giveBack(...left.flatMap(({ attached, body }) => (attached ? body : [])))
+      const before = draft.snapshot()
+      const lost = left.filter(({ attached }) => attached)
+      draft.giveBack(...lost.map(({ body }) => body))
       draft.warn(UNSAVED_COPY.missing(missing))
+      const after = draft.snapshot()
+      const undo = () => {
+        if (draft.snapshot() !== after) return // the person has begun to change it
+        draft.setText(before.text)
+        draft.warn(before.error)
+      }
+      outbox.givenBack = { ids: lost.map(({ id }) => id), undo }
     }
     save()
     return outbox

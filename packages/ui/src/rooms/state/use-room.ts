@@ -64,8 +64,9 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   // The word that a message has arrived is lost when the live rooms end before it.
   useEffect(() => {
     outbox.newest = Date.parse(batch?.at(-1)?.createdAt ?? '') || 0
-    for (const { id, pending } of batch ?? [])
-      if (!pending && unsent.get(id)?.state === 'failed') outbox.drop(id)
+    const arrived = new Set(batch?.flatMap(({ id, pending }) => (pending ? [] : id)))
+    for (const id of arrived) if (unsent.get(id)?.state === 'failed') outbox.drop(id)
+    if (outbox.givenBack?.ids.every((id) => arrived.has(id))) outbox.givenBack.undo()
   }, [batch, unsent, outbox])
 
   const imageOf = useCallback(
