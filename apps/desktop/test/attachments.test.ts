@@ -133,7 +133,10 @@ test('what could not be sent comes back with its words, and waits while the pers
   expect(await box().inputValue()).toBe('이거 봐!')
 })
 
-test('after a restart the message box tells which files the words would go without', async () => {
+test.each([
+  ['sent', 'Enter'],
+  ['given up', 'Backspace'],
+])('after restarts the message box tells which files the words lack, until they are %s', async (_, key) => {
   const page = await open()
   await box().fill('이걸로 주문해 줘')
   await give('paste', picture, () => new File(['1'], '주문서.pdf'))
@@ -145,7 +148,8 @@ test('after a restart the message box tells which files the words would go witho
     await missing.waitFor()
   }
   expect(await box().inputValue()).toBe('이걸로 주문해 줘')
-  await box().press('Enter')
+  if (key !== 'Enter') await box().press('Control+a')
+  await box().press(key)
   await missing.waitFor({ state: 'detached' })
   await page.reload()
   await box().waitFor()

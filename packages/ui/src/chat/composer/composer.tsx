@@ -245,7 +245,10 @@ export const Composer = ({
             value={text}
             rows={compact ? 1 : 2}
             placeholder={placeholder}
-            onChange={(event) => drafts.set(draftKey, event.target.value)}
+            onChange={({ target }) => {
+              drafts.set(draftKey, target.value)
+              if (!target.value) attachments.warn(null) // nothing lacks a file any more
+            }}
             onKeyDown={keyDown}
             onPaste={paste}
             className={classes(

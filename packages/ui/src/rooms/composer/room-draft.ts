@@ -41,7 +41,8 @@ export class RoomDraft {
     return () => void this.listeners.delete(listener)
   }
 
-  setText = (text: string): void => this.set({ text })
+  /** A message that is given up lacks no file any more. */
+  setText = (text: string): void => this.set(text ? { text } : { text, error: null })
 
   warn = (error: string | null): void => this.set({ error })
 
