@@ -18,6 +18,8 @@ const isEligible = (session: SessionState): boolean => {
     contextTokens !== null &&
     contextTokens >= handoff.tuning.thresholdTokens &&
     isIdleChild(session) &&
+    // Else both would go on: the next one at once, and this one when it wakes.
+    !session.plansToWake &&
     // A project manager's questions wait for days and keep nobody.
     approvals.pending(key).every(({ tool }) => tool === PM_ASK_TOOL) &&
     handoff.auto() &&

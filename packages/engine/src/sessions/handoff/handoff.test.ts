@@ -148,6 +148,19 @@ describe('a handoff is due', () => {
     expect(session.view().handoff?.state).toBe('due')
   })
 
+  test('not while its agent has planned to look again', async () => {
+    const own = setUp()
+    const { session, agent } = await grown(own)
+    agent.push({
+      kind: 'activity',
+      text: '',
+      tool: { name: 'ScheduleWakeup', input: { delaySeconds: 1200 } },
+    })
+    await own.clock.advance(0)
+    await own.clock.advance(QUIET_MS)
+    expect(session.view().handoff).toBeUndefined()
+  })
+
   test('until the person says something, and then again, but never after they refused', async () => {
     const own = setUp()
     const { session, agent } = await grown(own)
