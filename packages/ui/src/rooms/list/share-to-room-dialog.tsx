@@ -18,14 +18,17 @@ type Props = {
 /** Asks into which room something goes, such as a meeting's minutes. */
 export const ShareToRoomDialog = ({ rooms, share, onClose }: Props) => {
   const list = useRoomList(rooms)
+  /** They keep their places: a click on one that has just moved would share into the wrong room. */
+  const [listed, setListed] = useState(list.value)
+  if (listed.length === 0 && list.value.length > 0) setListed(list.value)
   const [error, setError] = useState<string | null>(null)
   const { change } = useChange(setError)
   return (
     <Dialog label={ROOM.shareTitle} onClose={() => onClose(null)}>
       <h2 className="mb-3 text-lg font-semibold">{ROOM.shareTitle}</h2>
       {!list.loaded && <LoadingState />}
-      {list.loaded && list.value.length === 0 && <EmptyState>{list.error ?? ROOM.shareNoRooms}</EmptyState>}
-      {list.value.map((room) => (
+      {list.loaded && listed.length === 0 && <EmptyState>{list.error ?? ROOM.shareNoRooms}</EmptyState>}
+      {listed.map((room) => (
         <RoomRow
           key={room.id}
           mark={<RoomMark room={room} />}
