@@ -97,30 +97,33 @@ test("the panel opens the project's room, unless the person has opened another m
   await expect.poll(() => title.innerText()).toBe('가게')
 })
 
-test.each(['opened now', 'left open'])(
-  'a message stays in its room, %s, when the repository on screen becomes known',
-  async (which) => {
-    const project = held<Room>()
-    let known = {}
-    const page = await app.openConversation({
-      ...inRooms(app, { project_room: project.fn }),
-      'project.list': () => ({ projects: [projectView(known)] }),
-    })
-    await app.button('팀 채팅 · 읽지 않은 방 1개').click()
-    await app.button(/^빵집/).click()
-    if (which === 'left open') {
-      await app.button('팀 채팅 닫기').first().click()
-      await app.button(/^팀 채팅( ·|$)/).click()
-    }
-    const box = page.getByRole('dialog').getByRole('textbox', { name: '메시지 입력' })
-    await box.pressSequentially('내일 ')
-    known = { github: { repo: 'team/shop', branch: null } }
-    await app.tell({ type: 'project.changed' })
-    await project.answer(0, PROJECT_ROOM)
-    await page.keyboard.insertText('봐요')
-    expect(await box.inputValue()).toBe('내일 봐요')
-  },
-)
+const REPO = { github: { repo: 'team/shop', branch: null } }
+
+test.each([
+  ['opened now, when the repository on screen becomes known', {}],
+  ['left open, when the repository on screen becomes known', {}],
+  ['left open, when the room of the repository comes late', REPO],
+])('a message stays in its room, %s', async (which, knownAtFirst) => {
+  const project = held<Room>()
+  let known = knownAtFirst
+  const page = await app.openConversation({
+    ...inRooms(app, { project_room: project.fn }),
+    'project.list': () => ({ projects: [projectView(known)] }),
+  })
+  await app.button('팀 채팅 · 읽지 않은 방 1개').click()
+  await app.button(/^빵집/).click()
+  if (which.startsWith('left open')) {
+    await app.button('팀 채팅 닫기').first().click()
+    await app.button(/^팀 채팅( ·|$)/).click()
+  }
+  const box = page.getByRole('dialog').getByRole('textbox', { name: '메시지 입력' })
+  await box.pressSequentially('내일 ')
+  known = REPO
+  await app.tell({ type: 'project.changed' })
+  await project.answer(knownAtFirst === REPO ? 1 : 0, PROJECT_ROOM)
+  await page.keyboard.insertText('봐요')
+  expect(await box.inputValue()).toBe('내일 봐요')
+})
 
 test('a document is edited in its latest version, and after a save whose answer was lost takes what was typed since', async () => {
   let stored = { ...MINUTES, body: '옛 글', version: 0 }

@@ -1,6 +1,7 @@
 import type { Room } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { RoomsApi } from '../client/rooms-api'
+import { messageDraft } from '../state/unfinished'
 import { ROOM } from '../texts'
 
 /** The project whose conversation is on screen. */
@@ -11,7 +12,12 @@ export interface ProjectOnScreen {
 }
 
 /** Which room the panel shows, or none for the list. Each opening goes to the room of the project on screen. */
-export const usePanelRoom = (rooms: RoomsApi, { project, repo }: ProjectOnScreen, open: boolean) => {
+export const usePanelRoom = (
+  rooms: RoomsApi,
+  me: string,
+  { project, repo }: ProjectOnScreen,
+  open: boolean,
+) => {
   const [shown, setShown] = useState({ room: null as Room | null, project, repo })
   const { room } = shown
   const [note, setNote] = useState<string | null>(null)
@@ -42,8 +48,10 @@ export const usePanelRoom = (rooms: RoomsApi, { project, repo }: ProjectOnScreen
     const before = left.current
     left.current = null // the person may go back to it
     setNote(null)
+    const written = () => before && messageDraft(rooms, me, before.id).snapshot()
+    const writtenBefore = written()
     rooms.projectRoom(repo).then(
-      (answer) => stopped || showAnswer(answer, before),
+      (answer) => stopped || showAnswer(answer, written() === writtenBefore ? before : null),
       ({ message }: Error) =>
         stopped ||
         setNote(message.includes('not_in_org') ? ROOM.notInOrg(repo.split('/')[0] ?? '') : message),
@@ -51,7 +59,7 @@ export const usePanelRoom = (rooms: RoomsApi, { project, repo }: ProjectOnScreen
     return () => {
       stopped = true
     }
-  }, [rooms, repo, open, showAnswer])
+  }, [rooms, me, repo, open, showAnswer])
 
   return {
     room,
