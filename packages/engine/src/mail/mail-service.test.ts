@@ -95,10 +95,11 @@ test('the digest comes once an hour, with ten mails at most, and names a mail th
   reader.mockClear().mockResolvedValue({ ok: false, error: 'timeout' })
   arrive({ from: 'b@example.com', ...NOTICE })
   for (const _ of [1, 2, 3, 4]) await service.tick()
-  expect([reader.mock.calls.length, notes.length]).toEqual([3, 1])
+  expect([reader.mock.calls.length, notes.length]).toEqual([2, 1])
   expect(service.items('failed')).toMatchObject([{ error: 'reader: timeout' }])
   clock.sleep(HOUR_MS)
-  await service.tick()
+  for (const _ of [1, 2]) await service.tick()
+  expect(reader).toHaveBeenCalledTimes(3)
   expect(notes.slice(1)).toEqual(['읽지 못한 메일 1통\n· [개인] b@example.com — 안내'])
 })
 

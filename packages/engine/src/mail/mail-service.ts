@@ -21,6 +21,8 @@ const POLL_MS = 120_000
 const DIGEST_MS = 3_600_000
 /** How long nothing is read after a usage limit, which a further login may end early. */
 const LIMIT_REST_MS = 15 * 60_000
+/** How long a mail rests before its last try, so that a short outage does not use up all of them. */
+const LAST_TRY_MS = 3_600_000
 
 /** The mail autopilot: reads new inbox mail, and drafts replies that only the person sends. */
 export class MailService {
@@ -140,9 +142,11 @@ export class MailService {
 
   private async read(): Promise<void> {
     const { context, replies } = this
-    if (this.deps.clock.now() < this.restUntil) return
+    const now = this.deps.clock.now()
+    if (now < this.restUntil) return
     for (const item of context.store.waiting('failed')) {
-      if (item.tries < TRIES_MAX) context.store.move(item, 'failed', 'new')
+      const isDue = item.tries < TRIES_MAX - 1 || now - item.updatedAt >= LAST_TRY_MS
+      if (item.tries < TRIES_MAX && isDue) context.store.move(item, 'failed', 'new')
     }
     if (!(await readWaiting(context, replies.cards))) this.restUntil = this.deps.clock.now() + LIMIT_REST_MS
   }
