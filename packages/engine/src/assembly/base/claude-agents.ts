@@ -75,7 +75,7 @@ export class ClaudeAgents {
     try {
       return this.path() !== program
     } catch {
-      this.broken.delete(program) // The last one stays, and may be mended by the next look.
+      this.broken.clear() // One of them may be mended by the next look.
       return false
     }
   }
