@@ -84,6 +84,19 @@ test('the sweep takes only the audio of done meetings with minutes that are thir
   ])
 })
 
+test.each([
+  ['is deleted', '안녕하세요', false],
+  ['stays when no word was heard in it', '', true],
+])('the audio that goes with the minutes %s', (_, text, stays) => {
+  const { store } = setUp()
+  store.setSettings({ audioRetention: 'after-minutes' })
+  const runs = [{ start: 0, end: 1, speaker: 0, text, lang: 'ko' }]
+  store.save(meetingRecord({ status: 'processing', runs }))
+  writeFileSync(store.audioPath('m1'), 'sound')
+  store.setMinutes('m1', 'm.md')
+  expect(store.hasAudio('m1')).toBe(stays)
+})
+
 test('the audio goes only after the meeting is done, and a failure to delete it fails nothing', () => {
   const { db, store } = setUp()
   store.setSettings({ audioRetention: 'after-minutes' })

@@ -153,7 +153,9 @@ export class MeetingStore {
     const saved: MeetingRecord = { ...this.stored(id), minutesPath, status: 'done' }
     this.saveRow(saved)
     this.records.set(id, saved)
-    if (this.getSettings().audioRetention === 'after-minutes') this.expireAudio(id)
+    // Without a word in the minutes, the audio is all that there is of the meeting.
+    const hasWords = saved.runs.some(({ text }) => text.trim())
+    if (hasWords && this.getSettings().audioRetention === 'after-minutes') this.expireAudio(id)
     return saved
   }
 
