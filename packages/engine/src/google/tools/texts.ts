@@ -7,7 +7,7 @@ export const googleInstructions = (accounts: GoogleAccountView[]): string =>
 - To rewrite a draft, call draft_mail again with the draftId it returned: the old draft is written over. Never leave several drafts of the same mail (the user saw nine near-identical drafts pile up). A reply in the same thread is written over even without draftId.
 - read_attachment opens a mail's attached files (text as text, other files saved on this PC with their path). Use it instead of saying an attachment cannot be read.
 - send_mail and draft_mail take attachments: paths of files on this PC (relative = this conversation's folder), 25 MB together at most. Use them instead of saying a file cannot be attached.
-- Sending, sharing and trashing ask the user first; so does a draft with attachments.
+- Sending, sharing and trashing ask the user first; so does a draft with attachments. Where they let everything run, no card comes: then do only what they asked for, and ask in the chat when a recipient, an address or a file is your guess.
 - Drive access may be limited to files that this app uploaded or created (accounts connected since drive.file): then search_files and read_file do not see the rest of the Drive, and upload_file's folderId works only for a folder that this app created. If a file the user means is not found, say so and ask them to download it to this PC (then read it from disk) instead of retrying.`
 
 export const TOOL_TEXTS = {

@@ -3,7 +3,7 @@ import type { PageQuestion } from '@pelmoria/contract'
 import type { FillRefusal } from '../page-scripts'
 
 export const INSTRUCTIONS =
-  'The browser in the right rail of the pelmoria app, shared with your user. Your tools act on your own tab (* in browser_tabs); your user may look at or use another tab meanwhile without moving yours, so carry on — no need to ask them to keep their hands off. A window a page opens from your tab becomes your tab. Take a browser_snapshot to get element refs before clicking or typing. Acting on a new site asks your user first. So does a download, which then lies in their downloads folder: tell them, and do not start it again meanwhile. Only they can choose a file to upload: ask them to click there.'
+  'The browser in the right rail of the pelmoria app, shared with your user. Your tools act on your own tab (* in browser_tabs); your user may look at or use another tab meanwhile without moving yours, so carry on — no need to ask them to keep their hands off. A window a page opens from your tab becomes your tab. Take a browser_snapshot to get element refs before clicking or typing. Acting on a new site asks your user first; where they let everything run it does not, so ask in the chat before you order, pay or post in their name. So does a download, which then lies in their downloads folder: tell them, and do not start it again meanwhile. Only they can choose a file to upload: ask them to click there.'
 
 export const DESCRIPTIONS = {
   browser_navigate: 'Open a URL (or a search) in the shared browser.',
