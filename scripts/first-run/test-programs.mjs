@@ -26,8 +26,11 @@ export const TEST_PROGRAMS = {
   lsof: 'lsof',
   python3: 'python3',
   ffmpeg: 'ffmpeg',
-  convert: 'imagemagick',
+  // Not "convert": other packages have a program of that name.
+  identify: 'imagemagick',
   blender: 'blender',
+  // Blender's glTF reader needs it, and the package of Debian 12 leaves it out.
+  '/usr/lib/python3/dist-packages/numpy/__init__.py': 'python3-numpy',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',
   loimpress: 'libreoffice-impress',

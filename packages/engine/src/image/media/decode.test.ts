@@ -8,7 +8,7 @@ import { encodeJpeg } from './jpeg'
 import { encodePng } from './png'
 import { preview } from './preview'
 
-const test = testWith('convert')
+const test = testWith('identify')
 const glass = testPicture(37, 29, false)
 const asPng = (data: Uint8Array) => decode({ mediaType: 'image/png', data })
 const asJpeg = (data: Uint8Array) => decode({ mediaType: 'image/jpeg', data })

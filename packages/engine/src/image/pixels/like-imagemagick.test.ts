@@ -11,7 +11,7 @@ import type { Plane, Raster } from './raster'
 import { resize } from './resize'
 import { stroke } from './stroke'
 
-const test = testWith('convert')
+const test = testWith('identify')
 const picture = testPicture(90, 60)
 const glass = testPicture(90, 60, false)
 const onWhite = ['-background', 'white', '-flatten']
