@@ -109,7 +109,8 @@ export class GraphDesk extends PageStore<DeskState> {
     if (!name || !graph) return
     const nodes = graph.nodes.map((node) => (node.id === nodeId ? change(node) : node))
     const base = this.state.draft?.base ?? entry?.updatedAt ?? 0
-    this.set({ draft: { name, base, graph: { ...graph, nodes } } })
+    // Once it is saved, a newer run of another graph must not take its place under the person's hands.
+    this.set({ picked: name, draft: { name, base, graph: { ...graph, nodes } } })
   }
 
   discard = (): void => this.set({ draft: undefined, note: undefined })
