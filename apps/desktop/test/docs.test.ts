@@ -178,6 +178,35 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   expect(docs[0]?.markdown).toMatch(/하나\n\n상자: 2\\\*3\\\*4\n\n장소: 본관\n\n\\- 차\n$/)
 })
 
+test('what is typed into a document stands there as typed', async () => {
+  const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
+  const page = await app.openConversation({
+    ...withDocs(docs),
+    'doc.save': ({ name, markdown }) => {
+      docs[0] = { name, markdown, updatedAt: 2 }
+      return { doc: docs[0] }
+    },
+  })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await editor(page).getByText('메모').click()
+  await page.keyboard.press('Control+A')
+  const lines = [
+    '월~금, 토~일, 9시~11시, 14시~',
+    '네~~ 좋아요~~ 견적서_김대리_v2 _a_b',
+    '12000 * 3 * 2, 2*3*4, 이름*, 주소*, *별도 *포함',
+  ]
+  for (const line of lines) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Enter')
+  }
+  await page.keyboard.type('*기울임* **굵게** ~~취소~~ 끝')
+  await button(page, '저장').click()
+  const article = page.getByRole('article', { name: '메모.md' })
+  await expect.poll(() => article.locator('p').allTextContents()).toEqual([...lines, '기울임 굵게 취소 끝'])
+  expect(await article.locator('em, strong, del').allTextContents()).toEqual(['기울임', '굵게', '취소'])
+})
+
 test('an unsaved edit outlasts the window', async () => {
   const script = `pelmoriaShell.leaving = {
     hears: () => {},

@@ -9,17 +9,20 @@ import {
 import { history } from '@milkdown/plugin-history'
 import {
   commonmark,
+  emphasisStarInputRule,
+  emphasisUnderscoreInputRule,
   inlineCodeSchema,
   remarkPreserveEmptyLinePlugin,
   syncHeadingIdPlugin,
 } from '@milkdown/preset-commonmark'
-import { gfm } from '@milkdown/preset-gfm'
+import { gfm, strikethroughInputRule } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
 import { tidyTree } from './tidy-tree'
+import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
 
 const LEFT_OUT: unknown[] = [
@@ -27,6 +30,10 @@ const LEFT_OUT: unknown[] = [
   ...remarkPreserveEmptyLinePlugin,
   // It goes through all headings at each key, for ids that nothing uses.
   syncHeadingIdPlugin,
+  // They take the signs out of ordinary text: "견적서_김대리_v2", "12000 * 3 * 2", "월~금, 토~일".
+  emphasisStarInputRule,
+  emphasisUnderscoreInputRule,
+  strikethroughInputRule,
 ]
 
 /** The box of a task is drawn by its item, outside the item's paragraph. */
@@ -97,7 +104,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         transformPastedHTML: asWritten,
       })
     })
-    .use(commonmark.filter((plugin) => !LEFT_OUT.includes(plugin)))
-    .use(gfm)
+    .use([...commonmark, ...gfm].filter((plugin) => !LEFT_OUT.includes(plugin)))
+    .use(typingRules)
     .use(history)
     .create()

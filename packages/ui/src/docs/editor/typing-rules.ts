@@ -1,0 +1,17 @@
+import { type Editor, inputRulesCtx, SchemaReady } from '@milkdown/core'
+import { emphasisSchema } from '@milkdown/preset-commonmark'
+import { strikethroughSchema } from '@milkdown/preset-gfm'
+import { markRule } from '@milkdown/prose'
+
+/**
+ * Signs become formatting only around words of their own: Korean writes ranges with a tilde ("월~금, 토~일"), and a
+ * star behind a word is a note or a product.
+ */
+export const typingRules: Parameters<Editor['use']>[0] = (ctx) => async () => {
+  await ctx.wait(SchemaReady)
+  ctx.update(inputRulesCtx, (rules) => [
+    ...rules,
+    markRule(/(?<![\p{L}\p{N}*])\*(?=[^\s*])([^*]*[^\s*])\*$/u, emphasisSchema.type(ctx)),
+    markRule(/(?<![\p{L}\p{N}~])~~(?=[^\s~])(.*[^\s~])~~$/u, strikethroughSchema.type(ctx)),
+  ])
+}
