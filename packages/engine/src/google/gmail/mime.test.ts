@@ -37,6 +37,31 @@ withPython('Korean names, subjects and texts are read back', () => {
   })
 })
 
+withPython('everyone gets the mail, however the list was pasted', () => {
+  const raw = mimeBytes(
+    {
+      ...MAIL,
+      to: '김민준 <a@example.com>; "이; 서연" <b@example.com>;',
+      cc: '김민준 <a@example.com> 박 <팀장> <b@example.com> (서울; 본사)\nBob <c@example.com>',
+      bcc: 'a@example.com  b@example.com\nc@example.com',
+    },
+    FROM,
+  )
+  expect(readWithPython(raw)).toMatchObject({
+    to: [
+      ['김민준', 'a@example.com'],
+      ['이; 서연', 'b@example.com'],
+    ],
+    cc: [
+      ['김민준', 'a@example.com'],
+      ['박 <팀장>', 'b@example.com'],
+      ['Bob', 'c@example.com'],
+    ],
+    bcc: ['a', 'b', 'c'].map((name) => ['', `${name}@example.com`]),
+    defects: [],
+  })
+})
+
 withPython('files of every length are read back, with their names', () => {
   const files = [0, 1, 56, 57, 58, 114, 5000].map((size) => ({
     name: `견적서 (최종)'s ${size}.pdf`,
@@ -98,7 +123,7 @@ withPython.for([
 )
 
 test('ASCII stays as it was written, and a full last line is ended', () => {
-  const to = '"Kim, M" <a@example.com> ,b@example.com (Bob)'
+  const to = '"Kim, M" <a@example.com>, b@example.com (Bob)'
   expect(
     mimeBytes({ to, subject: 'Hi', body: 'a'.repeat(57) }, FROM, undefined, { mark: true })
       .toString()

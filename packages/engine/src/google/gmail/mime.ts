@@ -78,8 +78,18 @@ const b64lines = (bytes: Buffer): Buffer => {
   return lines
 }
 
-/** One entry of an address list. Commas inside quotation marks and comments do not end it. */
-const ENTRY = /(?!\s)(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|[^,])+/g
+/**
+ * One entry of an address list, up to a comma, a semicolon or the end of its address in brackets. Quotation marks and
+ * comments may hold any of these, and ":;" ends an empty group.
+ */
+const ENTRY =
+  /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
+
+/** Addresses that stood one in a line come with only blanks between them. */
+const separate = (entry: string): string[] => {
+  const words = entry.split(/\s+/)
+  return words.every((word) => /^[^<>"()@]+@[^<>"()@]+$/.test(word)) ? words : [entry]
+}
 
 const unquote = (name: string): string =>
   name.replace(/(?<!\\)"((?:[^"\\]|\\.)*)"/g, (_, quoted: string) => quoted.replace(/\\(.)/g, '$1'))
@@ -95,8 +105,11 @@ const encodeEntry = (entry: string): string => {
   )
 }
 
+const entriesOf = (list: string): string[] =>
+  (list.match(ENTRY) ?? []).flatMap((entry) => separate(entry.trim())).filter(Boolean)
+
 /** Headers are ASCII, so names in other letters become encoded words. */
-const addressList = (value = ''): string => oneLine(value).replace(ENTRY, encodeEntry)
+const addressList = (value = ''): string => entriesOf(oneLine(value)).map(encodeEntry).join(', ')
 
 const threading = (reply?: ReplyRefs): string[] => {
   const [id] = msgIds(reply?.messageId ?? '')
