@@ -93,6 +93,16 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   agentChanges('01.html', '48억', '49억')
   await drawn('text=49억')
   await slide.inMode('edit')
+  // A typed number goes to its element, and the field shows that of the next one.
+  const size = editor.getByRole('spinbutton', { name: 'px' })
+  await slide.click('h3 >> nth=0')
+  const sizeBefore = await size.inputValue()
+  await size.fill('48')
+  await slide.click('h3 >> nth=1')
+  await saved('<h3 style="font-size: 48px">')
+  await expect.poll(() => size.inputValue()).toBe(sizeBefore)
+  await drawn('h3[style]')
+  await slide.inMode('edit')
   await slide.click('h2')
   await measured()
   const change = async (action: () => Promise<void>) => {

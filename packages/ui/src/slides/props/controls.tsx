@@ -1,3 +1,4 @@
+import type { SelectionItem } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { Button, classes, fieldClass, isComposing, keepsNumber, tooltip } from '../../kit'
 import type { ThemeVar } from '../source'
@@ -26,26 +27,29 @@ interface NumFieldProps {
   value: number | undefined
   step?: number
   disabled?: boolean
+  /** The selection as it was last measured, which the number changes. */
+  items: readonly SelectionItem[]
   busy: boolean
   /** Answers whether the number was taken. Otherwise it is offered again after the next busy time. */
   onCommit(value: number): boolean
 }
 
 /** Sends its number on Enter and when it loses the focus. */
-export const NumField = ({ label, hideLabel, value, step = 1, disabled, busy, onCommit }: NumFieldProps) => {
+export const NumField = (props: NumFieldProps) => {
+  const { label, hideLabel, value, step = 1, disabled, items, busy, onCommit } = props
   const shown = value === undefined ? '' : String(rounded(value, 3))
-  /** `sentOver`: what was shown when it was sent. */
-  const [typed, setTyped] = useState<{ text: string; sentOver?: string }>()
+  /** `sentFor`: what was selected when it was sent. The next measurement shows what has come of it. */
+  const [typed, setTyped] = useState<{ text: string; sentFor?: typeof items }>()
   const [waits, setWaits] = useState(false)
-  if (typed?.sentOver !== undefined && typed.sentOver !== shown) setTyped(undefined)
+  if (typed?.sentFor && typed.sentFor !== items) setTyped(undefined)
 
   const commit = () => {
     setWaits(false)
     if (!typed) return
     const number = typed.text.trim() ? Number(typed.text) : Number.NaN
-    const isNew = Number.isFinite(number) && String(number) !== shown && typed.sentOver === undefined
+    const isNew = Number.isFinite(number) && String(number) !== shown && !typed.sentFor
     if (!isNew) setTyped(undefined)
-    else if (onCommit(number)) setTyped({ text: typed.text, sentOver: shown })
+    else if (onCommit(number)) setTyped({ text: typed.text, sentFor: items })
     else setWaits(true)
   }
   const commitLate = useEffectEvent(() => {

@@ -37,12 +37,14 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
           <NumField
             label="X"
             value={box.x}
+            items={items}
             busy={busy}
             onCommit={(n) => send(moveEdits(items, n - box.x, 0))}
           />
           <NumField
             label="Y"
             value={box.y}
+            items={items}
             busy={busy}
             onCommit={(n) => send(moveEdits(items, 0, n - box.y))}
           />
@@ -50,6 +52,7 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
             label="W"
             value={box.w}
             disabled={!only}
+            items={items}
             busy={busy}
             onCommit={(n) => resize('width', n - (only?.dw ?? 0))}
           />
@@ -57,6 +60,7 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
             label="H"
             value={box.h}
             disabled={!only}
+            items={items}
             busy={busy}
             onCommit={(n) => resize('height', n - (only?.dh ?? 0))}
           />

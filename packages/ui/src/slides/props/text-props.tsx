@@ -50,6 +50,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
         <NumField
           label="px"
           value={shared(styles, ({ fontSize }) => fontSize)}
+          items={items}
           busy={busy}
           onCommit={(n) => set({ 'font-size': `${fmt(n, 1, 2000)}px` })}
         />
@@ -101,6 +102,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
             hideLabel
             step={0.05}
             value={shared(styles, (style) => perFontSize(style.lineHeight, style.fontSize, 2))}
+            items={items}
             busy={busy}
             onCommit={(n) => set({ 'line-height': fmt(n, 0, 99) })}
           />
@@ -111,6 +113,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
             hideLabel
             step={0.01}
             value={shared(styles, (style) => perFontSize(style.letterSpacing, style.fontSize, 3) ?? 0)}
+            items={items}
             busy={busy}
             onCommit={(n) => set({ 'letter-spacing': `${fmt(n, -9, 9)}em` })}
           />
