@@ -140,6 +140,20 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await expect.poll(() => design.find('h1').textContent()).toBe('봄 메뉴')
 })
 
+test('Shift and Enter begin a new line, which the layout of the file does not', async () => {
+  await open('<h1 data-pmx-at="1" style="line-height: 50px">봄\n  메뉴</h1>', { mode: 'edit' })
+  await design.inMode('edit')
+  await design.startText('h1')
+  const height = () => design.find('h1').evaluate((title) => title.clientHeight)
+  expect(await height()).toBe(50)
+  await page.keyboard.press('End')
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('2')
+  await page.keyboard.press('Enter')
+  await last('edit').toMatchObject({ edit: { text: '봄 메뉴\u20282' } })
+  expect(await height()).toBe(100)
+})
+
 test('elements are moved with snapping, resized and nudged, also in a scaled frame', async () => {
   await open(BOXES, { mode: 'edit', style: { scale: '0.5', transformOrigin: '0 0' } })
   await design.inMode('edit')

@@ -33,6 +33,9 @@ export type CommentEdit =
   | { update: string; text: string }
   | { remove: string }
 
+/** In the words of a text edit: a new line in an element whose style shows a newline as a blank. */
+export const TYPED_BREAK = '\u2028'
+
 export type EditRecord =
   | { text: string }
   | { move: { x: number; y: number } }

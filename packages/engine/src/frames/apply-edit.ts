@@ -1,4 +1,11 @@
-import { type DesignEdit, type EditRecord, escapeText, MAX_PX, NOTES_ATTR } from '@pelmoria/contract'
+import {
+  type DesignEdit,
+  type EditRecord,
+  escapeText,
+  MAX_PX,
+  NOTES_ATTR,
+  TYPED_BREAK,
+} from '@pelmoria/contract'
 import { applyComment } from './comments'
 import { EditError } from './edit-error'
 import { designEditOf } from './edit-record'
@@ -15,9 +22,8 @@ export const isElementEdit = (edit: EditRecord): edit is ElementEdit =>
 const px = (value: number, least: number): string =>
   `${Math.round(Math.min(Math.max(value, least), MAX_PX))}px`
 
-const declarationsFor = (
-  edit: Exclude<ElementEdit, { text: string } | { src: string }>,
-): Record<string, string> => {
+const declarationsFor = (edit: Exclude<ElementEdit, { src: string }>): Record<string, string> => {
+  if ('text' in edit) return { 'white-space': 'pre-line' }
   if ('move' in edit) return { translate: `${px(edit.move.x, -MAX_PX)} ${px(edit.move.y, -MAX_PX)}` }
   if ('size' in edit)
     return { width: px(edit.size.w, 1), height: px(edit.size.h, 1), 'box-sizing': 'border-box' }
@@ -41,7 +47,7 @@ const removeAttribute = (raw: string, element: SourceElement, name: string): Spl
 const setText = (raw: string, { startTag, endTag, onlyText }: SourceElement, text: string): Splice => {
   if (!endTag || !onlyText || raw.slice(startTag.end, endTag.start).includes('<'))
     throw new EditError('editNotText')
-  return { start: startTag.end, end: endTag.start, text: escapeText(text) }
+  return { start: startTag.end, end: endTag.start, text: escapeText(text.replaceAll(TYPED_BREAK, '\n')) }
 }
 
 const setPicture = (raw: string, element: SourceElement, src: string): Splice[] => {
@@ -58,8 +64,8 @@ const elementSplices = (raw: string, element: SourceElement, edits: ElementEdit[
   let style = element.attribute('style')?.value ?? ''
   for (const edit of edits) {
     if ('text' in edit) splices.set('text', [setText(raw, element, edit.text)])
-    else if ('src' in edit) splices.set('src', setPicture(raw, element, edit.src))
-    else {
+    if ('src' in edit) splices.set('src', setPicture(raw, element, edit.src))
+    else if (!('text' in edit) || edit.text.includes(TYPED_BREAK)) {
       style = withDeclarations(style, declarationsFor(edit))
       splices.set('style', [setAttribute(element, 'style', style)])
     }

@@ -52,6 +52,7 @@ describe('an edit of the first element', () => {
   test.each<[string, EditRecord, string]>([
     ['<p  class=a>a &lt; b</p >', { text: '<b> & $&\n' }, '<p  class=a>&lt;b&gt; &amp; $&amp;\n</p >'],
     ['<p></p>', { text: 'a' }, '<p>a</p>'],
+    ['<p style="top:0">\n  a</p>', { text: 'a\u2028b' }, '<p style="top:0; white-space: pre-line">a\nb</p>'],
     ['<P>', { move: { x: 25_000, y: -30_000 } }, '<P style="translate: 20000px -20000px">'],
     [
       "<p STYLE='Width:5px;top:0;'>",

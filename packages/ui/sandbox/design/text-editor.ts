@@ -1,9 +1,24 @@
+import { TYPED_BREAK } from '@pelmoria/contract'
 import { offsetOf, swallow } from './elements'
 import { tell } from './host'
 
+interface OpenText {
+  element: HTMLElement
+  before: string
+  /** What stood there as the typing began. */
+  shown: string
+  /** The element shows a newline as a blank. */
+  collapses: boolean
+}
+
+const wordsOf = ({ element, collapses }: OpenText): string => {
+  const text = element.textContent ?? ''
+  return collapses ? text.replaceAll('\n', TYPED_BREAK) : text
+}
+
 /** Retypes the words of one element in place. */
 export class TextEditor {
-  private open: { element: HTMLElement; before: string } | undefined
+  private open: OpenText | undefined
 
   get active(): boolean {
     return this.open !== undefined
@@ -15,7 +30,12 @@ export class TextEditor {
   }
 
   start(element: HTMLElement): void {
-    this.open = { element, before: element.textContent ?? '' }
+    const before = element.textContent ?? ''
+    const collapses = /^(normal|nowrap)$/.test(getComputedStyle(element).whiteSpace)
+    // While one types, the browser shows every blank and newline, also those that only lay out the file.
+    const shown = collapses ? before.replace(/[ \t\n\f\r]+/g, ' ') : before
+    if (shown !== before) element.textContent = shown
+    this.open = { element, before, shown, collapses }
     element.toggleAttribute('data-pmx-editing', true)
     element.contentEditable = 'plaintext-only'
     element.focus({ preventScroll: true })
@@ -25,22 +45,23 @@ export class TextEditor {
   /** The host may close the page before the typing has ended. */
   report(): void {
     if (!this.open) return
-    const { element } = this.open
-    const at = offsetOf(element)
-    if (at !== null) tell({ type: 'typing', words: { at, edit: { text: element.textContent ?? '' } } })
+    const at = offsetOf(this.open.element)
+    if (at !== null) tell({ type: 'typing', words: { at, edit: { text: wordsOf(this.open) } } })
   }
 
   finish(keep: boolean): void {
     if (!this.open) return
-    const { element, before } = this.open
+    const { element, before, shown } = this.open
+    const text = wordsOf(this.open)
     this.open = undefined // First: the element is about to lose the focus, which leads here again.
     element.removeAttribute('contenteditable')
     element.removeAttribute('data-pmx-editing')
     getSelection()?.removeAllRanges()
-    const text = element.textContent ?? ''
     const at = offsetOf(element)
-    if (keep && text !== before && at !== null) tell({ type: 'edit', at, edit: { text } })
-    else {
+    if (keep && text !== shown && at !== null) {
+      if (text.includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line' // as in the file from now on
+      tell({ type: 'edit', at, edit: { text } })
+    } else {
       element.textContent = before
       tell({ type: 'typing', words: null })
     }

@@ -21,4 +21,7 @@ test('offsets are carried over typed words, and over nothing else', () => {
     page(typed, ''),
   ])
     expect(retypedOffsets(page('일'), other, words)).toBeNull()
+
+  const styled = page('하나\n둘').replace('title=', 'style="white-space: pre-line" title=')
+  expect(retypedOffsets(page('일'), styled, { at: 6, text: '하나\u2028둘' })?.get(40)).toBe(40)
 })

@@ -1,4 +1,4 @@
-import { AT_ATTR, escapeText } from '@pelmoria/contract'
+import { AT_ATTR, escapeText, TYPED_BREAK } from '@pelmoria/contract'
 
 export interface TypedWords {
   at: number
@@ -9,10 +9,17 @@ export interface TypedWords {
 const MARK = new RegExp(` ${AT_ATTR}="(\\d+)"`)
 const REST_OF_START_TAG = /^(?:"[^"]*"|'[^']*'|[^"'>])*>/
 
-const retyped = (part: string, text: string): string => {
-  const [tag = ''] = REST_OF_START_TAG.exec(part) ?? []
+const restOfTag = (part = '') => REST_OF_START_TAG.exec(part)?.[0] ?? ''
+
+/** A typed break also changes the element's style, so its tag is then taken from `now`. */
+const retyped = (part: string, now: string | undefined, text: string): string => {
+  const tag = restOfTag(part)
   const end = part.indexOf('<', tag.length)
-  return tag + escapeText(text) + (end < 0 ? '' : part.slice(end))
+  return [
+    text.includes(TYPED_BREAK) ? restOfTag(now) : tag,
+    escapeText(text.replaceAll(TYPED_BREAK, '\n')),
+    end < 0 ? '' : part.slice(end),
+  ].join('')
 }
 
 /** Where each element of `before` stands in `after`. Null unless these words are all that differs. */
@@ -24,7 +31,8 @@ export const retypedOffsets = (
   const [old, now] = [before.split(MARK), after.split(MARK)]
   const offsets = new Map<number, number>()
   const isSame = old.every((part, place) => {
-    if (place % 2 === 0) return now[place] === (old[place - 1] === `${at}` ? retyped(part, text) : part)
+    if (place % 2 === 0)
+      return now[place] === (old[place - 1] === `${at}` ? retyped(part, now[place], text) : part)
     offsets.set(Number(part), Number(now[place]))
     return true
   })
