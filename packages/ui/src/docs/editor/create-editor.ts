@@ -14,6 +14,7 @@ import {
   inlineCodeSchema,
   remarkPreserveEmptyLinePlugin,
   syncHeadingIdPlugin,
+  wrapInOrderedListInputRule,
 } from '@milkdown/preset-commonmark'
 import { gfm, strikethroughInputRule } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
@@ -30,10 +31,11 @@ const LEFT_OUT: unknown[] = [
   ...remarkPreserveEmptyLinePlugin,
   // It goes through all headings at each key, for ids that nothing uses.
   syncHeadingIdPlugin,
-  // They take the signs out of ordinary text: "견적서_김대리_v2", "12000 * 3 * 2", "월~금, 토~일".
+  // They take the signs out of ordinary text, as in "견적서_김대리_v2", and make a date a list: see `typingRules`.
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
   strikethroughInputRule,
+  wrapInOrderedListInputRule,
 ]
 
 /** The box of a task is drawn by its item, outside the item's paragraph. */
