@@ -56,6 +56,30 @@ test('a second press adds no second line, and other lines do not wait for its an
   expect(app.called('tax.confirmIncome')).toEqual([{ id: '1', year: 2026, pcId: 'office' }])
 })
 
+test('what is typed while a line is being stored stays, and what was stored goes', async () => {
+  const answers: (() => void)[] = []
+  const answer = () => new Promise<TaxState>((resolve) => answers.push(() => resolve(TAX_STATE)))
+  await openView('내역', { 'tax.savePayment': answer, 'tax.saveIncome': answer })
+  const field = (label: string) => tab().getByLabel(label, { exact: true })
+  await field('지급처').fill('달빛')
+  await field('총액 (원)').fill('100')
+  await field('금액 (원)').fill('200')
+  await app.button('추가').last().click()
+  await app.button('추가').first().click()
+  await field('지급처').fill('별빛')
+  await field('금액 (원)').fill('3')
+  await expect.poll(() => answers.length).toBe(2)
+  for (const send of answers) send()
+  await expect.poll(() => field('총액 (원)').inputValue()).toBe('')
+  await field('총액 (원)').fill('4')
+  await app.button('추가').last().click()
+  await app.button('추가').first().click()
+  await expect.poll(() => app.called('tax.savePayment')).toMatchObject([{}, { payment: { amount: 3 } }])
+  await expect
+    .poll(() => app.called('tax.saveIncome'))
+    .toMatchObject([{}, { income: { payer: '별빛', gross: 4 } }])
+})
+
 test('a payment typed into a form that stayed open over New Year counts for the new year', async () => {
   await openView('내역', { 'tax.savePayment': () => TAX_STATE })
   await app.page.clock.setFixedTime(new Date(2031, 0, 1, 0, 30))

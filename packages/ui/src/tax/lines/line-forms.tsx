@@ -1,6 +1,6 @@
 import { PAYMENT_KINDS, type PaymentKind, type TaxIncomeFields, type TaxPayment } from '@pelmoria/contract'
 import { type ComponentProps, type ReactNode, useState } from 'react'
-import { Button, fieldClass } from '../../kit'
+import { Button, fieldClass, withoutSent } from '../../kit'
 import { typedAmount, usualWithheld } from '../amounts'
 import { TAX_UI } from '../texts'
 
@@ -18,11 +18,9 @@ const useDay = () => {
   return [chosen ?? today(), choose] as const
 }
 
-const NO_INCOME = { payer: '', gross: '', withheld: '' }
-
 export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
   const [date, setDate] = useDay()
-  const [typed, setTyped] = useState(NO_INCOME)
+  const [typed, setTyped] = useState({ payer: '', gross: '', withheld: '' })
   const bind = (key: keyof typeof typed) => ({
     value: typed[key],
     onText: (text: string) => setTyped({ ...typed, [key]: text }),
@@ -33,7 +31,11 @@ export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
   return (
     <LineForm
       ready={typed.payer.trim() !== '' && typed.gross !== ''}
-      onAdd={() => onAdd({ date, payer: typed.payer, gross, withheld, memo: '' }, () => setTyped(NO_INCOME))}
+      onAdd={() =>
+        onAdd({ date, payer: typed.payer, gross, withheld, memo: '' }, () =>
+          setTyped((now) => withoutSent(now, typed)),
+        )
+      }
       what={
         <>
           <Field label={TAX_UI.date} type="date" value={date} onText={setDate} />
@@ -59,7 +61,11 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
   return (
     <LineForm
       ready={amount !== ''}
-      onAdd={() => onAdd({ date, kind, amount: typedAmount(amount), memo: '' }, () => setAmount(''))}
+      onAdd={() =>
+        onAdd({ date, kind, amount: typedAmount(amount), memo: '' }, () =>
+          setAmount((now) => (now === amount ? '' : now)),
+        )
+      }
       what={
         <>
           <Field label={`${TAX_UI.payments} ${TAX_UI.date}`} type="date" value={date} onText={setDate} />
