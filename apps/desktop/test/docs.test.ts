@@ -211,6 +211,21 @@ test('what is typed into a document stands there as typed', async () => {
   expect(await article.locator('em, strong, del').allTextContents()).toEqual(['기울임', '굵게', '취소'])
 })
 
+test('keys in headings, lists and tables do what they do elsewhere', async () => {
+  const markdown = '## 새 제목\n\n- 가지\n- 큰 무\n\n| 이름 | 값 |\n| --- | --: |\n| 차 | 2 |\n'
+  const doc = { name: '메모.md', markdown, updatedAt: 1 }
+  const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  for (const text of ['새 제목', '큰 무']) {
+    await editor(page).getByText(text).click()
+    for (const key of ['Home', 'Delete', 'Delete']) await page.keyboard.press(key)
+  }
+  await button(page, '저장').click()
+  await expect.poll(() => app.called('doc.save').length).toBe(1)
+  expect(app.called('doc.save')).toMatchObject([{ markdown: markdown.replace('새 ', '').replace('큰 ', '') }])
+})
+
 test('an unsaved edit outlasts the window', async () => {
   const script = `pelmoriaShell.leaving = {
     hears: () => {},

@@ -11,7 +11,9 @@ import {
   commonmark,
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
+  headingKeymap,
   inlineCodeSchema,
+  listItemKeymap,
   remarkPreserveEmptyLinePlugin,
   syncHeadingIdPlugin,
   wrapInOrderedListInputRule,
@@ -87,6 +89,9 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
           toMarkdown: { match, runner: (state, mark, node) => node.isText && runner(state, mark, node) },
         }
       })
+      // At the start of a heading or an item, Delete takes the letter behind it like everywhere else.
+      ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: 'Backspace' } }))
+      ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,
