@@ -219,8 +219,15 @@ test('what is typed goes into its row, though the agent puts others above it, an
   await write(4, { A1: '라면', B1: 4500, A2: '더' })
   const picker = page.getByRole('combobox', { name: '시트 고르기' })
   await picker.waitFor()
-  await page.keyboard.type('7\n')
-  await expect.poll(() => app.called('work.save').at(-1)).toMatchObject({ name: 'a.json' })
+  await page.keyboard.type('7')
+  await page.locator(':focus').evaluate((field) => {
+    // As when another window has the focus for a while: the field stays the active element.
+    for (const type of ['focusout', 'focusin']) field.dispatchEvent(new FocusEvent(type, { bubbles: true }))
+  })
+  await page.keyboard.type('5\n')
+  await expect
+    .poll(() => app.called('work.save').at(-1))
+    .toMatchObject({ name: 'a.json', text: expect.stringContaining('75') })
   await app.messageBox().click()
   await write(4, { A1: '라면' })
   await expect.poll(() => picker.inputValue()).toBe('b.json')

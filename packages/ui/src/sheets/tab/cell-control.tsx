@@ -1,3 +1,4 @@
+import { leavesWindow } from '../../kit'
 import type { NumFormat } from '../file/cell-format'
 import { typed } from '../file/cell-text'
 import { SHEET_COPY } from '../texts'
@@ -49,8 +50,8 @@ export const CellControl = ({ cursor, choices, text, num, onChoose }: Props) => 
       data-editing={edit ? true : undefined}
       value={edit?.text ?? ''}
       onChange={(event) => cursor.type('cell', event.target.value)}
-      onBlur={({ relatedTarget }) => {
-        if (!relatedTarget?.matches('[data-formula-bar]')) cursor.commit('cell')
+      onBlur={(event) => {
+        if (!leavesWindow(event) && !event.relatedTarget?.matches('[data-formula-bar]')) cursor.commit('cell')
       }}
     />
   )

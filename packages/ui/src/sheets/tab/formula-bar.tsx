@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import { Button, fieldClass, IconButton, isComposing } from '../../kit'
+import { Button, fieldClass, IconButton, isComposing, leavesWindow } from '../../kit'
 import { type CellFormat, NUM_FORMATS } from '../file/cell-format'
 import { SHEET_COPY } from '../texts'
 import type { Cursor } from './use-cursor'
@@ -38,7 +38,7 @@ export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
           onFocus={() => cursor.type('bar')}
           onChange={(event) => cursor.type('bar', event.target.value)}
           onKeyDown={keyDown}
-          onBlur={() => cursor.commit('bar')}
+          onBlur={(event) => leavesWindow(event) || cursor.commit('bar')}
           className={fieldClass('w-0 flex-1')}
         />
       </div>

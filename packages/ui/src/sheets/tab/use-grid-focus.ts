@@ -1,4 +1,5 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import { leavesWindow } from '../../kit'
 import type { Cursor } from './use-cursor'
 
 /** Keeps the active cell in view, and the focus in its input. Gives the grid's focus handlers. */
@@ -19,7 +20,10 @@ export const useGridFocus = (
     cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     const wished = granted.current !== focusWish
     granted.current = focusWish
-    if (place === 'bar' || !(wished || hasFocus.current)) return
+    // Behind another window the focus can move on without an event.
+    const focused = document.activeElement
+    const isFree = focused === document.body || grid.current?.contains(focused)
+    if (place === 'bar' || !(wished || (hasFocus.current && isFree))) return
     // After a touch, a focused input would bring up the on-screen keyboard.
     const input = focusWish?.touch && !place ? undefined : cell?.querySelector('input')
     if (input && input === document.activeElement) return
@@ -32,8 +36,8 @@ export const useGridFocus = (
     onFocus: () => {
       hasFocus.current = true
     },
-    onBlur: () => {
-      hasFocus.current = false
+    onBlur: (event: FocusEvent) => {
+      hasFocus.current = leavesWindow(event)
     },
   }
 }
