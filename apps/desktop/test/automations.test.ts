@@ -1,5 +1,5 @@
 // The automations screen in front of a real engine, whose clock the test moves and whose agent is the real program.
-import type { MethodName } from '@pelmoria/contract'
+import type { CheckRow, ChecksView, MethodName } from '@pelmoria/contract'
 import { LeapingClock } from '@pelmoria/engine/testing/leaping-clock'
 import { openEngine } from '@pelmoria/engine/testing/open-engine'
 import { realClaude } from '@pelmoria/engine/testing/real-claude'
@@ -106,4 +106,54 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await page.getByText("자동화 '아침 빵'을 지울까요?").waitFor()
   await app.button('지우기').last().click()
   await page.getByText('아직 자동화가 없어요').waitFor()
+})
+
+test('what is half written stays while the AI reads, and while another automation is changed', async () => {
+  const row = (title: string): CheckRow => ({
+    id: title,
+    title,
+    schedule: '0 7 * * *',
+    scheduleText: '매일 07:00',
+    enabled: true,
+    briefing: false,
+    running: false,
+    nextAt: null,
+    lastRun: null,
+    automation: { prompt: '구울 빵을 알려 주세요.' },
+  })
+  const view: ChecksView = { checks: [row('아침 빵'), row('저녁 빵')], briefingAt: '08:00', events: [] }
+  let letDraftCome = () => {}
+  const page = await app.open({
+    'checks.list': () => view,
+    'automations.save': () => view,
+    'automations.draft': () =>
+      new Promise((resolve) => {
+        letDraftCome = () =>
+          resolve({ title: '간식', schedule: '0 9 * * *', scheduleText: '', prompt: '간식' })
+      }),
+  })
+  await app.button('자동화').click()
+  const sentence = page.getByLabel('무엇을 언제 할까요?')
+  await sentence.fill('날마다 간식')
+  await app.button('만들기').click()
+  await sentence.fill('주말에는')
+  await expect.poll(() => app.called('automations.draft')).toHaveLength(1)
+  letDraftCome()
+  await app.button('저장').click()
+  expect(await sentence.inputValue()).toBe('주말에는')
+
+  const edit = (title: string) =>
+    page.getByRole('listitem', { name: title }).getByRole('button', { name: '고치기' }).click()
+  const [name, prompt] = [page.getByLabel('이름'), page.getByLabel('할 일')]
+  await edit('아침 빵')
+  await prompt.fill('구울 빵과 양')
+  await edit('아침 빵')
+  await edit('저녁 빵')
+  await name.fill('밤 빵')
+  await app.button('저장').click()
+  await expect.poll(() => name.inputValue()).toBe('아침 빵')
+  expect(await prompt.inputValue()).toBe('구울 빵과 양')
+  await app.button('취소').click()
+  expect(await sentence.inputValue()).toBe('주말에는')
+  expect(app.called('automations.save')).toMatchObject([{ title: '간식' }, { id: '저녁 빵', title: '밤 빵' }])
 })

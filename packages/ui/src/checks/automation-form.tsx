@@ -14,6 +14,8 @@ export interface FormValues {
   prompt: string
   /** The engine's words for the trigger, until the person changes it. */
   scheduleText?: string
+  /** What the person wrote, of a draft. */
+  sentence?: string
   /** The edited automation as it is stored, to tell what the person has changed. */
   stored?: FormValues
 }

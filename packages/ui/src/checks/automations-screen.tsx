@@ -52,14 +52,18 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const [question, setQuestion] = useState<Question>()
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
-  // It lies over a draft, which may come while the person changes something else.
-  const begun = edited ?? opened ?? drafted
+  // Each lies over what was begun before it, and over a draft, which may come while the person changes something else.
+  const begun = opened ?? edited.at(-1) ?? drafted
   const row = begun?.id && view?.checks.find(({ id }) => id === begun.id)
   const form = begun && row ? withStored(begun, valuesOf(row)) : begun
-  const setForm = (values?: FormValues) => change(edited || opened ? { edited: values } : { drafted: values })
-  const closeForm = () => {
-    setForm(undefined)
+  const otherEdits = (id: string) => begunAutomation.state.edited.filter((edit) => edit.id !== id)
+  const setForm = (values: FormValues) => {
     setOpened(undefined)
+    change(values.id ? { edited: [...otherEdits(values.id), values] } : { drafted: values })
+  }
+  const closeForm = (id?: string) => {
+    setOpened((now) => (now?.id === id ? undefined : now))
+    change(id ? { edited: otherEdits(id) } : { drafted: undefined })
     setFormClosed(true)
   }
   const problem = error ?? (form ? undefined : failure)
@@ -70,18 +74,19 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
     change({ drafting: true, failure: undefined })
     const answer = client.call('automations.draft', { text: sentence })
     const result = await answer.then(
-      (draft) => ({ drafted: { after: '', ...draft } }),
+      (draft) => ({ drafted: { after: '', ...draft, sentence } }),
       ({ message }: Error) => ({ failure: message }),
     )
     change({ drafting: false, ...result })
   }
 
-  const save = async ({ id, title, schedule, after, prompt }: FormValues) => {
+  const save = async ({ id, title, schedule, after, prompt, sentence }: FormValues) => {
     setSaving(true)
     const fields = { ...(id && { id }), title, ...(after ? { after } : { schedule }), prompt }
     if (await act(client.call('automations.save', fields))) {
-      closeForm()
-      if (!id) change({ sentence: '' })
+      closeForm(id)
+      // The person may have written the next one while the AI read it.
+      if (begunAutomation.state.sentence === sentence) change({ sentence: '' })
     }
     setSaving(false)
   }
@@ -111,7 +116,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
           saving={saving}
           onChange={setForm}
           onSave={() => save(form)}
-          onCancel={closeForm}
+          onCancel={() => closeForm(form.id)}
         />
       ) : (
         <SentenceBox
@@ -139,8 +144,9 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
                 onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
                 onRun={() => runNow(id)}
                 onEdit={() => {
-                  change({ edited: undefined })
-                  setOpened({ ...valuesOf(row), stored: valuesOf(row) })
+                  const left = edited.find((edit) => edit.id === id)
+                  if (left) setForm(left)
+                  else setOpened({ ...valuesOf(row), stored: valuesOf(row) })
                 }}
                 onRemove={() => askToRemove(id, title)}
               />

@@ -9,8 +9,8 @@ interface Begun {
   /** Why the AI could not read it. */
   failure?: string
   drafted?: FormValues
-  /** An automation that the person has begun to change. */
-  edited?: FormValues
+  /** Automations that the person has begun to change, the latest last. */
+  edited: FormValues[]
 }
 
 const PLACE = '0:automations:begun'
@@ -19,9 +19,11 @@ class BegunAutomation extends PageStore<Begun> {
   change = (changes: Partial<Begun>): void => {
     this.set(changes)
     const { sentence, drafted, edited } = this.state
-    keptWork.put(PLACE, sentence || drafted || edited ? { sentence, drafted, edited } : undefined)
+    keptWork.put(PLACE, sentence || drafted || edited.length > 0 ? { sentence, drafted, edited } : undefined)
   }
 }
+
+const kept = keptWork.get<Partial<Begun>>(PLACE)
 
 /**
  * What the person has begun. It outlives the screen, which they may leave while the AI reads their sentence, and the
@@ -30,5 +32,6 @@ class BegunAutomation extends PageStore<Begun> {
 export const begunAutomation = new BegunAutomation({
   sentence: '',
   drafting: false,
-  ...keptWork.get<Partial<Begun>>(PLACE),
+  ...kept,
+  edited: [kept?.edited ?? []].flat(), // it used to be a single one
 })
