@@ -32,8 +32,11 @@ export const useSheets = (
 
   const named = (name: string | undefined) => files.find((file) => file.name === name)
 
-  // What the person types next must not go into another sheet.
-  const newest = useNewestFile(files, () => screen.current?.querySelector('[role=grid]:focus-within') != null)
+  // What the person types next must not go into another sheet, also when they come back from another window.
+  const newest = useNewestFile(
+    files,
+    () => screen.current?.querySelector('[role=grid]')?.contains(document.activeElement) === true,
+  )
 
   /** The file with the edits that are being saved. One that fails goes from the screen again. */
   const shown = (file: WorkFile): Parsed => {
