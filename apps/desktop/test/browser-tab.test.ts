@@ -2,6 +2,7 @@
 import { type BrowserState, MEET_ORIGIN } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
+import { visitOtherWindow } from './support/other-window'
 import { conversation, message, sessionView } from './support/records'
 
 const { key } = sessionView()
@@ -127,6 +128,7 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await push({ url: 'https://shop.example/' })
   const address = rail().getByRole('textbox', { name: '주소' })
   await address.fill('news.ex')
+  await visitOtherWindow(page)
   await push({ url: 'https://shop.example/login' })
   await page.keyboard.type('ample\n')
   expect((await asked('navigate')).at(-1)).toEqual([key, 'news.example'])

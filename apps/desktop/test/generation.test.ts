@@ -8,6 +8,7 @@ import { ApplicationPage } from './support/application-page'
 import { twoDocs, withDocs } from './support/docs-page'
 import { GRAPHS, graphEntry, openGraphs, runOf, withGraphs } from './support/generation-page'
 import { openOtherPc, PHONE } from './support/other-pc-page'
+import { visitOtherWindow } from './support/other-window'
 
 const app = new ApplicationPage()
 const node = (name: string) =>
@@ -39,6 +40,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   const inspector = region('생성 · ad_a')
   await inspector.getByLabel('장 수').click()
   await inspector.getByLabel('장 수').fill('')
+  await visitOtherWindow(page)
   await inspector.getByLabel('장 수').pressSequentially('2')
   await page.mouse.wheel(0, -100) // scrolls, and changes no number
   await inspector.getByLabel('추가 지시').fill('더 밝게')

@@ -2,6 +2,7 @@
 import type { WorkFile } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
+import { visitOtherWindow } from './support/other-window'
 import { sessionView } from './support/records'
 import { sheetCell, withSheets } from './support/sheet-page'
 
@@ -220,10 +221,7 @@ test('what is typed goes into its row, though the agent puts others above it, an
   const picker = page.getByRole('combobox', { name: '시트 고르기' })
   await picker.waitFor()
   await page.keyboard.type('7')
-  await page.locator(':focus').evaluate((field) => {
-    // As when another window has the focus for a while: the field stays the active element.
-    for (const type of ['focusout', 'focusin']) field.dispatchEvent(new FocusEvent(type, { bubbles: true }))
-  })
+  await visitOtherWindow(page)
   await page.keyboard.type('5\n')
   await expect
     .poll(() => app.called('work.save').at(-1))

@@ -1,6 +1,14 @@
 import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
 import { type FormEvent, type ReactNode, type RefObject, useState } from 'react'
-import { ArrowLeftIcon, ArrowRightIcon, fieldClass, IconButton, ReloadIcon, XIcon } from '../kit'
+import {
+  ArrowLeftIcon,
+  ArrowRightIcon,
+  fieldClass,
+  IconButton,
+  leavesWindow,
+  ReloadIcon,
+  XIcon,
+} from '../kit'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
@@ -56,8 +64,8 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
         spellCheck={false}
         autoComplete="off"
         onChange={({ target }) => setTyped({ ...here, text: target.value, writing: true })}
-        onBlur={() => setTyped((now) => ({ ...now, writing: false }))}
-        onFocus={({ target }) => target.select()}
+        onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
+        onFocus={({ target }) => typed.writing || target.select()}
         className={fieldClass('ml-1 min-w-0 flex-1')}
       />
     </form>

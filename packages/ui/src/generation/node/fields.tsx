@@ -1,6 +1,6 @@
 import type { ParamSpec } from '@pelmoria/contract'
 import { useState } from 'react'
-import { fieldClass, keepsNumber, Labelled } from '../../kit'
+import { fieldClass, keepsNumber, Labelled, leavesWindow } from '../../kit'
 
 interface FieldProps<Value> {
   label: string
@@ -59,7 +59,7 @@ export const NumberField = ({ label, value, onChange, ...limits }: NumberProps) 
           setTyped(target.value)
           onChange(target.value === '' ? undefined : target.valueAsNumber)
         }}
-        onBlur={() => setTyped(undefined)}
+        onBlur={(event) => leavesWindow(event) || setTyped(undefined)}
         className={fieldClass('tabular-nums')}
       />
     </Labelled>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { checkLine } from '../../checks/check-line'
 import { CHECKS_COPY } from '../../checks/texts'
 import { useChecks } from '../../checks/use-checks'
-import { Button, ClockIcon, fieldClass, Notice, Switch } from '../../kit'
+import { Button, ClockIcon, fieldClass, leavesWindow, Notice, Switch } from '../../kit'
 import { NoRows, Row, Rows, Section } from '../parts'
 import type { SectionProps, SettingsSection } from '../settings-section'
 
@@ -67,7 +67,7 @@ const BriefingTime = ({ stored, onSet }: { stored: string; onSet: (at: string) =
             setTyped(target.value)
             if (target.value) onSet(target.value)
           }}
-          onBlur={() => setTyped(undefined)}
+          onBlur={(event) => leavesWindow(event) || setTyped(undefined)}
           className={fieldClass('w-auto')}
         />
       }

@@ -1,6 +1,6 @@
 import type { SelectionItem } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Button, classes, fieldClass, isComposing, keepsNumber, tooltip } from '../../kit'
+import { Button, classes, fieldClass, isComposing, keepsNumber, leavesWindow, tooltip } from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -81,7 +81,7 @@ export const NumField = (props: NumFieldProps) => {
           setWaits(false)
         }}
         onKeyDown={keyDown}
-        onBlur={commit}
+        onBlur={(event) => leavesWindow(event) || commit()}
         className={fieldClass('min-w-0 pr-1 tabular-nums')}
       />
     </label>
