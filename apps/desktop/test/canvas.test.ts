@@ -89,8 +89,12 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
     await mode('메모')
     await design.inMode('pick')
-    await design.click('header small')
-    await page.getByRole('form', { name: '메모 남기기' }).getByRole('textbox').fill('지점을 바꿔 줘')
+    await design.click('h1')
+    const note = page.getByRole('form', { name: '메모 남기기' })
+    await note.getByRole('textbox').fill('지점을 ')
+    await design.click('header small') // The words go along.
+    await note.getByText('<small>').waitFor()
+    await page.keyboard.type('바꿔 줘')
     await page.keyboard.press('Enter')
     await page
       .getByRole('listitem')

@@ -137,8 +137,16 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   // A comment, and the request that hands it to the agent.
   await button('코멘트').click()
   await slide.inMode('pick')
-  await slide.click('h2')
-  await editor.getByRole('dialog', { name: '코멘트' }).getByRole('textbox').fill('더 길게')
+  await slide.click('h3 >> nth=-1')
+  const comment = editor.getByRole('dialog', { name: '코멘트' })
+  await comment.getByRole('textbox').fill('더 ')
+  const besideBox = await slide.find('h2').evaluate((title) => {
+    const { x, y } = title.getBoundingClientRect()
+    return { x: x + 9, y: y + 9 }
+  })
+  await slide.click(besideBox) // The words go along.
+  await comment.getByText('<h2>').waitFor()
+  await page.keyboard.type('길게')
   await page.keyboard.press('Control+Enter')
   await button('코멘트 1: 더 길게').waitFor()
   expect(read('09.html')).toMatch(/더 길게.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s)

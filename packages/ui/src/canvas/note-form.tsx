@@ -16,8 +16,7 @@ interface Props {
 /** Takes the person's note on what they picked. */
 export const NoteForm = ({ pick, onEnd }: Props) => {
   const input = useRef<HTMLInputElement>(null)
-  const [draft, setDraft] = useState({ pick, text: '' })
-  const text = draft.pick === pick ? draft.text : ''
+  const [text, setText] = useState('')
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pick has taken the focus into its frame
   useEffect(() => input.current?.focus(), [pick])
 
@@ -43,7 +42,7 @@ export const NoteForm = ({ pick, onEnd }: Props) => {
           placeholder={CANVAS_COPY.notePlaceholder}
           maxLength={MAX_COMMENT_TEXT}
           value={text}
-          onChange={({ target }) => setDraft({ pick, text: target.value })}
+          onChange={({ target }) => setText(target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Escape' || isComposing(event)) return
             event.stopPropagation()

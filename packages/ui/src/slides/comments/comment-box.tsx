@@ -6,6 +6,8 @@ import { COMMENT_COPY } from './texts'
 interface Props {
   initial?: string
   label?: string
+  /** What is commented on. Another place takes the focus back from the slide. */
+  place?: string
   busy: boolean
   onSave(text: string): void
   onCancel(): void
@@ -16,7 +18,7 @@ const focusAtEnd = (field: HTMLTextAreaElement | null) => {
   field?.setSelectionRange(field.value.length, field.value.length)
 }
 
-export const CommentBox = ({ initial = '', label, busy, onSave, onCancel }: Props) => {
+export const CommentBox = ({ initial = '', label, place, busy, onSave, onCancel }: Props) => {
   const [text, setText] = useState(initial)
   const form = useRef<HTMLFormElement>(null)
   const canSave = text.trim() !== '' && !busy
@@ -44,6 +46,7 @@ export const CommentBox = ({ initial = '', label, busy, onSave, onCancel }: Prop
     >
       {label && <p className="truncate text-xs text-muted-foreground">{label}</p>}
       <textarea
+        key={place}
         ref={focusAtEnd}
         rows={3}
         maxLength={MAX_COMMENT_TEXT}

@@ -12,6 +12,8 @@ export interface CommentDraft {
   at: number | null
   region?: FrameRegion
   label: string
+  /** Drafts with the same number share their words: the person has only pressed something else meanwhile. */
+  box: number
 }
 
 export type CommentChange = { update: string; text: string } | { remove: string }
@@ -101,7 +103,8 @@ export const CommentLayer = (props: Props) => {
             COMMENT_COPY.mode,
             draftPlace,
             <CommentBox
-              key={`${draft.at}:${draft.region}`}
+              key={draft.box}
+              place={`${draft.at}:${draft.region}`}
               label={draft.label}
               busy={busy}
               onSave={props.onSaveDraft}

@@ -74,13 +74,15 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on) {
       setOpen(null)
+      // Words that are being saved stay with their own draft.
+      const box = (draft?.box ?? 0) + (writing ? 1 : 0)
       if (message.type === 'region') {
         const region = regionShare(message, page.width, slideHeight(page))
-        setDraft({ html, at: null, region, label: COMMENT_COPY.onRegion })
+        setDraft({ html, at: null, region, label: COMMENT_COPY.onRegion, box })
       } else if (message.at === null) onSay(COMMENT_COPY.noElement)
       else {
         const words = message.text && ` "${cut(message.text, LABEL_TEXT)}"`
-        setDraft({ html, at: message.at, label: `<${message.tag}>${words}` })
+        setDraft({ html, at: message.at, label: `<${message.tag}>${words}`, box })
       }
     }
     return true
