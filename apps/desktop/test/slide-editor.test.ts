@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { type SampleDeck, writeSampleDeck } from '@pelmoria/stand-ins/slides'
@@ -30,13 +30,17 @@ const openEditor = async () => {
         .filter((name) => /^\d+\.html$/.test(name))
         .map((name) => slides.findIndex(({ heading }) => read(name).includes(heading)) + 1),
     agentRenames: (from: string, to: string) => renameSync(path.join(dir, from), path.join(dir, to)),
+    agentRemovesAllButFirst: () => {
+      const names = readdirSync(dir).filter((name) => /^\d+\.html$/.test(name))
+      for (const name of names.sort().slice(1)) rmSync(path.join(dir, name))
+    },
     agentChanges: (name: string, from: string, to: string) =>
       writeFileSync(path.join(dir, name), read(name).replace(from, to)),
   }
 }
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside the agent', async () => {
-  const { page, read, order, agentChanges, agentRenames } = await openEditor()
+  const { page, read, order, agentChanges, agentRenames, agentRemovesAllButFirst } = await openEditor()
   const editor = page.getByRole('region', { name: /슬라이드 편집기$/ })
   const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true })
   const notes = editor.getByRole('textbox', { name: /^발표자 메모/ })
@@ -162,4 +166,13 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await expect.poll(() => message.inputValue()).toContain('코멘트 1개를 반영하고')
   await message.press('Enter')
   await page.getByText('고른 제목을 봤어요').waitFor()
+
+  // The deck's only slide is brought back too.
+  agentRemovesAllButFirst()
+  await editor.locator('li:only-child[draggable="true"]').waitFor()
+  await button('1번 슬라이드').click()
+  await page.keyboard.press('Delete')
+  await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
+  await button('1번 슬라이드').waitFor()
+  expect(order()).toHaveLength(1)
 })

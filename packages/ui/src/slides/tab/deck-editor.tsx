@@ -1,9 +1,9 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
-import { Button, Segments, tooltip } from '../../kit'
+import { Button, Segments, tooltip, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { ExportMenu } from '../cards/export-menu'
 import { COMMENT_COPY } from '../comments'
-import { type EditorSelection, EmptyDeck, SlideEditor, useEditorPlace } from '../editor'
+import { EDITOR_COPY, type EditorSelection, EmptyDeck, SlideEditor, useEditorPlace } from '../editor'
 import { NOTES_COPY } from '../notes'
 import type { RemoteDeck } from '../store'
 import { type EditorMode, useSlideWrites } from '../writes'
@@ -32,6 +32,8 @@ export const DeckEditor = (props: Props) => {
   const { select, stopFollowing, say, onExport, onNewDeck, onClose } = props
   const [mode, setMode] = useState<EditorMode>('view')
   const [selection, setSelection] = useState<EditorSelection>()
+  /** The trash name of the deck's only slide, whose removal closes the editor and its own offer. */
+  const [lastSlide, offerLastSlide] = usePassing<string>(UNDO_MS)
   const writes = useSlideWrites({ ...props, mode })
   const changeMode = (next: EditorMode) => {
     stopFollowing()
@@ -39,7 +41,20 @@ export const DeckEditor = (props: Props) => {
   }
   useEditorPlace(sessionKey, props.notes ? { deck, slides: frames, selected, selection } : undefined)
 
-  if (frames.length === 0) return <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
+  if (frames.length === 0)
+    return (
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
+        {lastSlide && (
+          <UndoBar
+            disabled={busy}
+            onUndo={() => writes.changeSlides({ kind: 'restore', trashed: lastSlide })}
+          >
+            {EDITOR_COPY.removed(1)}
+          </UndoBar>
+        )}
+      </div>
+    )
 
   const tools = (
     <>
@@ -79,9 +94,11 @@ export const DeckEditor = (props: Props) => {
       }}
       onSelect={(slide, ats) => setSelection({ slide, ats })}
       onMode={changeMode}
-      onSlide={(action) => {
+      onSlide={async (action) => {
         stopFollowing()
-        return writes.changeSlides(action)
+        const done = await writes.changeSlides(action)
+        if (action.kind === 'delete') offerLastSlide(frames.length === 1 ? done?.trashed : undefined)
+        return done
       }}
       onReorder={(names) => {
         stopFollowing()
