@@ -231,6 +231,23 @@ test('the connections are grouped, and only a server of the person can be signed
   expect(app.called('mcp.login')).toEqual([{ name: 'mine' }])
 })
 
+test('a server that is typed while the last one is being added stays', async () => {
+  let added: (() => void) | undefined
+  await open({
+    'mcp.list': () => ({ account: null, servers: [] }),
+    'mcp.add': () => new Promise((resolve) => (added = () => resolve({ account: null, servers: [] }))),
+  })
+  const field = (name: string) => section('내 MCP 서버').getByRole('textbox', { name })
+  await field('이름').fill('one')
+  await field('주소').fill('https://one.invalid')
+  await field('주소').press('Enter')
+  await expect.poll(() => added).toBeDefined()
+  await field('이름').fill('two')
+  added?.()
+  await expect.poll(() => field('주소').inputValue()).toBe('')
+  expect(await field('이름').inputValue()).toBe('two')
+})
+
 test('graphify is installed with uv, and only after the question', async () => {
   const missing = { installed: false, version: null }
   const graphify = { ...missing, pinned: '1.0.0' }

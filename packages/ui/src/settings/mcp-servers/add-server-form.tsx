@@ -1,6 +1,6 @@
 import type { MethodParams, ProjectView } from '@pelmoria/contract'
 import { type FormEvent, useState } from 'react'
-import { Button, fieldClass, Labelled } from '../../kit'
+import { Button, fieldClass, Labelled, withoutSent } from '../../kit'
 import { MCP_UI } from './texts'
 
 type Props = {
@@ -24,7 +24,9 @@ export const AddServerForm = ({ projects, busy, adding, onAdd }: Props) => {
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    onAdd({ ...server, ...scope }, () => setForm((now) => ({ ...now, name: '', url: '' })))
+    onAdd({ ...server, ...scope }, () =>
+      setForm((now) => withoutSent(now, { name: form.name, url: form.url })),
+    )
   }
   return (
     <form onSubmit={submit} className="grid grid-cols-3 items-end gap-3">
