@@ -189,7 +189,7 @@ test('what is typed into a document stands there as typed', async () => {
   })
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
-  await editor(page).getByText('메모').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
   await page.keyboard.press('Control+A')
   const lines = [
     '월~금, 토~일, 9시~11시, 14시~',
@@ -212,18 +212,28 @@ test('what is typed into a document stands there as typed', async () => {
 })
 
 test('keys in headings, lists and tables do what they do elsewhere', async () => {
-  const markdown = '## 새 제목\n\n- 가지\n- 큰 무\n\n| 이름 | 값 |\n| --- | --: |\n| 차 | 2 |\n'
+  const markdown = '## 새 제목\n\n- 가지\n- 큰 무\n\n| 이름 | 값 |\n| - | -: |\n| 차 | 2 |\n'
   const doc = { name: '메모.md', markdown, updatedAt: 1 }
   const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
+  // The editor hears of the cursor's new place with the next frame, sooner than a person presses another key.
+  const cursorHeard = () =>
+    page.evaluate('new Promise((heard) => requestAnimationFrame(() => setTimeout(heard)))')
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
   for (const text of ['새 제목', '큰 무']) {
     await editor(page).getByText(text).click()
-    for (const key of ['Home', 'Delete', 'Delete']) await page.keyboard.press(key)
+    await page.keyboard.press('Home')
+    await cursorHeard()
+    for (const key of ['Delete', 'Delete']) await page.keyboard.press(key)
   }
+  await editor(page).getByText('차', { exact: true }).click()
+  await cursorHeard()
+  for (const key of ['Tab', 'Tab', '5', 'Tab', '3']) await page.keyboard.press(key)
   await button(page, '저장').click()
   await expect.poll(() => app.called('doc.save').length).toBe(1)
-  expect(app.called('doc.save')).toMatchObject([{ markdown: markdown.replace('새 ', '').replace('큰 ', '') }])
+  const changed = markdown.replace('새 ', '').replace('큰 ', '')
+  expect(app.called('doc.save')).toMatchObject([{ markdown: `${changed}| 5 | 3 |\n` }])
 })
 
 test('an unsaved edit outlasts the window', async () => {

@@ -1,6 +1,8 @@
 import {
+  commandsCtx,
   Editor,
   editorViewOptionsCtx,
+  keymapCtx,
   nodesCtx,
   remarkPluginsCtx,
   remarkStringifyOptionsCtx,
@@ -18,7 +20,12 @@ import {
   syncHeadingIdPlugin,
   wrapInOrderedListInputRule,
 } from '@milkdown/preset-commonmark'
-import { gfm, strikethroughInputRule } from '@milkdown/preset-gfm'
+import {
+  addRowAfterCommand,
+  gfm,
+  goToNextTableCellCommand,
+  strikethroughInputRule,
+} from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
@@ -92,6 +99,11 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
       // At the start of a heading or an item, Delete takes the letter behind it like everywhere else.
       ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: 'Backspace' } }))
       ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
+      // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
+      const commands = ctx.get(commandsCtx)
+      const goToNewRow = () =>
+        commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key)
+      ctx.get(keymapCtx).add({ key: 'Tab', onRun: () => goToNewRow, priority: 99 })
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,
