@@ -227,12 +227,16 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
     await cursorHeard()
     for (const key of ['Delete', 'Delete']) await page.keyboard.press(key)
   }
+  await editor(page).getByText('가지').click()
+  await page.keyboard.press('End')
+  await cursorHeard()
+  for (const key of ['Tab', '7']) await page.keyboard.press(key)
   await editor(page).getByText('차', { exact: true }).click()
   await cursorHeard()
   for (const key of ['Tab', 'Tab', '5', 'Tab', '3']) await page.keyboard.press(key)
   await button(page, '저장').click()
   await expect.poll(() => app.called('doc.save').length).toBe(1)
-  const changed = markdown.replace('새 ', '').replace('큰 ', '')
+  const changed = markdown.replace('새 ', '').replace('큰 ', '').replace('가지', '가지7')
   expect(app.called('doc.save')).toMatchObject([{ markdown: `${changed}| 5 | 3 |\n` }])
 })
 

@@ -26,6 +26,8 @@ import {
   goToNextTableCellCommand,
   strikethroughInputRule,
 } from '@milkdown/preset-gfm'
+import { findParent } from '@milkdown/prose'
+import type { Command } from '@milkdown/prose/state'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
@@ -55,6 +57,9 @@ const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean 
   view.dispatch(view.state.tr.setNodeAttribute(item, 'checked', target.dataset.checked !== 'true'))
   return true
 }
+
+const isInList: Command = ({ selection }) =>
+  findParent(({ type }) => type.name === 'list_item')(selection.$from) !== undefined
 
 /** Tab nests a list's item and walks through a table, so the keyboard's way out is Escape, then Tab, as in a sheet. */
 const keyboardExit = () => {
@@ -104,6 +109,8 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
       const goToNewRow = () =>
         commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key)
       ctx.get(keymapCtx).add({ key: 'Tab', onRun: () => goToNewRow, priority: 99 })
+      // Nor does Tab leave from a list's first item, which cannot be nested.
+      ctx.get(keymapCtx).add({ key: 'Tab', onRun: () => isInList, priority: 0 })
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,
