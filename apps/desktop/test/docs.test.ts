@@ -215,9 +215,8 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   const markdown = '## 새 제목\n\n- 가지\n- 큰 무\n\n| 이름 | 값 |\n| - | -: |\n| 차 | 2 |\n'
   const doc = { name: '메모.md', markdown, updatedAt: 1 }
   const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
-  // The editor hears of the cursor's new place with the next frame, sooner than a person presses another key.
-  const cursorHeard = () =>
-    page.evaluate('new Promise((heard) => requestAnimationFrame(() => setTimeout(heard)))')
+  // The editor hears of the cursor's new place some 20 ms later, sooner than a person presses another key.
+  const cursorHeard = () => page.evaluate('new Promise((heard) => setTimeout(heard, 100))')
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
