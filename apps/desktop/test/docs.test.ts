@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openWithAgent } from './support/agent-application'
 import { ApplicationPage } from './support/application-page'
-import { PLAN, twoDocs, withDocs } from './support/docs-page'
+import { PLAN, twoDocs, withDocs, withOneDoc } from './support/docs-page'
 import { openOtherPc, PHONE, tellOfPcs } from './support/other-pc-page'
 import { conversation, sessionView } from './support/records'
 import { APPLICATION_NEEDS } from './support/started-application'
@@ -142,13 +142,7 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
       updatedAt: 1,
     },
   ]
-  const page = await app.openConversation({
-    ...withDocs(docs),
-    'doc.save': ({ name, markdown }) => {
-      docs[0] = { name, markdown, updatedAt: 2 }
-      return { doc: docs[0] }
-    },
-  })
+  const page = await app.openConversation(withOneDoc(docs))
   await page.getByRole('tab', { name: '문서' }).click()
   await page.getByRole('article').getByRole('listitem').getByText('하나').waitFor() // the note, drawn apart
   await page.getByRole('link', { name: '중간' }).click()
@@ -180,13 +174,7 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
 
 test('what is typed into a document stands there as typed', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await app.openConversation({
-    ...withDocs(docs),
-    'doc.save': ({ name, markdown }) => {
-      docs[0] = { name, markdown, updatedAt: 2 }
-      return { doc: docs[0] }
-    },
-  })
+  const page = await app.openConversation(withOneDoc(docs))
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)

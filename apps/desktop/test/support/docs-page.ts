@@ -32,3 +32,12 @@ export const twoDocs = (): DocFile[] => [
   { name: '메모.md', markdown: '밀가루 주문', updatedAt: 1 },
   { name: '봄 행사.md', markdown: PLAN, updatedAt: 2 },
 ]
+
+/** A conversation with one document, which a save replaces. */
+export const withOneDoc = (docs: DocFile[]): Answers => ({
+  ...withDocs(docs),
+  'doc.save': ({ name, markdown }) => {
+    docs[0] = { name, markdown, updatedAt: 2 }
+    return { doc: docs[0] }
+  },
+})
