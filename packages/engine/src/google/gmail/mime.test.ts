@@ -47,6 +47,16 @@ withPython('everyone gets the mail, however the list was pasted', () => {
     },
     FROM,
   )
+  const mixed = 'a@example.com\n김민준 <b@example.com>\nc@example.com\nc@example.com <d@example.com>'
+  expect(readWithPython(mimeBytes({ ...MAIL, to: mixed }, FROM))).toMatchObject({
+    to: [
+      ['', 'a@example.com'],
+      ['김민준', 'b@example.com'],
+      ['', 'c@example.com'],
+      ['c@example.com', 'd@example.com'],
+    ],
+    defects: [],
+  })
   expect(readWithPython(raw)).toMatchObject({
     to: [
       ['김민준', 'a@example.com'],

@@ -85,10 +85,16 @@ const b64lines = (bytes: Buffer): Buffer => {
 const ENTRY =
   /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
 
-/** Addresses that stood one in a line come with only blanks between them. */
+const isBareAddress = (word: string): boolean => /^[^\s<>"()@]+@[^\s<>"()@]+$/.test(word)
+
+/** Addresses that stood one in a line come with only blanks between them, and the last of them may have a name. */
 const separate = (entry: string): string[] => {
   const words = entry.split(/\s+/)
-  return words.every((word) => /^[^<>"()@]+@[^<>"()@]+$/.test(word)) ? words : [entry]
+  const other = words.findIndex((word) => !isBareAddress(word))
+  if (other < 0) return words
+  // The address before brackets is their name, and a comment belongs to the one before it.
+  const alone = /^[<(]/.test(words[other] ?? '') ? other - 1 : other
+  return alone > 0 ? [...words.slice(0, alone), words.slice(alone).join(' ')] : [entry]
 }
 
 const unquote = (name: string): string =>
@@ -100,9 +106,9 @@ const encodeEntry = (entry: string): string => {
   const bracket = entry.lastIndexOf('<')
   if (bracket < 0) return entry.includes('@') ? encodeComments(entry) : encodeWord(entry)
   const name = entry.slice(0, bracket)
-  return (
-    (isPlain(name) ? name : `${encodeWord(unquote(name.trim()))} `) + encodeComments(entry.slice(bracket))
-  )
+  const address = encodeComments(entry.slice(bracket))
+  if (isPlain(name) && isBareAddress(name.trim())) return `"${name.trim()}" ${address}`
+  return (isPlain(name) ? name : `${encodeWord(unquote(name.trim()))} `) + address
 }
 
 const entriesOf = (list: string): string[] =>
