@@ -122,6 +122,16 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await page.keyboard.press('Enter')
   await last('edit').toEqual({ type: 'edit', at: 1, edit: { text: '밤 2' } })
 
+  // Another window has the focus for a while: the words are stored, and the text goes on.
+  await design.startText('h1')
+  await page.keyboard.type('밤')
+  await design
+    .find('h1')
+    .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+  await last('edit').toMatchObject({ edit: { text: '밤' } })
+  await page.keyboard.type(' 3\n')
+  await last('edit').toMatchObject({ edit: { text: '밤 3' } })
+
   await design.startText('#left')
   await page.keyboard.type('gone')
   await page.keyboard.press('Escape')
@@ -133,7 +143,7 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await last('edit-miss').toMatchObject({ text: false })
   await design.click('p', 2)
   await last('edit-miss').toMatchObject({ text: true })
-  expect((await heard('edit')).slice(1)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
+  expect((await heard('edit')).slice(3)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
 
   // As after an edit that the engine refused.
   await set({ reload: 1 })

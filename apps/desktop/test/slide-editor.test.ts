@@ -91,7 +91,13 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   const saved = (text: string) => expect.poll(() => read('01.html')).toContain(text)
   await slide.startText('h3 >> nth=0')
   await saved('<h2>밤</h2>')
-  await slide.typeOver('<수입>')
+  await slide.typeOver('<수')
+  // Stored when the person goes to another window, where the page stays as it is for them to type on.
+  await slide
+    .find('h3 >> nth=0')
+    .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+  await saved('<h3>&lt;수</h3>')
+  await slide.typeOver('입>')
   await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
   await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
   agentChanges('01.html', '48억', '49억')

@@ -31,7 +31,7 @@ export class Interaction {
     this.listen('dblclick', (tool, event) => tool.doubleClick(event))
     this.listen('keydown', (_, event) => this.key(event))
     this.listen('input', (_, event) => this.text.holds(event) && this.text.report())
-    this.listen('focusout', (_, event) => this.text.holds(event) && this.text.finish(true))
+    this.listen('focusout', (_, event) => this.text.holds(event) && this.text.leave())
     this.listen('scroll', () => {}) // only draws again
   }
 

@@ -49,6 +49,21 @@ export class TextEditor {
     if (at !== null) tell({ type: 'typing', words: { at, edit: { text: wordsOf(this.open) } } })
   }
 
+  /** The focus has gone. If the whole window lost it, the person goes on here when they come back. */
+  leave(): void {
+    if (!this.open) return
+    const { element, shown } = this.open
+    if (!element.contains(document.activeElement)) {
+      this.finish(true)
+      return
+    }
+    const text = wordsOf(this.open)
+    const at = offsetOf(element)
+    if (text === shown || at === null) return
+    this.open = { ...this.open, before: element.textContent ?? '', shown: text }
+    tell({ type: 'edit', at, edit: { text } })
+  }
+
   finish(keep: boolean): void {
     if (!this.open) return
     const { element, before, shown } = this.open
@@ -58,10 +73,10 @@ export class TextEditor {
     element.removeAttribute('data-pmx-editing')
     getSelection()?.removeAllRanges()
     const at = offsetOf(element)
-    if (keep && text !== shown && at !== null) {
-      if (text.includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line' // as in the file from now on
-      tell({ type: 'edit', at, edit: { text } })
-    } else {
+    const isNew = keep && text !== shown && at !== null
+    if ((isNew ? text : shown).includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line' // as in the file from now on
+    if (isNew) tell({ type: 'edit', at, edit: { text } })
+    else {
       element.textContent = before
       tell({ type: 'typing', words: null })
     }
