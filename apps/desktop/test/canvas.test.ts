@@ -189,10 +189,16 @@ test('a new note comes into view, and what is typed in it is saved when the tab 
   await button(page, 'a · 0').waitFor()
   await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
   await button(page, '+ 메모').click()
-  await button(page, '새 메모').dblclick()
-  await page.getByRole('textbox', { name: '메모 내용' }).fill('쓰던 글')
+  const typeIn = async (note: string, text: string) => {
+    await button(page, note).dblclick()
+    await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
+    await page.keyboard.insertText(text)
+  }
+  await typeIn('새 메모', '쓰던') // in place of the words that stand for none
+  await button(page, '닫기').click()
+  await typeIn('쓰던', ' 글')
   await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
-  await expect.poll(() => file.text).toContain('쓰던 글')
+  await expect.poll(() => JSON.parse(file.text).notes).toMatchObject([{ text: '쓰던 글' }])
 })
 
 test('a refused edit leaves the page, and a dragged section saves its place', async () => {

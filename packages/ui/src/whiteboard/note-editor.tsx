@@ -1,5 +1,5 @@
-import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
-import { Button, classes, fieldClass, tickClass, tooltip } from '../kit'
+import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { Button, caretToEnd, classes, fieldClass, tickClass, tooltip } from '../kit'
 import { BOARD_LIMITS, type BoardFile, type BoardNote, NOTE_COLORS } from './board-file'
 import type { NotePatch } from './board-ops'
 import { FILL } from './note-fill'
@@ -19,9 +19,16 @@ export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
   const owner = useField(note.owner ?? '', (owner) => onSave({ owner }))
   const due = useField(note.due ?? '')
   const colors = useId()
+  const box = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    // The words of a new note are there to be replaced.
+    if (box.current?.value === BOARD_COPY.newNote) box.current.select()
+    else caretToEnd(box.current)
+  }, [])
   return (
     <section aria-label={BOARD_COPY.text} className="flex shrink-0 flex-col gap-2 border-t p-3">
       <textarea
+        ref={box}
         {...text}
         // biome-ignore lint/a11y/noAutofocus: the person has just opened the note to write in it
         autoFocus
