@@ -319,6 +319,8 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
   await page.getByText('메모 3개 고름').waitFor()
   await first.click()
   await page.getByText('메모 2개 고름').waitFor()
+  await button(page, '묶기').dblclick()
+  expect(app.called('work.save')).toHaveLength(1) // a second group would leave the first one empty
 })
 
 test('a double click does not replace a document that somebody has changed', async () => {

@@ -123,7 +123,9 @@ export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking
       )}
       <Button
         size="sm"
-        onClick={() => whiteboards.edit(file, { op: 'addGroup', title: BOARD_COPY.groupTitle, ids })}
+        onClick={({ detail }) =>
+          detail < 2 && whiteboards.edit(file, { op: 'addGroup', title: BOARD_COPY.groupTitle, ids })
+        }
       >
         {BOARD_COPY.group}
       </Button>
