@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
-import { Button, caretToEnd, classes, fieldClass, tickClass, tooltip } from '../kit'
+import { Button, caretToEnd, classes, dateField, fieldClass, tickClass, tooltip } from '../kit'
 import { BOARD_LIMITS, type BoardFile, type BoardNote, NOTE_COLORS } from './board-file'
 import type { NotePatch } from './board-ops'
 import { FILL } from './note-fill'
@@ -44,8 +44,7 @@ export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
         <Labelled label={BOARD_COPY.due}>
           <input
             {...due}
-            type="date"
-            max="9999-12-31"
+            {...dateField}
             onChange={(event) => {
               due.onChange(event)
               onSave({ due: event.target.value })

@@ -1,6 +1,6 @@
 import { PAYMENT_KINDS, type PaymentKind, type TaxIncomeFields, type TaxPayment } from '@pelmoria/contract'
 import { type ComponentProps, type ReactNode, useState } from 'react'
-import { Button, fieldClass, withoutSent } from '../../kit'
+import { Button, dateField, fieldClass, withoutSent } from '../../kit'
 import { typedAmount, usualWithheld } from '../amounts'
 import { TAX_UI } from '../texts'
 
@@ -38,7 +38,7 @@ export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
       }
       what={
         <>
-          <Field label={TAX_UI.date} type="date" value={date} onText={setDate} />
+          <Field label={TAX_UI.date} {...dateField} value={date} onText={setDate} />
           <Field label={TAX_UI.payer} {...bind('payer')} />
         </>
       }
@@ -68,7 +68,7 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
       }
       what={
         <>
-          <Field label={`${TAX_UI.payments} ${TAX_UI.date}`} type="date" value={date} onText={setDate} />
+          <Field label={`${TAX_UI.payments} ${TAX_UI.date}`} {...dateField} value={date} onText={setDate} />
           <select
             aria-label={TAX_UI.kind}
             value={kind}

@@ -1,6 +1,6 @@
 import type { EngineClient, TaxProfile } from '@pelmoria/contract'
 import { type ComponentProps, useState } from 'react'
-import { Button, Disclosure, fieldClass, Labelled, Notice, tickClass } from '../../kit'
+import { Button, Disclosure, dateField, fieldClass, Labelled, Notice, tickClass } from '../../kit'
 import { TAX_UI } from '../texts'
 import { type FlagKey, fromForm, type TaxProfileForm, type TextKey, toForm } from './form-values'
 import { IndustryPicker } from './industry-picker'
@@ -54,7 +54,7 @@ export const ProfileForm = ({ client, stored, error, onSave }: Props) => {
       {input('monthly', TAX_UI.monthly)}
       <div className="grid gap-x-2 gap-y-3 @2xs:grid-cols-2">
         {input('salary', TAX_UI.salary)}
-        {input('retire', TAX_UI.retire, { type: 'date' })}
+        {input('retire', TAX_UI.retire, dateField)}
         {input('leave', TAX_UI.leave, { inputMode: 'decimal' })}
         {input('start', TAX_UI.startMonth)}
         {input('prev', TAX_UI.prev)}
