@@ -230,3 +230,27 @@ test('what is typed goes into its row, though the agent puts others above it, an
   await write(4, { A1: '라면' })
   await expect.poll(() => picker.inputValue()).toBe('b.json')
 })
+
+test('the keys fill a table as in other spreadsheet programs', async () => {
+  const files = [{ name: 'a.json', text: '{}', updatedAt: 1 }]
+  const page = await app.openConversation({
+    ...withSheets(files),
+    'work.save': ({ name, text }) => {
+      files[0] = { name, text, updatedAt: Date.now() }
+      return { file: files[0] }
+    },
+  })
+  await page.getByRole('tab', { name: '시트', exact: true }).click()
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const [up, down, left, right] = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'] as const
+
+  // An arrow key ends an entry, but not a change to what the cell holds, nor an unfinished formula.
+  await sheetCell(page, 'A1').click()
+  await press('5', down, '=', 'A', '1', '+', left, '1', right, '6', down, '7', right, '8', up, '9', '0')
+  await press('Enter', up, 'F2', left, '2', 'Enter')
+  await expect
+    .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
+    .toEqual({ A1: 5, A2: '=A11+6', A3: 7, B3: 8, B2: 920 })
+})

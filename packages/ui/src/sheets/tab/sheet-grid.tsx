@@ -44,7 +44,8 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
   const press = (event: PointerEvent) => {
     const ref = refAt(event)
     const cell = parseRef(ref)
-    if (!cell || (ref === cursor.ref && edit?.place === 'cell')) return
+    if (!cell) return
+    if (ref === cursor.ref && edit?.place === 'cell') return cursor.type('cell')
     cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
     onSeen(ref)
   }

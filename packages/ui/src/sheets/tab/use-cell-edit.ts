@@ -13,6 +13,8 @@ export interface CellEdit {
   start: string
   text: string
   place: 'cell' | 'bar'
+  /** Typed over what the cell held. The arrow keys then end the edit, until the person moves in the text. */
+  isEntry: boolean
 }
 
 export type CellEditing = ReturnType<typeof useCellEdit>

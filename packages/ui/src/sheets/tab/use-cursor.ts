@@ -49,16 +49,17 @@ export const useCursor = (
     askFocus,
     commit: editing.commit,
 
-    /** Opens an edit, or carries on with the open one. */
-    type: (place: CellEdit['place'], text = edit?.text ?? stored) =>
+    /** Opens an edit, or carries on with the open one. Without a text, to change what is there. */
+    type: (place: CellEdit['place'], text?: string) =>
       editing.set({
         file,
         tab: tab.name,
         ref,
         seen: edit?.seen ?? tab,
         start: edit?.start ?? stored,
-        text,
+        text: text ?? edit?.text ?? stored,
         place,
+        isEntry: text !== undefined && edit?.isEntry !== false,
       }),
 
     cancel: () => {

@@ -1,14 +1,22 @@
 import { type KeyboardEvent, useRef } from 'react'
 import { isComposing } from '../../kit'
+import { treeOf } from '../formula/evaluate'
+import { isError } from '../formula/values'
+import type { CellEdit } from './use-cell-edit'
 import type { Cursor } from './use-cursor'
 
-const MOVES = new Map<string, [right: number, down: number]>([
+const ARROWS = new Map<string, [right: number, down: number]>([
   ['ArrowDown', [0, 1]],
-  ['Enter', [0, 1]],
   ['ArrowUp', [0, -1]],
   ['ArrowRight', [1, 0]],
   ['ArrowLeft', [-1, 0]],
 ])
+
+/** Whether an arrow key goes on to the next cell. In an unfinished formula it moves the caret. */
+const isDone = ({ isEntry, text }: CellEdit): boolean => {
+  const formula = text.startsWith('=') ? treeOf(text.slice(1)) : undefined
+  return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
+}
 
 /** The key handler of the grid and of the editor in it. */
 export const useGridKeys = (cursor: Cursor, clear: () => void) => {
@@ -24,15 +32,21 @@ export const useGridKeys = (cursor: Cursor, clear: () => void) => {
     target,
     currentTarget,
   }: KeyboardEvent): boolean => {
-    const move = MOVES.get(key)
+    const { edit } = cursor
+    const arrow = ARROWS.get(key)
+    const isPlain = !metaKey && !ctrlKey && !altKey
     if (key === 'Tab') cursor.move(shiftKey ? -1 : 1, 0)
-    else if (cursor.edit) {
-      if (key === 'Enter') cursor.move(0, 1)
-      else if (key === 'Escape') cursor.cancel()
-      else return false
-    } else if (move) cursor.move(...move)
+    else if (key === 'Enter') cursor.move(0, 1)
+    else if (edit) {
+      if (key === 'Escape') cursor.cancel()
+      else if (arrow && isPlain && !shiftKey && isDone(edit)) cursor.move(...arrow)
+      else {
+        if (key === 'F2' || key === 'Home' || key === 'End') cursor.type('cell')
+        return false
+      }
+    } else if (arrow) cursor.move(...arrow)
     else {
-      const isCharacter = [...key].length === 1 && !metaKey && !ctrlKey && !altKey && target === currentTarget
+      const isCharacter = [...key].length === 1 && isPlain && target === currentTarget
       const deletes = key === 'Backspace' || key === 'Delete'
       if (!isCharacter && !deletes && key !== 'F2') return false
       cursor.move(0, 0)
