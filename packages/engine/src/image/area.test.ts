@@ -73,9 +73,10 @@ test('a person makes a picture: key, graph, price, run, result, document', async
   const picture = await engine.call('image.read', { sessionKey, file: result?.file ?? '' })
   expect(picture).toMatchObject({ mediaType: 'image/png' })
 
+  // The next run replaces "outputs/ad/cup.png", but not what the document shows of this one.
   const docs = await engine.call('doc.list', { sessionKey })
   expect(docs.docs).toMatchObject([
-    { name: '시안.md', markdown: expect.stringContaining('outputs/ad/cup.png') },
+    { name: '시안.md', markdown: expect.stringContaining(`](../image/${result?.file})`) },
   ])
   const told = events.map(({ type }) => type)
   expect(told).toEqual(expect.arrayContaining(['image.changed', 'image.run', 'doc.changed']))

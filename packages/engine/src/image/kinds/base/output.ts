@@ -1,3 +1,5 @@
+import { relOf, resultPath } from '../../cache/result-path'
+import type { MediaValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
 import { needsName, saveNamed } from '../named-outputs'
@@ -20,11 +22,15 @@ export const OUTPUT_KIND: NodeKinds<'output'> = {
           : 'params.doc must be a plain document name (letters, digits, - _ and spaces; .md optional)',
       ),
     run: async (context) => {
-      const values = await saveNamed(context, imagesIn(context, 'image'))
+      const images = imagesIn(context, 'image')
+      const values = await saveNamed(context, images)
       const docName = imageDocName(context.node.params.doc)
       if (docName && values.length > 0) {
         if (!context.doc) throw new Error(BASE_COPY.noDoc)
-        await context.doc(docName, values)
+        // The next run replaces the named copies, which this run's entry would then show as its own.
+        const isKept = ({ path }: MediaValue) => resultPath(context.cwd, relOf(context.cwd, path))
+        const shown = images.map((image, at) => (isKept(image) ? image : (values[at] ?? image)))
+        await context.doc(docName, shown)
       }
       return { values, costUsd: 0 }
     },
