@@ -208,8 +208,11 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   await shot.blur()
   await changed()
   await editor.waitFor()
-  // A new one waits until the person has left the editor.
+  // A new one waits until the person has left the editor, and not only its window.
   await editor.focus()
+  await page.evaluate(() => {
+    document.hasFocus = () => false
+  })
   files.push(timelineFile('other.json', FILM, 2))
   await changed()
   const choice = page.getByLabel('타임라인 고르기')

@@ -26,10 +26,11 @@ export const TimelineEditor = ({ work, ...host }: Props) => {
   const files = work.files.toSorted((one, other) => other.updatedAt - one.updatedAt)
   const editor = useRef<HTMLElement>(null)
   // The steps to undo go with it. In a window of its own it keeps the focus while the person writes in the chat.
-  const newest = useNewestFile(
-    work.files,
-    () => document.hasFocus() && editor.current?.contains(document.activeElement) === true,
-  )
+  const newest = useNewestFile(work.files, () => {
+    const { current: screen } = editor
+    if (!screen?.contains(document.activeElement)) return false
+    return document.hasFocus() || screen.closest('[data-rail-tab]') !== null
+  })
   const file = files.find(({ name }) => name === picked) ?? newest
   // A PC that has listed timelines knows them; it only did not answer this time.
   if (oldPc || (!work.available && !file)) return <EmptyState>{TL.oldPc}</EmptyState>
