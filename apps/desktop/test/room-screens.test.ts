@@ -67,6 +67,19 @@ test('a room that was made stays in the list when the person has opened another 
   expect(await page.getByRole('dialog').getByRole('heading', { level: 2 }).innerText()).toBe('빵집')
 })
 
+test('who leaves a room and goes on to a conversation stays there when the answer comes', async () => {
+  const leave = held<null>()
+  const page = await openRoom(app, { room_leave: leave.fn })
+  await app.button('나가기').click()
+  await page.getByRole('dialog').getByRole('button', { name: '나가기' }).click()
+  await expect.poll(() => leave.calls).toHaveLength(1)
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await app.messageBox().fill('쓰던 말')
+  await leave.answer(0, null)
+  expect(await app.messageBox().inputValue()).toBe('쓰던 말')
+})
+
 test("the panel opens the project's room, unless the person has opened another meanwhile", async () => {
   const project = held<Room>()
   const page = await app.openConversation({

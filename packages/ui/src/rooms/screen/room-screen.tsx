@@ -1,5 +1,5 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { FeatureGuide } from '../../guide/feature-guide'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
@@ -89,11 +89,13 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   }
   const onInvite = compact || room.dm || room.repo ? undefined : invite
 
+  const screen = useRef<HTMLElement>(null)
   const askToLeave = () =>
     setQuestion({
       text: ROOM.leaveConfirm(roomTitle(room)),
       answer: ROOM.leave,
-      run: () => rooms.leave(room.id).then(onLeft, report),
+      // Who has gone elsewhere meanwhile stays there.
+      run: () => rooms.leave(room.id).then(() => screen.current && onLeft(), report),
     })
   const download = useCallback(
     (messageId: string, index: number) =>
@@ -166,6 +168,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   return (
     <div className="@container relative flex min-w-0 flex-1 gap-2">
       <section
+        ref={screen}
         aria-label={roomTitle(room)}
         className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}
       >
