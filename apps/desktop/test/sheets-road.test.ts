@@ -49,7 +49,9 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
     await devtools.send('Input.insertText', { text: steps.slice(-1) })
   }
   await keyboard.press('Tab')
-  await keyboard.type('1,200\n34\nwrong')
+  await keyboard.type('1,200')
+  await keyboard.press('ArrowDown')
+  await keyboard.type('34\nwrong')
   await keyboard.press('Escape')
   await page.getByRole('textbox', { name: '칸 내용', exact: true }).click()
   await keyboard.type('=sum(B1:B2)\n')

@@ -250,7 +250,14 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await sheetCell(page, 'A1').click()
   await press('5', down, '=', 'A', '1', '+', left, '1', right, '6', down, '7', right, '8', up, '9', '0')
   await press('Enter', up, 'F2', left, '2', 'Enter')
+
+  // Enter goes to the start of the next row.
+  await sheetCell(page, 'B5').click()
+  await press('1', 'Tab', '2', 'Tab', '3', 'Enter', '4', 'Tab', '5', 'Enter', '6', 'Enter', '7', 'Enter')
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
-    .toEqual({ A1: 5, A2: '=A11+6', A3: 7, B3: 8, B2: 920 })
+    .toEqual({
+      ...{ A1: 5, A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
+      ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7 },
+    })
 })

@@ -49,7 +49,8 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     const isOthers = last.listed !== listed && place === last.place
     const down = isOthers && last.tab && tab ? movedRow(last.tab, tab, active.row) - active.row : 0
     const moved = (cell: Cell) => ({ ...cell, row: Math.max(0, cell.row + down) })
-    if (down && !editing.edit) select({ active: moved(active), anchor: anchor && moved(anchor) })
+    if (down && !editing.edit)
+      select({ ...selection, active: moved(active), anchor: anchor && moved(anchor) })
   }
 
   useEffect(() => {

@@ -9,6 +9,8 @@ import type { CellEdit, CellEditing } from './use-cell-edit'
 export interface Selection {
   active: Cell
   anchor?: Cell
+  /** The column where the person began to fill the row with Tab. Enter goes back to it. */
+  rowStart?: number
 }
 
 export const AT_A1: Selection = { active: { col: 0, row: 0 } }
@@ -19,7 +21,7 @@ export type Cursor = ReturnType<typeof useCursor>
 export const useCursor = (
   file: string,
   tab: TabRecord,
-  { active, anchor }: Selection,
+  { active, anchor, rowStart = active.col }: Selection,
   select: (selection: Selection) => void,
   editing: CellEditing,
 ) => {
@@ -39,6 +41,7 @@ export const useCursor = (
   return {
     file,
     active,
+    rowStart,
     ref,
     stored,
     area,
@@ -68,7 +71,7 @@ export const useCursor = (
     },
 
     /** Commits, ends a range and moves, as far as the grid goes. */
-    move: (right: number, down: number) => {
+    move: (right: number, down: number, start?: number) => {
       // The edit's row may have moved meanwhile.
       const from = edit ? typedRow(edit.seen, tab, active) : active.row
       editing.commit()
@@ -78,6 +81,7 @@ export const useCursor = (
       const rows = Math.max(size.rows, Math.min(from + room, MAX_ROWS))
       select({
         active: { col: clamp(active.col + right, 0, cols - 1), row: clamp(from + down, 0, rows - 1) },
+        rowStart: start,
       })
       askFocus()
     },
