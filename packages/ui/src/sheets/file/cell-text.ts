@@ -6,6 +6,10 @@ import type { StoredValue } from './sheet-file'
 export const isFormula = (value: StoredValue): value is `=${string}` =>
   typeof value === 'string' && value.length > 1 && value.startsWith('=')
 
+/** For an input, which has a single line and would drop the breaks. */
+export const inOneLine = (text: string): string => text.replace(/\r\n?|\n/g, '↵')
+export const withLineBreaks = (text: string): string => text.replaceAll('↵', '\n')
+
 const MARKS = new Map<NumFormat | undefined, RegExp>([
   ['krw', /[₩원]/],
   ['usd', /\$/],

@@ -2,6 +2,7 @@ import { clamp, isRecord } from '@pelmoria/contract'
 import { dayNumber } from '../formula/numbers-in-texts'
 import { type Cell, inRange, refName } from '../formula/refs'
 import { display } from './cell-format'
+import { inOneLine } from './cell-text'
 import { formatAt } from './format-at'
 import { MAX_COLS, MAX_ROWS, MAX_TABS, type SheetFile, type TabRecord } from './sheet-file'
 
@@ -18,7 +19,7 @@ export const storedText = (tab: TabRecord, cell: Cell): string => {
   const value = tab.cells.get(refName(cell))?.value ?? ''
   const date =
     typeof value === 'number' && formatAt(tab, cell).num === 'date' && display(value, { num: 'date' })
-  return date && dayNumber(date) === value ? date : String(value)
+  return date && dayNumber(date) === value ? date : inOneLine(String(value))
 }
 
 /** The area that an export covers. */

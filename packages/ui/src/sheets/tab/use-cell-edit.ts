@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { withLineBreaks } from '../file/cell-text'
 import type { TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
 
@@ -33,8 +34,8 @@ export const useCellEdit = (apply: (file: string, op: SheetOp) => void) => {
     const open = latest.current
     if (!open || (place && place !== open.place)) return
     set(undefined)
-    if (open.text !== open.start)
-      apply(open.file, { op: 'set', tab: open.tab, ref: open.ref, value: open.text, seen: open.seen })
+    const { file, tab, ref, seen, text } = open
+    if (text !== open.start) apply(file, { op: 'set', tab, ref, value: withLineBreaks(text), seen })
   }
 
   // The rail may close the tab to make room for another.
