@@ -42,9 +42,9 @@ export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: n
 
 const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem): VaultField => {
   const { name, type, was = name } = input
-  // What is copied from a web page often ends in a blank, with which no service takes a key. A password may have one.
-  const value = ofLogin ? input.value : input.value && bareKey(input.value)
   const secret = !(ofLogin && name === 'username')
+  // What is copied from a web page often ends in a blank, with which no service takes it. Only a password may have one.
+  const value = ofLogin && secret ? input.value : input.value && bareKey(input.value)
   if (!value) {
     // A login's fields keep their names: a password that became the username would be listed in the clear.
     const kept = old?.fields.find((field) => field.name === (ofLogin ? name : was) && field.type === type)

@@ -52,11 +52,12 @@ describe('items', () => {
     expect(store.loginField('shop', 'totp')).toEqual({ value: '279037', origins: [SITE] })
   })
 
-  test('a key that was copied with blanks is kept without them, a password as it stands', () => {
+  test('a key or username that was copied with blanks is kept without them, a password as it stands', () => {
     const { store } = tempVault()
     store.put(tokenInput('api', { KEY: ' \u200bsk-1\n' }))
-    store.put(loginInput('shop', { password: ' a ' }))
+    store.put(loginInput('shop', { username: 'me ', password: ' a ' }))
     expect(store.secretValues()?.map(({ value }) => value)).toEqual(['sk-1', ' a '])
+    expect(store.loginField('shop', 'username')?.value).toBe('me')
     expect(() => store.put(tokenInput('blank', { KEY: ' ' }))).toThrow(VAULT_COPY.empty)
   })
 
