@@ -183,19 +183,23 @@ test('what is typed into a document stands there as typed', async () => {
     '월~금, 토~일, 9시~11시, 14시~',
     '네~~ 좋아요~~ 견적서_김대리_v2 _a_b',
     '12000 * 3 * 2, 2*3*4, 이름*, 주소*, *별도 *포함',
+    '이름**, 주소** 견적__v2__ ____년 __월 __일 *^^*',
     '2026. 3. 5. 회의',
+    '12. 27. 회의',
   ]
   for (const line of lines) {
     await page.keyboard.type(line)
     await page.keyboard.press('Enter')
   }
   await page.keyboard.type('*기울임* **굵게** ~~취소~~ 끝')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('1. 하나')
+  for (const line of ['', '-----', '1. 하나']) {
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(line)
+  }
   await button(page, '저장').click()
   const article = page.getByRole('article', { name: '메모.md' })
   await expect.poll(() => article.locator('p').allTextContents()).toEqual([...lines, '기울임 굵게 취소 끝'])
-  expect(await article.getByRole('listitem').allTextContents()).toEqual(['하나'])
+  expect(await article.locator('hr, li').allTextContents()).toEqual(['', '하나'])
   expect(await article.locator('em, strong, del').allTextContents()).toEqual(['기울임', '굵게', '취소'])
 })
 

@@ -15,8 +15,10 @@ import {
   emphasisUnderscoreInputRule,
   headingKeymap,
   inlineCodeSchema,
+  insertHrInputRule,
   listItemKeymap,
   remarkPreserveEmptyLinePlugin,
+  strongInputRule,
   syncHeadingIdPlugin,
   wrapInOrderedListInputRule,
 } from '@milkdown/preset-commonmark'
@@ -45,8 +47,11 @@ const LEFT_OUT: unknown[] = [
   // They take the signs out of ordinary text, as in "견적서_김대리_v2", and make a date a list: see `typingRules`.
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
+  strongInputRule,
   strikethroughInputRule,
   wrapInOrderedListInputRule,
+  // It joins the line below a paragraph to that.
+  insertHrInputRule,
 ]
 
 /** The box of a task is drawn by its item, outside the item's paragraph. */
