@@ -232,7 +232,13 @@ test('what is typed goes into its row, though the agent puts others above it, an
 })
 
 test('the keys fill a table as in other spreadsheet programs', async () => {
-  const files = [{ name: 'a.json', text: JSON.stringify({ cells: { A9: '서울시\n종로 1' } }), updatedAt: 1 }]
+  const files = [
+    {
+      name: 'a.json',
+      text: JSON.stringify({ cells: { A9: '서울시\n종로 1' }, options: { B9: ['예'] } }),
+      updatedAt: 1,
+    },
+  ]
   const page = await app.openConversation({
     ...withSheets(files),
     'work.save': ({ name, text }) => {
@@ -257,11 +263,15 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
 
   // A change to a text of several lines keeps them.
   await sheetCell(page, 'A9').click()
-  await press('F2', '2', 'Enter')
+  await press('F2', '2', 'Tab')
+
+  // Korean can be typed also where there is a drop-down.
+  await page.keyboard.insertText('아니오')
+  await press('Enter')
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
       ...{ A1: 5, A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
-      ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12' },
+      ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
     })
 })

@@ -4,55 +4,63 @@ import { typed } from '../file/cell-text'
 import { SHEET_COPY } from '../texts'
 import type { Cursor } from './use-cursor'
 
-interface Props {
+interface ChoicesProps {
   cursor: Cursor
-  choices: string[] | undefined
-  /** What the cell shows. */
-  text: string
+  choices: string[]
   /** The cell's. */
   num: NumFormat | undefined
   onChoose: (choice: string) => void
 }
 
+const Choices = ({ cursor: { ref, stored }, choices, num, onChoose }: ChoicesProps) => {
+  // A choice such as 10% is stored as 0.1.
+  const value = typed(stored, num)
+  const chosen = choices.find((choice) => typed(choice, num) === value) ?? stored
+  return (
+    <select
+      aria-label={SHEET_COPY.choose(ref)}
+      tabIndex={-1}
+      value={chosen}
+      onChange={(event) => onChoose(event.target.value)}
+    >
+      {[...new Set(['', ...choices, chosen])].map((choice) => (
+        // A stored value that is no choice is shown, but not offered.
+        <option key={choice} value={choice} hidden={choice !== '' && !choices.includes(choice)}>
+          {choice}
+        </option>
+      ))}
+    </select>
+  )
+}
+
+interface Props extends Omit<ChoicesProps, 'choices'> {
+  choices: string[] | undefined
+  /** What the cell shows. */
+  text: string
+}
+
 /**
- * The active cell's drop-down or input. The input is there, unseen, before any edit: an input method composes only in
+ * The active cell's input and drop-down. The input is there, unseen, before any edit: an input method composes only in
  * a field that has the focus from the first key on.
  */
-export const CellControl = ({ cursor, choices, text, num, onChoose }: Props) => {
-  const { ref, stored, edit } = cursor
-  if (choices) {
-    // A choice such as 10% is stored as 0.1.
-    const value = typed(stored, num)
-    const chosen = choices.find((choice) => typed(choice, num) === value) ?? stored
-    return (
-      <select
-        aria-label={SHEET_COPY.choose(ref)}
-        tabIndex={-1}
-        value={chosen}
-        onChange={(event) => onChoose(event.target.value)}
-      >
-        {[...new Set(['', ...choices, chosen])].map((choice) => (
-          // A stored value that is no choice is shown, but not offered.
-          <option key={choice} value={choice} hidden={choice !== '' && !choices.includes(choice)}>
-            {choice}
-          </option>
-        ))}
-      </select>
-    )
-  }
+export const CellControl = ({ choices, text, ...props }: Props) => {
+  const { ref, edit, type, commit } = props.cursor
   return (
-    <input
-      aria-label={SHEET_COPY.cellContent(ref)}
-      aria-description={edit ? undefined : text}
-      tabIndex={-1}
-      autoComplete="off"
-      spellCheck={false}
-      data-editing={edit ? true : undefined}
-      value={edit?.text ?? ''}
-      onChange={(event) => cursor.type('cell', event.target.value)}
-      onBlur={(event) => {
-        if (!leavesWindow(event) && !event.relatedTarget?.matches('[data-formula-bar]')) cursor.commit('cell')
-      }}
-    />
+    <>
+      {choices && <Choices choices={choices} {...props} />}
+      <input
+        aria-label={SHEET_COPY.cellContent(ref)}
+        aria-description={edit ? undefined : text}
+        tabIndex={-1}
+        autoComplete="off"
+        spellCheck={false}
+        data-editing={edit ? true : undefined}
+        value={edit?.text ?? ''}
+        onChange={(event) => type('cell', event.target.value)}
+        onBlur={(event) => {
+          if (!leavesWindow(event) && !event.relatedTarget?.matches('[data-formula-bar]')) commit('cell')
+        }}
+      />
+    </>
   )
 }
