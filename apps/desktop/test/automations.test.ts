@@ -108,7 +108,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await page.getByText('아직 자동화가 없어요').waitFor()
 })
 
-test('what is half written stays while the AI reads, and while another automation is changed', async () => {
+test('what is half written stays while the AI reads or another automation is changed, and goes with its own', async () => {
   const row = (title: string): CheckRow => ({
     id: title,
     title,
@@ -126,6 +126,7 @@ test('what is half written stays while the AI reads, and while another automatio
   const page = await app.open({
     'checks.list': () => view,
     'automations.save': () => view,
+    'automations.remove': () => view,
     'automations.draft': () =>
       new Promise((resolve) => {
         letDraftCome = () =>
@@ -156,4 +157,10 @@ test('what is half written stays while the AI reads, and while another automatio
   await app.button('취소').click()
   expect(await sentence.inputValue()).toBe('주말에는')
   expect(app.called('automations.save')).toMatchObject([{ title: '간식' }, { id: '저녁 빵', title: '밤 빵' }])
+
+  await edit('아침 빵')
+  await name.fill('새벽 빵')
+  await page.getByRole('listitem', { name: '아침 빵' }).getByRole('button', { name: '지우기' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
+  await sentence.waitFor()
 })

@@ -100,8 +100,9 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
       text: AUTOMATIONS_UI.removeConfirm(title),
       answer: AUTOMATIONS_UI.remove,
       run: async () => {
-        // The button that had the focus goes with its card.
-        if (await act(client.call('automations.remove', { id }))) listHeading.current?.focus()
+        if (!(await act(client.call('automations.remove', { id })))) return
+        closeForm(id)
+        listHeading.current?.focus() // The button that had the focus went with its card.
       },
     })
 
