@@ -19,6 +19,8 @@ const MARKS = new Map<NumFormat | undefined, RegExp>([
 /** The number that a cell of this format would show so. Left as a text, it would be missing from every sum. */
 const numberShownAs = (text: string, num: NumFormat | undefined): number | undefined => {
   if (num === 'date') return dayNumber(text)
+  // As in other programs, 15 is 15% here, and so is 0.15.
+  if (num === 'percent' && Math.abs(plainNumber(text) ?? 0) >= 1) return shownNumber(`${text}%`)
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
 }
 

@@ -110,6 +110,8 @@ test.each<[string, NumFormat, unknown]>([
   ['$20.00', 'krw', '$20.00'],
   ['$20.00', 'usd', 20],
   ['12.5%', 'percent', 0.125],
+  ['15', 'percent', 0.15],
+  ['0.15', 'percent', 0.15],
   ['2026-12-24', 'date', 46380],
   ['2026. 3. 4.', 'date', 46085],
   ['20261224', 'date', 46380],
@@ -120,6 +122,17 @@ test.each<[string, NumFormat, unknown]>([
   ['2026-12-24', 'text', '2026-12-24'],
   ['1101', 'text', '1101'],
 ])('"%s" typed into a cell of the format %s', (text, num, stored) => expect(typed(text, num)).toBe(stored))
+
+test.each<[number, NumFormat]>([
+  [0.07, 'percent'],
+  [1.5, 'percent'],
+  [46380, 'date'],
+  [46380.5, 'date'],
+  [1200, 'krw'],
+])('an edit of %s as %s that changes nothing gives it back', (value, num) => {
+  const [tab] = sheetOf({ cells: { A1: value }, format: { A1: { num } } }).tabs
+  expect(typed(storedText(tab, cellOf('A1')), num)).toBe(value)
+})
 
 test('an item number shows as it was typed, and counts as a number', () => {
   const sheet = sheetOf({ cells: { A1: '1.10', A2: '=A1+1' }, format: { 'A1:A2': { num: 'text' } } })

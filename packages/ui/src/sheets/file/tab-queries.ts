@@ -1,5 +1,5 @@
 import { clamp, isRecord } from '@pelmoria/contract'
-import { dayNumber } from '../formula/numbers-in-texts'
+import { dayNumber, to15Digits } from '../formula/numbers-in-texts'
 import { type Cell, inRange, refName } from '../formula/refs'
 import { display } from './cell-format'
 import { inOneLine } from './cell-text'
@@ -17,9 +17,11 @@ export const optionsAt = (tab: TabRecord, cell: Cell): string[] | undefined =>
 /** A cell's stored value, as an edit of it begins. Nobody can correct a date that reads 46380. */
 export const storedText = (tab: TabRecord, cell: Cell): string => {
   const value = tab.cells.get(refName(cell))?.value ?? ''
-  const date =
-    typeof value === 'number' && formatAt(tab, cell).num === 'date' && display(value, { num: 'date' })
-  return date && dayNumber(date) === value ? date : inOneLine(String(value))
+  if (typeof value !== 'number') return inOneLine(String(value))
+  const { num } = formatAt(tab, cell)
+  if (num === 'percent') return `${to15Digits(value * 100)}%`
+  const date = num === 'date' && display(value, { num })
+  return date && dayNumber(date) === value ? date : String(value)
 }
 
 /** The area that an export covers. */
