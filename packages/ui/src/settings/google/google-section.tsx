@@ -36,7 +36,9 @@ const GoogleSection = ({ client }: SectionProps) => {
     event.preventDefault()
     setError(undefined)
     setAdding(true)
-    const added = client.call('google.add', { label }).then(() => setLabel(''))
+    const added = client
+      .call('google.add', { label })
+      .then(() => setLabel((now) => (now === label ? '' : now)))
     await settle(added, GOOGLE_UI.failed)
     setAdding(false)
   }
