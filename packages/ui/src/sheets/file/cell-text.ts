@@ -16,9 +16,12 @@ const MARKS = new Map<NumFormat | undefined, RegExp>([
   ['percent', /%/],
 ])
 
+/** Such as 12/27, 12.27 or 12월 27일. */
+const DAY_OF_YEAR = /^(\d{1,2})(?:[-./] ?|월 ?)(\d{1,2})[.일]?$/
+
 /** The number that a cell of this format would show so. Left as a text, it would be missing from every sum. */
 const numberShownAs = (text: string, num: NumFormat | undefined): number | undefined => {
-  if (num === 'date') return dayNumber(text)
+  if (num === 'date') return dayNumber(text.replace(DAY_OF_YEAR, `${new Date().getFullYear()}-$1-$2`))
   // As in other programs, 15 is 15% here, and so is 0.15.
   if (num === 'percent' && Math.abs(plainNumber(text) ?? 0) >= 1) return shownNumber(`${text}%`)
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined

@@ -123,6 +123,10 @@ test.each<[string, NumFormat, unknown]>([
   ['1101', 'text', '1101'],
 ])('"%s" typed into a cell of the format %s', (text, num, stored) => expect(typed(text, num)).toBe(stored))
 
+test.each(['12/5', '12.05', '12월 5일'])('%s typed into a cell for dates is a day of this year', (text) =>
+  expect(typed(text, 'date')).toBe(typed(`${new Date().getFullYear()}-12-05`, 'date')),
+)
+
 test.each<[number, NumFormat]>([
   [0.07, 'percent'],
   [1.5, 'percent'],
