@@ -95,6 +95,16 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   await page.getByText('저장했어요').waitFor()
 })
 
+test('a double click does not remove a draft unasked, though the question scrolls under the pointer', async () => {
+  const earlier = Array.from({ length: 14 }, (_, at) => mailMessage({ id: `m${at}` }))
+  await open([...earlier, draftMessage('mine', { editable: true })])
+  await app.button('지우기').scrollIntoViewIfNeeded()
+  await app.button('지우기').evaluate((button) => button.closest('article')?.scrollIntoView({ block: 'end' }))
+  await app.button('지우기').dblclick({ delay: 60, position: { x: 20, y: 6 } })
+  await app.button('취소').click()
+  expect(app.called('mailbox.deleteDraft')).toEqual([])
+})
+
 test("a mail of today gets its date when the day ends, where its bare time would pass for the next day's", async () => {
   const date = new Date()
   const page = await app.openConversation({

@@ -2,6 +2,7 @@ import { type ReactNode, useId, useRef } from 'react'
 import { Button } from './button'
 import { isComposing } from './composing'
 import { KIT_TEXTS } from './texts'
+import { useDoubleClickGuard } from './use-double-click-guard'
 import { useFocusReturn } from './use-focus-return'
 
 type Props = {
@@ -28,6 +29,7 @@ export const InlineConfirm = ({
 }: Props) => {
   const box = useRef<HTMLDivElement>(null)
   const textId = useId()
+  const guard = useDoubleClickGuard() // It may scroll under the pointer that asked for it.
   useFocusReturn(box)
   return (
     <div
@@ -35,6 +37,7 @@ export const InlineConfirm = ({
       role="alertdialog"
       aria-label={label}
       aria-describedby={textId}
+      onClickCapture={guard}
       onKeyDown={(event) => event.key === 'Escape' && !isComposing(event) && !busy && onCancel()}
       className="flex flex-col gap-3 rounded-xl bg-muted p-4 text-sm"
     >
