@@ -4,14 +4,14 @@ import type { Answers, ApplicationPage } from './application-page'
 import { accountView } from './records'
 import { inRooms } from './room-page'
 
-const meeting = (id: string, more: Partial<MeetingView>): MeetingView => ({
+export const meetingView = (id: string, more: Partial<MeetingView>): MeetingView => ({
   ...{ id, title: `회의록 · 2026-03-05 14:07 · ${id}`, status: 'done', source: 'mic', fileName: null },
   ...{ startedAt: Date.UTC(2026, 2, 5), durationSec: 720, captureGaps: 0, minutesPath: null, speakers: [] },
   ...{ error: null, hasAudio: true, notes: [], projectId: null },
   ...more,
 })
 
-const DONE = meeting('월요일', {
+const DONE = meetingView('월요일', {
   minutesPath: '/회의록/월요일.md',
   speakers: [
     { n: 0, name: '앤', auto: false, profileId: 'ann', seconds: 300 },
@@ -40,8 +40,8 @@ const ANSWERS: Answers = {
   'meeting.list': () => ({
     meetings: [
       DONE,
-      meeting('화요일', { status: 'failed', error: 'meeting_worker_exited:1' }),
-      meeting('수요일', { status: 'recording' }),
+      meetingView('화요일', { status: 'failed', error: 'meeting_worker_exited:1' }),
+      meetingView('수요일', { status: 'recording' }),
     ],
   }),
   'meeting.minutes': () => ({ markdown: `# ${DONE.title}\n\n**[03:10] 벤** 식빵을 더 구워요` }),
