@@ -150,7 +150,7 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await page.keyboard.press('Control+z')
   await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c2 2'])
 
-  await clip('c1').click()
+  await clip('c1').dblclick()
   const end = page.getByRole('slider', { name: 'c1 끝' })
   await end.press('Shift+ArrowRight')
   await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()

@@ -90,7 +90,8 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
     onClick(event: MouseEvent) {
       const clip = clipAt(event.target)
       const isByKey = event.detail === 0
-      if (clip !== undefined && (isByKey || !dropped.current))
+      // The second half of a double click would take the selection back.
+      if (clip !== undefined && (isByKey || (!dropped.current && event.detail < 2)))
         desk.select(desk.state.selected === clip ? undefined : clip)
     },
 
