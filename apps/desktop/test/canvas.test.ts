@@ -197,8 +197,18 @@ test('a new note comes into view, and what is typed in it is saved when the tab 
   await typeIn('새 메모', '쓰던') // in place of the words that stand for none
   await button(page, '닫기').click()
   await typeIn('쓰던', ' 글')
+  for (let step = 0; step < 9; step++) await button(page, '확대').click()
+  await button(page, '+ 메모').click() // stands below the first, out of sight at this zoom
+  const view = await page.locator('.canvas-view').boundingBox()
+  const middle = (view?.y ?? 0) + (view?.height ?? 0) / 2
+  await expect
+    .poll(async () => {
+      const note = await button(page, '새 메모').boundingBox()
+      return Math.abs((note?.y ?? 0) + (note?.height ?? 0) / 2 - middle)
+    })
+    .toBeLessThan(100)
   await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
-  await expect.poll(() => JSON.parse(file.text).notes).toMatchObject([{ text: '쓰던 글' }])
+  await expect.poll(() => JSON.parse(file.text).notes[0]).toMatchObject({ text: '쓰던 글' })
 })
 
 test('a refused edit leaves the page, and a dragged section saves its place', async () => {

@@ -59,6 +59,18 @@ export class Camera extends PageStore<View> {
     this.show(rects)
   }
 
+  /** Brings it to the middle, in each direction in which it reaches out of sight. */
+  reveal({ x, y, w, h }: Rect): void {
+    if (this.settling()) return // The whole canvas is about to be fitted anyway.
+    const { width, height } = this.size()
+    const view = this.state
+    const way = (start: number, length: number, space: number) =>
+      start < 0 || start + length > space ? (space - length) / 2 - start : 0
+    const dx = way(x * view.zoom + view.x, w * view.zoom, width)
+    const dy = way(y * view.zoom + view.y, h * view.zoom, height)
+    if (dx !== 0 || dy !== 0) this.panBy(dx, dy)
+  }
+
   heightReported(key: string): void {
     if (!this.reported.has(key)) this.reportedAt = this.now()
     this.reported.add(key)

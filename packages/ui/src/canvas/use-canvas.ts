@@ -78,7 +78,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     held: pressed ?? (working === undefined ? undefined : frameNodeId(working)),
     onBoardAimed: (file) => boards.choose(file),
   })
-  const boards = useBoardControls(whiteboards, scene)
+  const boards = useBoardControls(whiteboards, scene, camera)
 
   const mode = scene?.frames.length ? chosenMode : 'view'
   const lastWordsBy = useRef(0)

@@ -1,5 +1,5 @@
 export { type BoardNote, titleOf, unreadable } from './board-file'
-export { type BoardBox, boardBounds, type MovedItem } from './board-layout'
+export { type BoardBox, boardBounds, type MovedItem, NOTE_H, NOTE_W } from './board-layout'
 export { BOARD_NODE_TYPES, toNodes } from './board-nodes'
 export { selectionPrompt } from './board-text'
 export { NoteEditor } from './note-editor'

@@ -131,11 +131,13 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return edit(name, moveOps(board, items))
   }
 
+  /** Answers where the note stands on the whiteboard. */
   const addNote = async (name: string) => {
     const board = entry(name)?.board
-    if (!board) return
-    if (board.notes.length >= BOARD_LIMITS.notes) return setNote(BOARD_COPY.full(BOARD_LIMITS.notes))
-    await edit(name, { op: 'add', text: BOARD_COPY.newNote, ...newNotePoint(board) })
+    if (!board) return undefined
+    if (board.notes.length >= BOARD_LIMITS.notes) return void setNote(BOARD_COPY.full(BOARD_LIMITS.notes))
+    const point = newNotePoint(board)
+    return (await edit(name, { op: 'add', text: BOARD_COPY.newNote, ...point })) ? point : undefined
   }
 
   /** By document: the text that the next one may replace. */

@@ -49,7 +49,7 @@ export const BoardTools = ({
             size="sm"
             variant="ghost"
             title={CANVAS_COPY.boardHint(title)}
-            onClick={() => whiteboards.addNote(file)}
+            onClick={() => boards.addNote(file)}
           >
             + {BOARD_COPY.addNote}
           </Button>

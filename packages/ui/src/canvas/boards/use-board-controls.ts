@@ -1,6 +1,7 @@
 import type { CoordinateExtent, Node, NodeChange } from '@xyflow/react'
 import { useMemo, useState } from 'react'
-import { type Boards, type MovedItem, toNodes } from '../../whiteboard'
+import { type Boards, type MovedItem, NOTE_H, NOTE_W, toNodes } from '../../whiteboard'
+import type { Camera } from '../camera'
 import { type Point, SECTION_PAD } from '../layout/geometry'
 import { sized } from '../nodes/design-nodes'
 import { type BoardSection, newest, type Scene } from '../scene'
@@ -16,7 +17,11 @@ const NO_POSITIONS: ReadonlyMap<string, Point> = new Map()
 export type BoardControls = ReturnType<typeof useBoardControls>
 
 /** The whiteboards' nodes on the canvas, and what the person has dragged, picked and opened there. */
-export const useBoardControls = ({ boards, isFresh, touch, moved }: Boards, scene: Scene | undefined) => {
+export const useBoardControls = (
+  { boards, isFresh, touch, moved, addNote }: Boards,
+  scene: Scene | undefined,
+  camera: Camera,
+) => {
   const sections = scene?.boardSections ?? NO_SECTIONS
   const [chosen, choose] = useState<string>()
   const [opened, setOpened] = useState<{ file: string; id: string }>()
@@ -110,6 +115,17 @@ export const useBoardControls = ({ boards, isFresh, touch, moved }: Boards, scen
     }
   }
 
+  /** The note stands below all others, perhaps out of sight. */
+  const addNoteInView = async (file: string) => {
+    const section = sections.find(({ entry }) => entry.file.name === file)
+    const point = await addNote(file)
+    // Otherwise the whole whiteboard is brought into view.
+    if (!section || !point || !camera.showsPartOf(section)) return
+    const origin = wbOrigin(section.bounds)
+    const [x, y] = [section.x + origin.x + point.x, section.y + origin.y + point.y]
+    camera.reveal({ x, y, w: NOTE_W, h: NOTE_H })
+  }
+
   const entryOf = (file?: string) => boards.find((entry) => entry.file.name === file)
 
   const pickedEntry = itemOf(sections, [...picked][0] ?? '')?.section.entry
@@ -125,6 +141,7 @@ export const useBoardControls = ({ boards, isFresh, touch, moved }: Boards, scen
     onNodesChange,
     onNodeClick,
     onDragStop,
+    addNote: addNoteInView,
     /** The whiteboard that the tools work on. */
     current: entryOf(chosen) ?? newest(boards, ({ file }) => file.updatedAt),
     choose,
