@@ -140,8 +140,11 @@ test('what is half written stays while the AI reads or another automation is cha
   await sentence.fill('주말에는')
   await expect.poll(() => app.called('automations.draft')).toHaveLength(1)
   letDraftCome()
+  await page.getByText('AI가 읽는 중').waitFor({ state: 'detached' })
+  await page.keyboard.type(' 떡')
+  await page.keyboard.press('Control+Enter')
   await app.button('저장').click()
-  expect(await sentence.inputValue()).toBe('주말에는')
+  expect(await sentence.inputValue()).toBe('주말에는 떡')
 
   const edit = (title: string) =>
     page.getByRole('listitem', { name: title }).getByRole('button', { name: '고치기' }).click()
@@ -155,7 +158,7 @@ test('what is half written stays while the AI reads or another automation is cha
   await expect.poll(() => name.inputValue()).toBe('아침 빵')
   expect(await prompt.inputValue()).toBe('구울 빵과 양')
   await app.button('취소').click()
-  expect(await sentence.inputValue()).toBe('주말에는')
+  expect(await sentence.inputValue()).toBe('주말에는 떡')
   expect(app.called('automations.save')).toMatchObject([{ title: '간식' }, { id: '저녁 빵', title: '밤 빵' }])
 
   await edit('아침 빵')

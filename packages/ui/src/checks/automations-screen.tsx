@@ -49,11 +49,14 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const [opened, setOpened] = useState<FormValues>()
   const [formClosed, setFormClosed] = useState(false)
   const [saving, setSaving] = useState(false)
+  const [writing, setWriting] = useState(false)
   const [question, setQuestion] = useState<Question>()
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
+  // A draft may come while the person writes the next sentence, whose rest would go into the form.
+  const draftWaits = writing && sentence !== drafted?.sentence
   // Each lies over what was begun before it, and over a draft, which may come while the person changes something else.
-  const begun = opened ?? edited.at(-1) ?? drafted
+  const begun = opened ?? edited.at(-1) ?? (draftWaits ? undefined : drafted)
   const row = begun?.id && view?.checks.find(({ id }) => id === begun.id)
   const form = begun && row ? withStored(begun, valuesOf(row)) : begun
   const otherEdits = (id: string) => begunAutomation.state.edited.filter((edit) => edit.id !== id)
@@ -70,6 +73,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const mine = view?.checks.filter(({ automation }) => automation)
 
   const draft = async () => {
+    if (drafted) return setWriting(false)
     if (drafting || !sentence.trim()) return
     change({ drafting: true, failure: undefined })
     const answer = client.call('automations.draft', { text: sentence })
@@ -125,6 +129,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
           drafting={drafting}
           afterForm={formClosed}
           onChange={(text) => change({ sentence: text })}
+          onWriting={setWriting}
           onDraft={draft}
         />
       )}

@@ -1,5 +1,5 @@
-import { type KeyboardEvent, useId } from 'react'
-import { Button, fieldClass, isComposing } from '../kit'
+import { type KeyboardEvent, useEffect, useId } from 'react'
+import { Button, fieldClass, isComposing, leavesWindow } from '../kit'
 import { AUTOMATIONS_UI } from './texts'
 
 type Props = {
@@ -8,12 +8,15 @@ type Props = {
   /** It takes the focus back from the form that stood in its place. */
   afterForm: boolean
   onChange: (text: string) => void
+  /** Tells whether the person is in the box. */
+  onWriting: (writing: boolean) => void
   onDraft: () => void
 }
 
 /** Where the person writes the sentence that the AI turns into a draft. */
-export const SentenceBox = ({ text, drafting, afterForm, onChange, onDraft }: Props) => {
+export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, onDraft }: Props) => {
   const id = useId()
+  useEffect(() => () => onWriting(false), [onWriting])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isComposing(event)) return
     event.preventDefault()
@@ -32,6 +35,8 @@ export const SentenceBox = ({ text, drafting, afterForm, onChange, onDraft }: Pr
         value={text}
         placeholder={AUTOMATIONS_UI.placeholder}
         onChange={({ target }) => onChange(target.value)}
+        onFocus={() => onWriting(true)}
+        onBlur={(event) => leavesWindow(event) || onWriting(false)}
         onKeyDown={onKeyDown}
         className={fieldClass('resize-none')}
       />
