@@ -43,3 +43,22 @@ test('a double click on the button that ends a recording does not cancel its min
   await app.button('취소').click()
   await expect.poll(() => app.called('meeting.cancel')).toHaveLength(1)
 })
+
+test('a question to the copilot waits while the person looks at another meeting', async () => {
+  const page = await app.open({
+    'meeting.list': () => ({
+      meetings: ['월요일', '화요일'].map((id) => meetingView(id, { status: 'recording' })),
+    }),
+    'meeting.live': ({ id }) => ({ meetingId: id, state: 'live', lines: [], asks: [] }),
+  })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  const question = page.getByRole('textbox', { name: '회의 도우미' })
+  await question.fill('방금 정한 마감일이')
+  await app.button(/화요일/).click()
+  await page.getByRole('heading', { name: /화요일/ }).waitFor()
+  expect(await question.inputValue()).toBe('')
+  await app.button(/월요일/).click()
+  await page.getByRole('heading', { name: /월요일/ }).waitFor()
+  expect(await question.inputValue()).toBe('방금 정한 마감일이')
+})

@@ -13,6 +13,7 @@ import { meetingErrorCode } from '../error-texts'
 import { LIVE_COPY as COPY } from '../texts'
 import { followLive, type LiveView } from './follow-live'
 import { sendKeys } from './send-keys'
+import { useDraft } from './use-draft'
 
 const QUIET = 'text-sm text-muted-foreground'
 const SECTION = 'flex flex-col gap-2'
@@ -67,8 +68,10 @@ const askFailure = (error: unknown) => {
   return /[가-힣]/.test(code) ? code : COPY.failed
 }
 
+const NO_QUESTION = { text: '' }
+
 const AskField = ({ client, meeting: { id }, answering }: Props & { answering: boolean }) => {
-  const [text, setText] = useState('')
+  const [{ text }, setDraft] = useDraft(client, { id, kind: 'question' }, NO_QUESTION)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, askFailure)
   const { afterLetter, compositionProps } = useComposition()
@@ -79,7 +82,9 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
     change(async () => {
       await client.call('meeting.ask', { id, question })
       // What was typed during the call begins the next question.
-      afterLetter(() => setText((now) => (now.startsWith(text) ? now.slice(text.length) : now)))
+      afterLetter(() =>
+        setDraft((now) => (now.text.startsWith(text) ? { text: now.text.slice(text.length) } : now)),
+      )
     })
   return (
     <>
@@ -91,7 +96,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
           rows={2}
           maxLength={MAX_QUESTION_CHARS}
           value={text}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => setDraft(() => ({ text: target.value }))}
           onKeyDown={sendKeys(ask)}
           className={fieldClass('resize-none')}
         />

@@ -6,7 +6,6 @@ import {
   type MeetingView,
 } from '@pelmoria/contract'
 import { useState } from 'react'
-import { draftKeyOf } from '../../chat/composer/draft-key'
 import { useChange } from '../../client/use-change'
 import {
   Badge,
@@ -22,11 +21,11 @@ import {
   usePassing,
   XIcon,
 } from '../../kit'
-import { keptWork } from '../../unsaved'
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
 import { sendKeys } from './send-keys'
+import { useDraft } from './use-draft'
 
 const QUIET = 'text-sm text-muted-foreground'
 
@@ -110,22 +109,9 @@ interface NoteDraft {
 
 const EMPTY: NoteDraft = { text: '' }
 
-/** It outlives the screen, which the person may leave in the middle of a meeting. */
-const useNoteDraft = (client: EngineClient, meetingId: string) => {
-  const place = `${draftKeyOf(client, meetingId)}:note`
-  const read = () => keptWork.get<NoteDraft>(place) ?? EMPTY
-  const [draft, setDraft] = useState(read)
-  const change = (next: (now: NoteDraft) => NoteDraft) => {
-    const changed = next(read())
-    keptWork.put(place, changed.text ? changed : undefined)
-    setDraft(changed)
-  }
-  return [draft, change] as const
-}
-
 /** A note is pinned to the moment at which its first letter was typed. */
 const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
-  const [draft, setDraft] = useNoteDraft(client, meeting.id)
+  const [draft, setDraft] = useDraft(client, { id: meeting.id, kind: 'note' }, EMPTY)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
   const { afterLetter, compositionProps } = useComposition()
