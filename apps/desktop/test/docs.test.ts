@@ -204,31 +204,75 @@ test('what is typed into a document stands there as typed', async () => {
 })
 
 test('keys in headings, lists and tables do what they do elsewhere', async () => {
-  const markdown = '## 새 제목\n\n- 가지\n- 큰 무\n\n| 이름 | 값 |\n| - | -: |\n| 차 | 2 |\n'
+  const markdown = `## 새 제목
+
+[가게](/shop)
+
+첫줄
+
+- 가지
+- 큰 무
+- [x] 빵
+
+하나
+
+- 둘
+
+| 이름 | 값 |
+| - | -: |
+| 꿀 | 1 |
+| 차 | 2 |
+`
   const doc = { name: '메모.md', markdown, updatedAt: 1 }
   const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
-  // The editor hears of the cursor's new place some 20 ms later, sooner than a person presses another key.
-  const cursorHeard = () => page.evaluate('new Promise((heard) => setTimeout(heard, 100))')
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
-  for (const text of ['새 제목', '큰 무']) {
-    await editor(page).getByText(text).click()
-    await page.keyboard.press('Home')
-    await cursorHeard()
-    for (const key of ['Delete', 'Delete']) await page.keyboard.press(key)
+  const edits = {
+    '새 제목': ['Home', 'Delete', 'Delete'],
+    가게: ['End', '5'],
+    첫줄: ['End', 'Shift+Enter', 'ArrowLeft', 'ArrowLeft', 'Shift+Enter'],
+    '큰 무': ['Home', 'Delete', 'Delete'],
+    가지: ['End', 'Tab', '7'],
+    빵: ['End', 'Enter', '8'],
+    하나: ['End', 'Delete'],
+    이름: ['Shift+Tab', 'End', '9'],
+    꿀: ['End', 'Enter', 'Tab', 'Tab', '5', 'Tab', '3'],
   }
-  await editor(page).getByText('가지').click()
-  await page.keyboard.press('End')
-  await cursorHeard()
-  for (const key of ['Tab', '7']) await page.keyboard.press(key)
-  await editor(page).getByText('차', { exact: true }).click()
-  await cursorHeard()
-  for (const key of ['Tab', 'Tab', '5', 'Tab', '3']) await page.keyboard.press(key)
+  for (const [text, keys] of Object.entries(edits)) {
+    await editor(page).getByText(text, { exact: true }).click()
+    for (const key of keys) {
+      // The editor hears of the cursor's new place some 20 ms later, sooner than a person presses another key.
+      await page.evaluate('new Promise((heard) => setTimeout(heard, 50))')
+      await page.keyboard.press(key)
+    }
+  }
   await button(page, '저장').click()
   await expect.poll(() => app.called('doc.save').length).toBe(1)
-  const changed = markdown.replace('새 ', '').replace('큰 ', '').replace('가지', '가지7')
-  expect(app.called('doc.save')).toMatchObject([{ markdown: `${changed}| 5 | 3 |\n` }])
+  expect(app.called('doc.save')).toMatchObject([
+    {
+      markdown: `## 제목
+
+[가게](/shop)5
+
+첫\\
+줄
+
+- 가지7
+- 무
+- [x] 빵
+- [ ] 8
+
+하나둘
+
+| 이름9 | 값 |
+| - | -: |
+| 꿀 | 1 |
+| 차 | 2 |
+| 5 | 3 |
+`,
+    },
+  ])
 })
 
 test('an unsaved edit outlasts the window', async () => {

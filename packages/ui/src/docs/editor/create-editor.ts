@@ -1,8 +1,6 @@
 import {
-  commandsCtx,
   Editor,
   editorViewOptionsCtx,
-  keymapCtx,
   nodesCtx,
   remarkPluginsCtx,
   remarkStringifyOptionsCtx,
@@ -13,26 +11,19 @@ import {
   commonmark,
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
-  headingKeymap,
   inlineCodeSchema,
   insertHrInputRule,
-  listItemKeymap,
+  linkSchema,
   remarkPreserveEmptyLinePlugin,
   strongInputRule,
   syncHeadingIdPlugin,
   wrapInOrderedListInputRule,
 } from '@milkdown/preset-commonmark'
-import {
-  addRowAfterCommand,
-  gfm,
-  goToNextTableCellCommand,
-  strikethroughInputRule,
-} from '@milkdown/preset-gfm'
-import { findParent } from '@milkdown/prose'
-import type { Command } from '@milkdown/prose/state'
+import { gfm, strikethroughInputRule } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
 import { tidyTree } from './tidy-tree'
@@ -62,9 +53,6 @@ const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean 
   view.dispatch(view.state.tr.setNodeAttribute(item, 'checked', target.dataset.checked !== 'true'))
   return true
 }
-
-const isInList: Command = ({ selection }) =>
-  findParent(({ type }) => type.name === 'list_item')(selection.$from) !== undefined
 
 /** Tab nests a list's item and walks through a table, so the keyboard's way out is Escape, then Tab, as in a sheet. */
 const keyboardExit = () => {
@@ -106,16 +94,9 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
           toMarkdown: { match, runner: (state, mark, node) => node.isText && runner(state, mark, node) },
         }
       })
-      // At the start of a heading or an item, Delete takes the letter behind it like everywhere else.
-      ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: 'Backspace' } }))
-      ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
-      // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
-      const commands = ctx.get(commandsCtx)
-      const goToNewRow = () =>
-        commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key)
-      ctx.get(keymapCtx).add({ key: 'Tab', onRun: () => goToNewRow, priority: 99 })
-      // Nor does Tab leave from a list's first item, which cannot be nested.
-      ctx.get(keymapCtx).add({ key: 'Tab', onRun: () => isInList, priority: 0 })
+      // What is typed behind a link is no part of it.
+      ctx.update(linkSchema.key, (schemaOf) => (schemaCtx) => ({ ...schemaOf(schemaCtx), inclusive: false }))
+      setKeys(ctx)
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,

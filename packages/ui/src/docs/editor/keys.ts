@@ -1,0 +1,59 @@
+import { commandsCtx, type Editor, keymapCtx } from '@milkdown/core'
+import { headingKeymap, listItemKeymap } from '@milkdown/preset-commonmark'
+import { addRowAfterCommand, goToNextTableCellCommand } from '@milkdown/preset-gfm'
+import { findParent } from '@milkdown/prose'
+import { joinTextblockForward } from '@milkdown/prose/commands'
+import { splitListItem } from '@milkdown/prose/schema-list'
+import { type Command, type EditorState, Selection, TextSelection } from '@milkdown/prose/state'
+import { isInTable, nextCell, selectionCell } from '@milkdown/prose/tables'
+
+const itemOf = ({ selection }: EditorState) =>
+  findParent(({ type }) => type.name === 'list_item')(selection.$from)?.node
+
+const isAtEnd = ({ selection: { $to } }: EditorState) => $to.parentOffset === $to.parent.content.size
+
+/** Where a line ends with a break, the editor's own command takes the letter before the cursor as well. */
+const breakInside: Command = (state, dispatch) => {
+  if (!(state.selection instanceof TextSelection) || isAtEnd(state)) return false
+  const lineBreak = state.schema.nodes.hardbreak?.create()
+  if (lineBreak)
+    dispatch?.(state.tr.setMeta('hardbreak', true).replaceSelectionWith(lineBreak, false).scrollIntoView())
+  return true
+}
+
+/** The editor's own command gives the next task the mark of the last one. */
+const beginTask: Command = (state, dispatch) => {
+  const item = itemOf(state)
+  if (!item?.attrs.checked || !isAtEnd(state)) return false
+  return splitListItem(item.type, { ...item.attrs, checked: false })(state, dispatch)
+}
+
+/** From the last row, Enter leaves the table. */
+const goToNextRow: Command = (state, dispatch) => {
+  const below = isInTable(state) && nextCell(selectionCell(state), 'vert', 1)
+  if (!below) return false
+  const end = below.pos + (below.nodeAfter?.nodeSize ?? 0) - 1
+  dispatch?.(state.tr.setSelection(Selection.near(state.doc.resolve(end), -1)).scrollIntoView())
+  return true
+}
+
+/** What keys do otherwise than in the editor's presets, whose priority is 50. */
+export const setKeys = (ctx: Editor['ctx']): void => {
+  const commands = ctx.get(commandsCtx)
+  const add = (key: string, priority: number, command: Command) =>
+    ctx.get(keymapCtx).add({ key, priority, onRun: () => command })
+
+  // At the start of a heading or an item, Delete takes the letter behind it like everywhere else.
+  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: 'Backspace' } }))
+  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
+  // And at the end of a line it brings up the next one, where that would become an item or a paragraph first.
+  add('Delete', 60, joinTextblockForward)
+  add('Shift-Enter', 60, breakInside)
+  add('Enter', 60, beginTask)
+  add('Enter', 60, goToNextRow)
+  // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
+  add('Tab', 99, () => commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key))
+  add('Shift-Tab', 0, isInTable)
+  // Nor does Tab leave from a list's first item, which cannot be nested.
+  add('Tab', 0, (state) => itemOf(state) !== undefined)
+}
