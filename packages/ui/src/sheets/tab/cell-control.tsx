@@ -1,3 +1,4 @@
+import type { ChangeEvent } from 'react'
 import { leavesWindow } from '../../kit'
 import type { NumFormat } from '../file/cell-format'
 import { typed } from '../file/cell-text'
@@ -44,7 +45,13 @@ interface Props extends Omit<ChoicesProps, 'choices'> {
  * a field that has the focus from the first key on.
  */
 export const CellControl = ({ choices, text, ...props }: Props) => {
-  const { ref, edit, type, commit } = props.cursor
+  const { ref, edit, type, cancel, commit } = props.cursor
+  const change = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
+    const isUndone = target.value === '' && (nativeEvent as InputEvent).inputType === 'historyUndo'
+    // What the cell held before the entry is still there.
+    if (isUndone && edit?.isEntry) cancel()
+    else type('cell', target.value)
+  }
   return (
     <>
       {choices && <Choices choices={choices} {...props} />}
@@ -56,7 +63,7 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
         spellCheck={false}
         data-editing={edit ? true : undefined}
         value={edit?.text ?? ''}
-        onChange={(event) => type('cell', event.target.value)}
+        onChange={change}
         onBlur={(event) => {
           if (!leavesWindow(event) && !event.relatedTarget?.matches('[data-formula-bar]')) commit('cell')
         }}
