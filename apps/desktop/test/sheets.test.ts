@@ -268,10 +268,17 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   // Korean can be typed also where there is a drop-down.
   await page.keyboard.insertText('아니오')
   await press('Enter')
+
+  // An entry that is undone leaves the cell as it was, and after a click on a format the keys go into the cell again.
+  await sheetCell(page, 'A1').click()
+  await press('4', 'Control+z', down)
+  await sheetCell(page, 'D1').click()
+  await app.button('굵게').click()
+  await press('2', 'Enter')
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
-      ...{ A1: 5, A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
+      ...{ A1: 5, D1: 2, A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
       ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
     })
 })

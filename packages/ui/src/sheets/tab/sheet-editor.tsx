@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useMemo, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, useMemo, useRef, useSyncExternalStore } from 'react'
 import { computeSheet } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
 import type { SheetFile, TabRecord } from '../file/sheet-file'
@@ -46,8 +46,13 @@ export const SheetEditor = ({
   const cursor = useCursor(name, tab, selection, onSelect, editing)
   const { range } = cursor
 
+  /** After a click on a control beside the grid, the person types into the cell. */
+  const usesMouse = useRef(false)
+  const backToCell = () => usesMouse.current && cursor.askFocus()
+
   /** An open edit has steps of its own. */
   const step = (event: KeyboardEvent) => {
+    usesMouse.current = false
     const wanted = cursor.edit ? undefined : stepOf(event)
     if (!wanted) return
     event.preventDefault()
@@ -55,12 +60,21 @@ export const SheetEditor = ({
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of all controls inside
-    <div className="contents" onKeyDown={step}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys and presses of all controls inside
+    <div
+      className="contents"
+      onKeyDown={step}
+      onPointerDown={({ pointerType }) => {
+        usesMouse.current = pointerType === 'mouse'
+      }}
+    >
       <FormulaBar
         cursor={cursor}
         format={formatAt(tab, cursor.active)}
-        onFormat={(format) => onOp({ op: 'format', tab: tab.name, range, format })}
+        onFormat={(format) => {
+          onOp({ op: 'format', tab: tab.name, range, format })
+          backToCell()
+        }}
         onAsk={onAsk && (() => onAsk(SHEET_COPY.askText(name, tab.name, range)))}
       />
       <SheetGrid
@@ -76,7 +90,10 @@ export const SheetEditor = ({
         tabs={sheet.tabs}
         current={tab.name}
         fresh={fresh}
-        onSelect={onTab}
+        onSelect={(name) => {
+          onTab(name)
+          backToCell()
+        }}
         onAdd={() => onOp({ op: 'addTab', name: '' })}
       />
     </div>
