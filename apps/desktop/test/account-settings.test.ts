@@ -45,3 +45,26 @@ test('a refused switch stays off and tells why; a device is revoked only after a
   await section.getByText('연결된 기기').waitFor({ state: 'detached' })
   expect(app.called('remote.revoke')).toEqual([{ id: 'phone' }])
 })
+
+test("what is typed into this PC's name while the last one is being saved stays", async () => {
+  let pc = { name: '노트북', pcId: 'laptop', relayHostId: 'laptop', isMain: true }
+  let answer = () => {}
+  const asked = new Promise<void>((resolve) => (answer = resolve))
+  const section = await open({
+    'auth.status': () => ({ signedIn: true, email: null, userId: 'me' }),
+    'pcs.me': () => pc,
+    'remote.status': () => OFF,
+    'pcs.rename': async (wish) => {
+      await asked
+      pc = { ...pc, ...wish }
+      return pc
+    },
+  })
+  const field = section.getByRole('textbox', { name: '이 PC 이름' })
+  await field.fill('작업실')
+  await field.press('Enter')
+  await field.pressSequentially(' 3층')
+  answer()
+  await expect.poll(() => app.button('저장').isEnabled()).toBe(true)
+  expect(await field.inputValue()).toBe('작업실 3층')
+})

@@ -54,10 +54,10 @@ const SignIn = ({ client, auth, busy, run }: Props) =>
 
 const PcName = ({ client, me, busy, run }: Props) => {
   const stored = me?.name ?? ''
-  // What was typed holds until the stored name changes.
-  const [typed, setTyped] = useState<{ text: string; over: string }>()
+  // What was typed holds until the stored name changes, other than by its own save.
+  const [typed, setTyped] = useState<{ text: string; over: readonly string[] }>()
   const [saved, setSaved] = useState(false)
-  const draft = typed?.over === stored ? typed.text : stored
+  const draft = typed?.over.includes(stored) ? typed.text : stored
   const name = draft.trim()
   const canSave = !busy && name !== '' && name !== stored
 
@@ -65,7 +65,11 @@ const PcName = ({ client, me, busy, run }: Props) => {
     event.preventDefault()
     if (!canSave) return
     setSaved(false)
-    void run('rename', () => client.call('pcs.rename', { name }).then(() => setSaved(true)))
+    void run('rename', async () => {
+      await client.call('pcs.rename', { name })
+      setTyped((now) => now && { ...now, over: [...now.over, name] })
+      setSaved(true)
+    })
   }
   return (
     <Group title={REMOTE_COPY.nameTitle} lead={REMOTE_COPY.nameLead}>
@@ -75,7 +79,7 @@ const PcName = ({ client, me, busy, run }: Props) => {
           value={draft}
           maxLength={64}
           onChange={({ target }) => {
-            setTyped({ text: target.value, over: stored })
+            setTyped({ text: target.value, over: [stored] })
             setSaved(false)
           }}
           className={fieldClass('max-w-72 flex-1 basis-40')}
@@ -83,7 +87,7 @@ const PcName = ({ client, me, busy, run }: Props) => {
         <Button type="submit" disabled={!canSave}>
           {REMOTE_COPY.nameSave}
         </Button>
-        {saved && <Notice tone="done">{REMOTE_COPY.nameSaved}</Notice>}
+        {saved && !canSave && <Notice tone="done">{REMOTE_COPY.nameSaved}</Notice>}
       </form>
     </Group>
   )
