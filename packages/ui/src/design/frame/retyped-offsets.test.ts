@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { retypedOffsets } from './retyped-offsets'
+import { offsetsInOrder, retypedOffsets } from './retyped-offsets'
 
 const page = (title: string, rest = '<p data-pmx-at="40">둘</p>') =>
   `<main data-pmx-at="0"><h1 data-pmx-at="6" title="a > b">${title}</h1>${rest}</main>`
@@ -24,4 +24,14 @@ test('offsets are carried over typed words, and over nothing else', () => {
 
   const styled = page('하나\n둘').replace('title=', 'style="white-space: pre-line" title=')
   expect(retypedOffsets(page('일'), styled, { at: 6, text: '하나\u2028둘' })?.get(40)).toBe(40)
+})
+
+test('offsets are carried over a change that keeps the elements, also past new notes at the end', () => {
+  const after = page('일', '<p data-pmx-at="60" style="color: red">둘</p><aside data-pmx-at="99">말</aside>')
+  expect([...(offsetsInOrder(page('일'), after) ?? [])]).toEqual([
+    [0, 0],
+    [6, 6],
+    [40, 60],
+  ])
+  expect(offsetsInOrder(after, page('일'))).toBeNull()
 })

@@ -38,3 +38,12 @@ export const retypedOffsets = (
   })
   return isSame && old.length === now.length ? offsets : null
 }
+
+const marksOf = (page: string) => page.split(MARK).flatMap((part, place) => (place % 2 ? [Number(part)] : []))
+
+/** The same for a change that took no element away, and added one at most at the end, as first notes do. */
+export const offsetsInOrder = (before: string, after: string): ReadonlyMap<number, number> | null => {
+  const now = marksOf(after)
+  const offsets = marksOf(before).map((at, place) => [at, now[place] ?? -1] as const)
+  return offsets.length <= now.length ? new Map(offsets) : null
+}

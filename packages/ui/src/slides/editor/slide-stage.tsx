@@ -23,6 +23,8 @@ interface Props extends FrameSettings {
   still?: boolean
   /** Free on every side of the slide. */
   pad?: number
+  /** Whether this screen's own change has made the second version out of the first. */
+  isOwnStep?(from: DesignFrame, to: DesignFrame): boolean
   onMessage(page: DesignFrame, message: DesignMessage): void
   /** What lies over the slide, given its scale. */
   children(scale: number): ReactNode
@@ -36,7 +38,7 @@ export const SlideStage = (props: Props) => {
   const { page, src, mode, select, nudge, pins, reload, editText, onMessage, children } = props
   const { waiting = <LoadingState />, still, pad = STAGE_PAD } = props
   const stage = useSize()
-  const open = useOpenPage(page, mode === 'edit')
+  const open = useOpenPage(page, mode === 'edit', props.isOwnStep)
   const { drawn: current } = open
   const shown = current && {
     page: current,
@@ -46,6 +48,14 @@ export const SlideStage = (props: Props) => {
   const cover = drawn?.key === shown?.key ? undefined : drawn
   const scaleOf = (frame: DesignFrame) =>
     fitScale(stage.width, stage.height, frame.width, slideHeight(frame), pad)
+
+  // The press that ends the typing beside the slide is seen here only as the focus going there.
+  const blurred = useEffectEvent(() => stage.ref.current?.contains(document.activeElement) && open.entered())
+  useEffect(() => {
+    const listening = new AbortController()
+    addEventListener('blur', () => blurred(), { signal: listening.signal })
+    return () => listening.abort()
+  }, [])
 
   const uncover = useEffectEvent(() => setDrawn(shown))
   useEffect(() => {

@@ -37,6 +37,8 @@ export class RemoteDeck {
   private items = new Map<string, OutlineSlide>()
   private shown = new Map<string, { from: DesignFrame | undefined; frame: DesignFrame }>()
   private readonly kept = new Lru<KeptPage>(KEPT_PAGES)
+  /** Of each slide, the last change that was written here: the times of the versions before and after it. */
+  private readonly ownSteps = new Map<string, { from: number; to: number }>()
   private readonly holds = new Map<string, number>()
   private readonly queue = new Set<string>()
   private readonly reading = new Set<string>()
@@ -64,6 +66,12 @@ export class RemoteDeck {
 
   /** Whether the slide's page is here, in the version that the outline names. */
   readonly loaded = (name: string): boolean => this.isFresh(this.kept.peek(name))
+
+  /** Whether the second version is the first one with a change that was written here, and nothing else. */
+  readonly isOwnStep = (from: DesignFrame, to: DesignFrame): boolean => {
+    const step = this.ownSteps.get(to.name)
+    return step?.from === from.updatedAt && step.to === to.updatedAt
+  }
 
   /** Declares that a screen needs these slides now, until it calls the answer. */
   readonly hold = (names: readonly string[]): (() => void) => {
@@ -120,12 +128,16 @@ export class RemoteDeck {
     this.notify()
   }
 
-  /** Takes a slide with its page from the answer of a write, unless a later version is known. */
-  put(frame: DesignFrame): void {
+  /**
+   * Takes a slide with its page from the answer of a write, unless a later version is known. `base`: the time of the
+   * version that the write has changed.
+   */
+  put(frame: DesignFrame, base?: number): void {
     const { outline } = this
     const item = this.item(frame.name)
     if (!this.alive || !outline || !item || item.updatedAt > frame.updatedAt) return
     const { name, updatedAt, hidden, transition, comments } = frame
+    if (base !== undefined) this.ownSteps.set(name, { from: base, to: updatedAt })
     const written = { name, updatedAt, hidden, transition, comments: comments.length }
     this.setOutline({ ...outline, slides: outline.slides.map((slide) => (slide === item ? written : slide)) })
     this.keep({ frame, themeKey: outline.themeKey })

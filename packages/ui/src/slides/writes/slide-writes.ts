@@ -62,11 +62,15 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     }
   }
 
-  const takeFrame = async <Answer extends FrameEditResult>(store: RemoteDeck, call: Promise<Answer>) => {
+  const takeFrame = async <Answer extends FrameEditResult>(
+    store: RemoteDeck,
+    call: Promise<Answer>,
+    base?: number,
+  ) => {
     const answer = await call
     // A conflict may be a renumbering, which shows only in the whole outline.
     if (answer.conflict) await store.loadOutline()
-    if (answer.frame) store.put(answer.frame)
+    if (answer.frame) store.put(answer.frame, answer.conflict ? undefined : base)
     return answer
   }
 
@@ -78,6 +82,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
       first && edits.length === 1
         ? store.client.call('slides.edit', { ...slide, ...first })
         : store.client.call('slides.batch', { ...slide, edits }),
+      updatedAt,
     )
   }
 
