@@ -165,7 +165,7 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await editor.dispatchEvent('keydown', { key: 'ㄴ', code: 'KeyS' })
   await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c1-2 1', 'c2 2'])
   await clip('c2').click()
-  await app.button('앞 클립과 디졸브').click()
+  await app.button('앞 클립과 디졸브').dblclick()
   await expect.poll(() => clips('V1')[2]).toMatchObject({ transitionIn: { kind: 'dissolve', seconds: 1 } })
   await app.button('디졸브 빼기').waitFor()
 
