@@ -272,6 +272,19 @@ test('graphify is installed with uv, and only after the question', async () => {
   await install.waitFor({ state: 'detached' })
 })
 
+test('a switch of the harness moves at once, although its tools are asked for their versions again', async () => {
+  await open({
+    'harness.status': () => harnessStatus(),
+    'harness.setExperience': () => {
+      app.answers['harness.status'] = () => new Promise(() => {})
+      return { ok: true }
+    },
+  })
+  await toggle('경험 기록').click()
+  await expect.poll(() => app.called('harness.status').length).toBeGreaterThan(1)
+  expect(await toggle('경험 기록').isChecked()).toBe(false)
+})
+
 test('a key that is refused stays in its field, and one that is taken is gone from the page', async () => {
   const gemini: ProviderState = {
     id: 'gemini',

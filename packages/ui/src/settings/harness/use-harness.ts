@@ -2,6 +2,7 @@ import type { EngineClient, EngineEvent, MethodResult, ProviderId } from '@pelmo
 import { useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { type Note, useAction } from '../use-action'
+import { useSetting } from '../use-setting'
 import { HARNESS_COPY } from './texts'
 
 /** What is installed only once the person has agreed. */
@@ -17,7 +18,8 @@ const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note
 
 /** The agents' tooling as the engine reports it, and the ways to change it. */
 export const useHarness = (client: EngineClient) => {
-  const { answer: status, reload } = useAnswer(client, 'harness.status', {}, harnessChanges)
+  const { answer, reload } = useAnswer(client, 'harness.status', {}, harnessChanges)
+  const { shown: status, change } = useSetting(answer, reload)
   // Asked second: both answers start programs, which would hold up the other sections' answers.
   const providers = useAnswer(client, 'providers.status', status ? {} : null, harnessChanges)
   const { busy, note, setNote, run } = useAction(() => Promise.all([reload(), providers.reload()]))
@@ -40,10 +42,11 @@ export const useHarness = (client: EngineClient) => {
     chatKeyAsked,
     setConsent,
 
-    // These three tell of a failure by staying as they were.
-    setEnabled: (enabled: boolean) => client.call('harness.setEnabled', { enabled }).then(reload, reload),
-    setExperience: (enabled: boolean) =>
-      client.call('harness.setExperience', { enabled }).then(reload, reload),
+    // These three tell of a failure by being as they were.
+    setEnabled: (enabled: boolean) =>
+      change({ enabled }, () => client.call('harness.setEnabled', { enabled })),
+    setExperience: (experience: boolean) =>
+      change({ experience }, () => client.call('harness.setExperience', { enabled: experience })),
     buildGraph: (projectId: string) => client.call('harness.buildGraph', { projectId }).catch(reload),
 
     // Beside `run`, since it may happen while an install is busy.
