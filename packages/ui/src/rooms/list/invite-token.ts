@@ -1,6 +1,9 @@
-/** The token of a pasted invitation: a link's "join" parameter, or the token alone. */
+import { splitLinks } from '../messages/split-links'
+
+/** The token of a pasted invitation: the "join" parameter of a link, which may stand among words, or the token alone. */
 export const inviteToken = (pasted: string): string | null => {
   const text = pasted.trim()
-  if (URL.canParse(text)) return new URL(text).searchParams.get('join')
+  const [address = text] = splitLinks(text).flatMap((piece) => (typeof piece === 'string' ? [] : piece.url))
+  if (URL.canParse(address)) return new URL(address).searchParams.get('join')
   return /^[\w-]{32,128}$/.test(text) ? text : null
 }
