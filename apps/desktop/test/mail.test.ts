@@ -95,6 +95,30 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   await page.getByText('저장했어요').waitFor()
 })
 
+test('a mail that could not be saved or sent is told of where its thread has been left', async () => {
+  const { page, enter, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
+  let fail = () => {}
+  const failing = () =>
+    new Promise<never>((_, reject) => {
+      fail = () => reject(new Error('연결이 끊겼어요'))
+    })
+  Object.assign(app.answers, { 'mailbox.saveDraft': failing, 'mailbox.sendDraft': failing })
+  await page.getByRole('article').getByRole('button', { name: '보내기' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '보내기' }).click()
+  await app.button('목록으로').click()
+  fail()
+  await page.getByRole('alert').getByText("'밀가루 단가 안내' 메일을 보내지 못했어요").waitFor()
+  await app.button('닫기').click()
+
+  await enter()
+  await app.button('고치기').click()
+  await body.fill('내 글')
+  await app.button('저장').click()
+  await app.button('목록으로').click()
+  fail()
+  await page.getByRole('alert').getByText("'밀가루 단가 안내'에 저장하지 못한 내용이 있어요").waitFor()
+})
+
 test('a double click does not remove a draft unasked, though the question scrolls under the pointer', async () => {
   const earlier = Array.from({ length: 14 }, (_, at) => mailMessage({ id: `m${at}` }))
   await open([...earlier, draftMessage('mine', { editable: true })])

@@ -18,6 +18,11 @@ export class PageStore<State extends object> {
     return () => this.listeners.delete(listener)
   }
 
+  /** Whether anybody listens, such as a screen that shows it. */
+  protected get isFollowed(): boolean {
+    return this.listeners.size > 0
+  }
+
   protected set(changes: Partial<State>): void {
     this.current = { ...this.current, ...changes }
     for (const listener of this.listeners) listener()

@@ -2,6 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useChange } from '../client/use-change'
 import { Button, InlineConfirm, Notice } from '../kit'
+import { useSay } from '../unsaved'
 import { MAIL_UI } from './texts'
 
 const ACTIONS = {
@@ -12,6 +13,7 @@ const ACTIONS = {
 interface Props {
   client: EngineClient
   draft: { accountId: string; draftId: string; messageId: string }
+  subject: string
   /** Asked before it is sent. */
   askSend: string
   /** Absent for a draft that cannot be edited here. */
@@ -19,12 +21,17 @@ interface Props {
   onDone: (outcome: 'sent' | 'removed') => void
 }
 
-export const DraftActions = ({ client, draft, askSend, onEdit, onDone }: Props) => {
+export const DraftActions = ({ client, draft, subject, askSend, onEdit, onDone }: Props) => {
   const [question, setQuestion] = useState<{ action: keyof typeof ACTIONS; about: string }>()
   // What someone else writes into the draft meanwhile is asked about anew.
   const asked = question?.about === draft.messageId ? question.action : undefined
   const [problem, setProblem] = useState<string | null>(null)
-  const { busy, change } = useChange(setProblem)
+  const say = useSay(setProblem)
+  // Whoever has left the thread takes the mail for sent.
+  const unsent = { name: subject, title: MAIL_UI.notSent(subject || MAIL_UI.noSubject) }
+  const { busy, change } = useChange((text) =>
+    text === null ? setProblem(null) : say(text, asked === 'send' ? unsent : undefined),
+  )
   const ask = (action: keyof typeof ACTIONS) => !busy && setQuestion({ action, about: draft.messageId })
   return (
     <>

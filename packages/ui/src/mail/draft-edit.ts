@@ -1,7 +1,7 @@
 import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
 import { PageStore } from '../kit'
-import { keptWork } from '../unsaved'
+import { keptWork, unsavedEdits } from '../unsaved'
 import { UNSAVED_COPY } from '../unsaved/texts'
 import { MAIL_UI } from './texts'
 
@@ -110,7 +110,10 @@ export class DraftEdit extends PageStore<EditState> {
       await this.store(client, accountId)
       this.end('saved')
     } catch (error) {
-      this.set({ busy: undefined, problem: (error as Error).message })
+      const problem = (error as Error).message
+      this.set({ busy: undefined, problem })
+      const name = this.state.form.subject || MAIL_UI.noSubject
+      if (!this.isFollowed) unsavedEdits.add(problem, { name, kept: true })
     }
   }
 

@@ -47,6 +47,7 @@ export const MAIL_UI = {
   uploading: '파일 올리는 중',
   filesTooBig: (mb: string) => `첨부가 모두 합쳐 ${mb}MB예요 · Gmail은 25MB까지 보낼 수 있어요`,
   sent: '보냈어요',
+  notSent: (subject: string) => `'${subject}' 메일을 보내지 못했어요`,
   removed: '지웠어요',
   saved: '저장했어요',
 } as const

@@ -115,6 +115,7 @@ export const ThreadView = ({
           <DraftActions
             client={client}
             draft={{ accountId, draftId, messageId: id }}
+            subject={message.subject}
             askSend={MAIL_UI.askSend(message.to, accountLabel)}
             onEdit={message.editable ? () => edit(editOf(draftId, message)) : undefined}
             onDone={(done) => {

@@ -11,7 +11,7 @@ export const UnsavedBars = () =>
       className="mx-2 mt-2 flex min-h-10 shrink-0 flex-wrap items-center gap-x-3 gap-y-1 rounded-xl border border-danger/25 bg-danger/5 py-1 pr-1.5 pl-4 text-sm text-danger"
     >
       <p className="min-w-0 flex-1 basis-48 wrap-anywhere">
-        <strong className="mr-1 font-semibold">{COPY.title(edit.name)}</strong>{' '}
+        <strong className="mr-1 font-semibold">{edit.title ?? COPY.title(edit.name)}</strong>{' '}
         {[edit.why, edit.kept && COPY.kept].filter(Boolean).join(' · ')}
       </p>
       <div className="ml-auto flex items-center gap-1.5">

@@ -5,6 +5,8 @@ import { PageStore } from '../kit'
 export interface UnsavedEdit {
   /** The file, as its screen calls it. */
   name: string
+  /** What failed, where that was no save. */
+  title?: string
   /** Saves it again, and rejects when that fails too. */
   again?: () => Promise<unknown>
   /** Its screen has the words when it is opened again. */
