@@ -125,6 +125,9 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await app.button('새 시트').click()
   const picker = page.getByRole('combobox', { name: '시트 고르기' })
   await expect.poll(() => picker.inputValue()).toBe('sheet-2.json')
+  await page.keyboard.type('a b')
+  expect(await page.locator(':focus').inputValue()).toBe('a b')
+  await page.keyboard.press('Escape')
 
   // Edits show while they are saved, and go again when that fails.
   let fail = () => {}

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
@@ -57,6 +57,19 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     if (file && listed && !unreadableSheet(listed))
       sheets.marks.see(file.name, file.text, listed, file.updatedAt)
   }, [sheets.marks, file, listed])
+
+  // What the person types next belongs into the new sheet. On the button, it would make more of them.
+  const { created } = sheets
+  useLayoutEffect(() => {
+    if (!file || file.name !== created.current) return
+    created.current = undefined
+    select(AT_A1)
+    const focused = document.activeElement
+    const isFree = focused === document.body || screen.current?.contains(focused)
+    // On a phone it would bring up the on-screen keyboard.
+    if (isFree && !matchMedia('(pointer: coarse)').matches)
+      screen.current?.querySelector<HTMLElement>('[data-active] input')?.focus()
+  }, [file, created])
 
   /** Shows what it changes. */
   const stepBack = (name: string, step: Step) => {

@@ -1,5 +1,5 @@
 import type { EngineClient, WorkFile } from '@pelmoria/contract'
-import { type RefObject, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { useSay } from '../../unsaved'
 import { useNewestFile } from '../../work-files/use-newest-file'
 import { useWork } from '../../work-files/use-work'
@@ -25,6 +25,8 @@ export const useSheets = (
   const [versions] = useState(() => new SheetVersions())
   const [history] = useState(() => new EditHistory())
   const [picked, pick] = useState<string>()
+  /** The sheet that the person has just made, until it is on screen. */
+  const created = useRef<string>(undefined)
   const [note, setNote] = useState<string>()
   const say = useSay(setNote)
   const [pending, setPending] = useState<PendingEdit[]>([])
@@ -95,6 +97,7 @@ export const useSheets = (
       const { conflict } = await client.call('work.save', { sessionKey, kind: 'sheet', name, text })
       if (conflict) continue
       pick(name)
+      created.current = name
       return reload()
     }
   }
@@ -108,7 +111,22 @@ export const useSheets = (
   const chosen = (editing: string | undefined): WorkFile | undefined =>
     named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest
 
-  return { files, tooBig, available, loaded, note, marks, read, shown, chosen, pick, apply, stepBack, create }
+  return {
+    files,
+    tooBig,
+    available,
+    loaded,
+    note,
+    marks,
+    created,
+    read,
+    shown,
+    chosen,
+    pick,
+    apply,
+    stepBack,
+    create,
+  }
 }
 
 export const titleOf = (name: string, sheet: Parsed): string =>
