@@ -17,6 +17,15 @@ const app = new ApplicationPage()
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const editor = (page: Page) => page.getByRole('textbox', { name: '문서 내용' })
+const paste = (page: Page, type: string, text: string) =>
+  editor(page).evaluate(
+    (box, [type = '', text = '']) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData(type, text)
+      box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    },
+    [type, text],
+  )
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'the agent writes a document, and the person changes one paragraph of it',
@@ -158,11 +167,7 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   await page.keyboard.insertText('새 ')
   // A text from elsewhere keeps its lines and signs.
   for (const key of ['Control+End', 'Enter', 'Enter']) await page.keyboard.press(key) // behind the last note
-  await editor(page).evaluate((box) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', '상자: 2*3*4\n장소: 본관\n- 차')
-    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
+  await paste(page, 'text/plain', '상자: 2*3*4\n장소: 본관\n- 차')
   await page.getByRole('link', { name: '중간' }).scrollIntoViewIfNeeded()
   await chapter.scrollIntoViewIfNeeded()
   await button(page, '저장').click()
@@ -310,12 +315,40 @@ test('an unsaved edit outlasts the window', async () => {
   expect(await editor(page).evaluate((box) => box.contains(document.activeElement))).toBe(false)
   // Cells of a sheet go over those of a table.
   await cell.click()
-  await cell.evaluate((target) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', '<table><tr><td>버터</td><td>9,000</td></tr></table>')
-    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
+  await paste(page, 'text/html', '<table><tr><td>버터</td><td>9,000</td></tr></table>')
   await expect.poll(() => editor(page).getByRole('row').allTextContents()).toEqual(['항목금액', '버터9,000'])
+})
+
+test('pasted tables keep their rows and columns, and lines pasted into a cell stay in it', async () => {
+  const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
+  const page = await app.openConversation(withOneDoc(docs))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  await page.keyboard.press('Control+A')
+  await paste(
+    page,
+    'text/html',
+    `<table><caption>매출</caption>
+<tr><td rowspan=2>부서</td><td colspan=2>금액</td></tr><tr><td>1월</td><td>2월</td></tr>
+<tr><th>영업</th><td><p>100</p><p>(예상)</p></td><td>200</td></tr></table>`,
+  )
+  await editor(page).getByText('2월').selectText()
+  await paste(page, 'text/plain', '2월과\n3월')
+  await button(page, '저장').click()
+  await page.getByText('저장했어요').waitFor()
+  expect(docs[0]?.markdown).toBe(`매출
+
+| 부서 | 금액 | |
+| :- | :- | :- |
+| | 1월 | 2월과 3월 |
+| 영업 | 100 (예상) | 200 |
+`)
+  // A mail that places its text with a table.
+  await button(page, '편집').click()
+  await editor(page).getByText('매출').selectText()
+  await paste(page, 'text/html', '<table><tr><td><p>안녕하세요</p><p>매출이에요</p></td></tr></table>')
+  await expect.poll(() => editor(page).locator('> p').allTextContents()).toEqual(['안녕하세요', '매출이에요'])
 })
 
 test('an unsaved edit outlasts a crash', async () => {

@@ -26,6 +26,7 @@ import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
+import { pastedTables } from './pasted-tables'
 import { tidyTree } from './tidy-tree'
 import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
@@ -118,5 +119,6 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
     })
     .use([...commonmark, ...gfm].filter((plugin) => !LEFT_OUT.includes(plugin)))
     .use(typingRules)
+    .use(pastedTables)
     .use(history)
     .create()

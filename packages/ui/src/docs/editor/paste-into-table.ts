@@ -6,13 +6,29 @@ const rowsOf = ({ content }: Node | Slice): Node[] => [...content.content]
 
 const isBlank = (row: Node) => row.textContent === ''
 
+/** Several lines would go over the cells beside. */
+const pasteLines = (view: EditorView, event: ClipboardEvent, { content }: Slice): boolean => {
+  const { schema, tr } = view.state
+  const lines: Fragment[] = []
+  content.descendants((node) => {
+    if (node.isTextblock) lines.push(node.content)
+    return !node.isTextblock
+  })
+  if (lines.length < 2) return false
+  const line = lines.reduce((all, next) => all.addToEnd(schema.text(' ')).append(next))
+  const slice = new Slice(Fragment.from(schema.nodes.paragraph?.create(null, line)), 1, 1)
+  if (!handlePaste(view, event, slice)) view.dispatch(tr.replaceSelection(slice).scrollIntoView())
+  return true
+}
+
 /**
  * Puts a pasted table's cells over those of the table that holds the cursor. Pasted rows begin with a heading, which is
  * made up for a single row, and heading cells tear a row below the table's own heading apart.
  */
 export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: Slice): boolean => {
+  if (!isInTable(view.state)) return false
   const [table, ...others] = rowsOf(slice)
-  if (table?.type.name !== 'table' || others.length > 0 || !isInTable(view.state)) return false
+  if (table?.type.name !== 'table' || others.length > 0) return pasteLines(view, event, slice)
   const [heading, ...rest] = rowsOf(table)
   if (!heading) return false
   const { table_row, table_cell, table_header } = view.state.schema.nodes

@@ -1,0 +1,68 @@
+// The editor tears a table apart that has merged cells, headings beside its rows or several lines in a cell.
+import { type Editor, prosePluginsCtx, SchemaReady, schemaCtx } from '@milkdown/core'
+import { DOMParser, type ParseOptions } from '@milkdown/prose/model'
+import { Plugin } from '@milkdown/prose/state'
+
+const LINES = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre'
+const BLOCKS = `${LINES}, article, dl, figure, hr, ol, section, ul`
+
+/** Mails and pages place whole texts with tables. */
+const isLayout = (table: HTMLTableElement, width: number): boolean =>
+  table.querySelector('table') !== null ||
+  (width === 1 && [...table.rows].some((row) => row.querySelectorAll(LINES).length > 1))
+
+const withContentOf = <Tag extends 'div' | 'p' | 'td' | 'th'>(tag: Tag, from: HTMLElement | undefined) => {
+  const element = document.createElement(tag)
+  element.append(...(from?.childNodes ?? []))
+  element.style.textAlign = from?.style.textAlign ?? ''
+  return element
+}
+
+const asOneLine = (cell: HTMLElement) => {
+  for (const block of cell.querySelectorAll(BLOCKS)) {
+    const { previousSibling, childNodes, nextSibling } = block
+    block.replaceWith(...(previousSibling ? [' '] : []), ...childNodes, ...(nextSibling ? [' '] : []))
+  }
+}
+
+/** Makes it one row of headings above rows of single lines. A merged cell becomes its first, and empty ones. */
+const tidyTable = (table: HTMLTableElement) => {
+  const rows = [...table.rows].filter(({ style }) => style.display !== 'none')
+  const grid = rows.map((): (HTMLElement | null)[] => [])
+  let width = 0
+  for (const [y, { cells }] of rows.entries()) {
+    let x = 0
+    for (const cell of cells) {
+      while (grid[y]?.[x] !== undefined) x++
+      width = Math.max(width, x + 1)
+      for (const row of grid.slice(y, y + (cell.rowSpan || 1)))
+        for (let k = 0; k < cell.colSpan; k++) row[x + k] = row === grid[y] && k === 0 ? cell : null
+    }
+  }
+  if (table.caption) table.before(withContentOf('p', table.caption))
+  if (isLayout(table, width))
+    return table.replaceWith(...grid.flat().flatMap((cell) => (cell ? withContentOf('div', cell) : [])))
+  table.replaceChildren(
+    ...grid.map((cells, y) => {
+      const row = document.createElement('tr')
+      for (let x = 0; x < width; x++)
+        row.append(withContentOf(y === 0 && grid.length > 1 ? 'th' : 'td', cells[x] ?? undefined))
+      for (const cell of row.cells) asOneLine(cell)
+      return row
+    }),
+  )
+}
+
+class PasteParser extends DOMParser {
+  override parseSlice(dom: HTMLElement, options?: ParseOptions) {
+    for (const table of dom.querySelectorAll('table')) tidyTable(table)
+    return super.parseSlice(dom, options)
+  }
+}
+
+export const pastedTables: Parameters<Editor['use']>[0] = (ctx) => async () => {
+  await ctx.wait(SchemaReady)
+  const schema = ctx.get(schemaCtx)
+  const clipboardParser = new PasteParser(schema, DOMParser.fromSchema(schema).rules)
+  ctx.update(prosePluginsCtx, (plugins) => [...plugins, new Plugin({ props: { clipboardParser } })])
+}
