@@ -17,7 +17,7 @@ const poll = <T>(read: () => T) => expect.poll(read, { timeout: 30_000 })
 /** Each fills its page, so that a click anywhere hits it. */
 const WHOLE = 'style="position:fixed;inset:0;width:100%;height:100%"'
 const PAGES = {
-  '/form': `<title>검색</title><form action="/found"><input name="q" ${WHOLE}></form>`,
+  '/form': `<title>검색</title><form action="/found"><input name="q" autofocus ${WHOLE}></form>`,
   '/found': `<title>결과</title><a href="/order" target="_blank" ${WHOLE}>order</a>`,
   '/order': `<title>주문</title><button ${WHOLE} onclick="document.title = confirm('주문할까요?')">order</button>`,
   '/files': `<title>파일</title><a href="/file" ${WHOLE}>file</a>`,
@@ -62,6 +62,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     return {
       ...{ folder, screen, site, application, main, browser, rail, address, tabs, sitePages, openRail },
       button: (name: string) => rail.getByRole('button', { name, exact: true }),
+      /** Waits until the embedded page has them. */
+      hasKeys: () => poll(() => main.evaluate('document.activeElement.localName')).toBe('controlledframe'),
       go: async (page: string) => {
         await address.fill(site.origin.replace('http://', '') + page)
         await address.press('Enter')
@@ -82,7 +84,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   }
 
   test('the person opens tabs, types in a page, answers it and takes a file', async () => {
-    const { folder, screen, site, main, rail, address, tabs, button, go, clickPage, sitePages } =
+    const { folder, screen, site, main, rail, address, tabs, button, go, clickPage, hasKeys, sitePages } =
       await start()
     await rail.getByText('AI와 함께 브라우징하기').waitFor()
     expect([await tabs(), await button('뒤로').isEnabled()]).toEqual([['새 탭'], false])
@@ -90,7 +92,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await go('/form')
     await poll(tabs).toEqual(['검색'])
     expect(await address.inputValue()).toBe(`${site.origin}/form`)
-    await clickPage(async () => !(await address.evaluate((field) => field.matches(':focus'))))
+    if (mode === 'plain') await clickPage(() => !screen.hasFocus('pelmoria'))
+    else await hasKeys()
     screen.type('tea\n')
     await poll(() => address.inputValue()).toBe(`${site.origin}/found?q=tea`)
     await poll(() => button('뒤로').isEnabled()).toBe(true)
@@ -103,6 +106,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
     await clickPage(async () => (await tabs()).length > 1)
     await poll(tabs).toEqual(['결과', '주문'])
+    if (mode === 'isolated') await hasKeys()
     const question = rail.getByRole('alertdialog', { name: `${site.origin}의 메시지` })
     await clickPage(() => question.getByText('주문할까요?').isVisible())
     await question.getByRole('button', { name: '확인' }).click()

@@ -58,6 +58,8 @@ export class ScriptedView implements WebView {
 
   raise(): void {}
 
+  focus(): void {}
+
   close(): void {
     if (!this.page.destroyed) this.page.emit('gone')
   }

@@ -34,7 +34,9 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
   const submit = (event: FormEvent) => {
     event.preventDefault()
     setTyped({ ...here, text: typed.text, writing: false })
-    if (typed.text.trim()) onNavigate(typed.text)
+    if (!typed.text.trim()) return
+    field.current?.blur() // the page gets the keys
+    onNavigate(typed.text)
   }
   return (
     <form onSubmit={submit} className="flex shrink-0 items-center gap-1 px-3 pb-2">

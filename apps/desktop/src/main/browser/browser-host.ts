@@ -41,7 +41,9 @@ export class BrowserHost {
     return this.state(key)
   }
 
+  /** For the person, whose keys then go to the page. */
   navigate(key: string, address: string): Promise<BrowserState> {
+    this.stripOf(key).front.view.focus()
     return this.open(key, address)
   }
 
@@ -74,7 +76,10 @@ export class BrowserHost {
     strip.front = tab
     if (ai) strip.ai = id
     this.show(key)
-    if (!ai) tab.view.raise()
+    if (!ai) {
+      tab.view.raise()
+      tab.view.focus()
+    }
     return this.push(key)
   }
 
@@ -87,6 +92,7 @@ export class BrowserHost {
     strip.remove(tab)
     tab.view.close()
     this.show(key)
+    if (strip.front.id === tab.opener) strip.front.view.focus()
     return this.push(key)
   }
 
@@ -280,7 +286,10 @@ export class BrowserHost {
       const blank = url === '' || url === 'about:blank'
       const popup = strip && strip.tabs.length < TABS_MAX && (known || blank) ? page.takePopup() : null
       if (!strip || !(known || popup)) return
-      void this.newTab(key, popup ? '' : url, { ai: strip.ai === tab.id, opener: tab.id, popup })
+      const ai = strip.ai === tab.id
+      const pressed = strip.front === tab && !(ai && this.ai.has(key))
+      void this.newTab(key, popup ? '' : url, { ai, opener: tab.id, popup })
+      if (pressed) strip.front.view.focus()
     })
     if (popup) page.on('started', () => void this.recall(key, tab))
     page.on('gone', () => this.closeTab(key, tab.id))

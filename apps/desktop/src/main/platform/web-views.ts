@@ -26,6 +26,11 @@ export interface WebView {
   keepDrawn(on: boolean): void
   /** Brings the page's own window up, where it has one. */
   raise(): void
+  /**
+   * Gives an embedded page the keys once it is on screen, for a person who has just turned to it. What has them by then
+   * keeps them.
+   */
+  focus(): void
   close(): void
 }
 

@@ -73,6 +73,7 @@ export class EmbeddedSurfaces {
         show: (look) => this.call('show', id, look),
         raise: async () => {},
         focus: () => this.call('focus', id),
+        focusIfFree: () => this.call('focusIfFree', id),
         // The protocol's own reload would be that of our page.
         reload: () => this.call('reload', id),
         withKeys: (press) => this.withKeys(id, press),

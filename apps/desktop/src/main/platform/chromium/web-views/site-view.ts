@@ -47,6 +47,7 @@ export class SiteView implements WebView, PageHandle {
   private connection: Connection | undefined
   private rect: Rect | null = null
   private keptDrawn = false
+  private awaitsKeys = false
   /** Pictures and keys under way. */
   private drawnFor = 0
   private pressedAt = 0
@@ -87,6 +88,11 @@ export class SiteView implements WebView, PageHandle {
 
   raise(): void {
     this.ifThere((surface) => surface.raise())
+  }
+
+  focus(): void {
+    this.awaitsKeys = true
+    void this.show()
   }
 
   close(): void {
@@ -286,6 +292,9 @@ export class SiteView implements WebView, PageHandle {
 
   private async show(): Promise<void> {
     await this.connection?.surface.show(this.look).catch(() => {}) // gone, and its successor is told anew
+    if (!this.connection || !this.rect || !this.awaitsKeys) return
+    this.awaitsKeys = false
+    this.ifThere((surface) => surface.focusIfFree())
   }
 
   private async whileDrawn<T>(run: (surface: Surface) => Promise<T>): Promise<T> {

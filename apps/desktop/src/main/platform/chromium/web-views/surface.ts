@@ -14,6 +14,8 @@ export interface Surface {
    * and knows of none after some starts, or when that frame was removed.
    */
   focus(): Promise<unknown>
+  /** Gives the page the keys unless something of ours has them. */
+  focusIfFree(): Promise<unknown>
   reload(): Promise<unknown>
   /** Runs `press` while keys reach this page and no other. */
   withKeys(press: () => Promise<void>): Promise<void>

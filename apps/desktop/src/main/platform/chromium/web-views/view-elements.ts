@@ -11,6 +11,7 @@ export interface ViewElements {
   create(id: string, partition: string, popup?: number): void
   show(id: string, look: Look): void
   focus(id: string): void
+  focusIfFree(id: string): void
   reload(id: string): void
   remove(id: string): void
   /** Waits until something has happened. */
@@ -129,6 +130,7 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       view.popup = undefined
     },
     focus: (id) => void (lent || views.get(id).focus({ preventScroll: true })),
+    focusIfFree: (id) => void (document.activeElement === document.body && ${ELEMENTS}.focus(id)),
     reload: (id) => void views.get(id).reload(),
     remove(id) {
       views.get(id)?.remove()

@@ -58,6 +58,7 @@ async function surfaceOf(
       await (await findNative?.())?.show()
     },
     focus: async () => {},
+    focusIfFree: async () => {},
     reload: () => session.send('Page.reload'),
     withKeys: (press) => press(),
     opensWindow: ({ url, windowFeatures, userGesture }) => {
