@@ -117,7 +117,14 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   expect(await asked('navigate')).toEqual([[key, 'http://localhost:5173']])
 
   await push({
-    question: { id: 7, kind: 'prompt', site: 'https://shop.example', message: '이름', suggested: '김' },
+    question: {
+      id: 7,
+      kind: 'prompt',
+      site: 'https://shop.example',
+      message: '이름',
+      suggested: '김',
+      inFront: true,
+    },
   })
   const name = rail().getByRole('textbox', { name: '이름' })
   await name.press('End')

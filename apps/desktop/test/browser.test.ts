@@ -109,7 +109,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     if (mode === 'isolated') await hasKeys()
     const question = rail.getByRole('alertdialog', { name: `${site.origin}의 메시지` })
     await clickPage(() => question.getByText('주문할까요?').isVisible())
-    await question.getByRole('button', { name: '확인' }).click()
+    if (mode === 'isolated') screen.press('Return')
+    else await question.getByRole('button', { name: '확인' }).click()
     await poll(tabs).toEqual(['결과', 'true'])
 
     await button('true 탭 닫기').click()

@@ -17,7 +17,7 @@ export interface BrowserState {
   /** The front tab's page is in a window of its own, since this browser program cannot embed it. */
   ownWindow?: true
   /** A page stands still until this is answered. */
-  question?: PageQuestion
+  question?: PageQuestion & { inFront: boolean }
   /** Only in the push that asks the rail to open: pixels by which it is to grow, or to shrink when negative. */
   railGrow?: number
 }

@@ -132,9 +132,10 @@ export class BrowserHost {
 
   /** Answers a page's question, if it still stands. */
   answer(key: string, id: number, yes: boolean, text?: string): void {
-    this.pages(key)
-      .find((page) => page.question()?.id === id)
-      ?.answer(yes, text)
+    const strip = this.strips.get(key)
+    const tab = strip?.tabs.find(({ view }) => view.page.question()?.id === id)
+    tab?.view.page.answer(yes, text)
+    if (tab && tab === strip?.front) tab.view.focus()
   }
 
   setBounds(key: string, rect: Rect | null): void {
@@ -152,7 +153,8 @@ export class BrowserHost {
     const strip = this.strips.get(key)
     const front = this.frontPage(key)
     const saveOffer = front && this.deps.saveOffer?.(key, front)
-    const question = [front, ...this.pages(key)].map((page) => page?.question()).find(Boolean)
+    const asking = [strip?.front, ...(strip?.tabs ?? [])].find((tab) => tab?.view.page.question())
+    const question = asking?.view.page.question()
     return {
       sessionKey: key,
       tabs: (strip?.tabs ?? []).map(({ id, view }) => ({ id, ...shownOf(view.page) })),
@@ -165,7 +167,7 @@ export class BrowserHost {
       mic: this.holdsMic(key),
       ...(saveOffer && { saveOffer }),
       ...(strip?.front.view.ownWindow && { ownWindow: true }),
-      ...(question && { question }),
+      ...(question && { question: { ...question, inFront: asking === strip?.front } }),
     }
   }
 
