@@ -306,6 +306,15 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     }
     await poll(page.title).toBe('하나')
 
+    if (mode === 'isolated') {
+      await page.run('onbeforeunload = () => "unsaved"; 0', { gesture: true })
+      const mayClose = page.mayClose()
+      await poll(page.question).toMatchObject({ kind: 'beforeunload' })
+      page.answer(false)
+      expect(await mayClose).toBe(false)
+      await page.run('onbeforeunload = null')
+    }
+
     await page.run('void setTimeout(() => { for (;;); })')
     await page.load(`${site.origin}/two`)
     expect(page.title()).toBe('둘')

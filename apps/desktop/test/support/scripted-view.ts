@@ -18,6 +18,7 @@ export class ScriptedPage implements PageHandle {
   back = () => {}
   forward = () => {}
   reload = () => {}
+  mayClose = async () => true
   run = async <T>(_code: string, _options?: RunOptions) => undefined as T
   frames = async (): Promise<FrameHandle[]> => []
   capture = async (): Promise<Buffer | null> => null

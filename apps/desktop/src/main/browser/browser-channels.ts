@@ -80,7 +80,7 @@ export function registerBrowserChannels({
       cancelPick: told((key) => picks.cancel(key)),
       newTab: asked((key, url) => host.newTab(key, textOrNone(url))),
       selectTab: asked((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),
-      closeTab: asked((key, id) => (isTabId(id) ? host.closeTab(key, id) : null)),
+      closeTab: asked((key, id) => (isTabId(id) ? host.askToClose(key, id) : null)),
       micKeys: () => host.micKeys(),
       saveOffer: { from: win, refused: () => ({ ok: false }), run: saveOfferHandler(capture) },
       answer: told((key, id, yes, text) => host.answer(key, Number(id), yes === true, textOrNone(text))),

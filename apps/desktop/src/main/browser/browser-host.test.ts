@@ -120,6 +120,9 @@ test('closing brings the next tab to front, and the last one is replaced in its 
   expect(['t2', 't3', 't1'].map((id) => host.closeTab('a', id)?.activeTab)).toEqual(['t3', 't1', 't4'])
   expect([ids(), view(4).rect, view(1).page.destroyed]).toEqual([['t4'], RECT, true])
   expect([host.closeTab('a', 't1'), host.selectTab('b', 't4')]).toEqual([null, null])
+
+  view(4).page.mayClose = async () => false
+  expect(await host.askToClose('a', 't4')).toMatchObject({ activeTab: 't4' })
 })
 
 test('no tab is replaced for a removed conversation, or at a quit', async () => {

@@ -83,6 +83,12 @@ export class BrowserHost {
     return this.push(key)
   }
 
+  /** For the person, who may have unsaved words in it. */
+  async askToClose(key: string, id: string): Promise<BrowserState | null> {
+    const page = this.strips.get(key)?.find(id)?.view.page
+    return page && !(await page.mayClose()) ? this.state(key) : this.closeTab(key, id)
+  }
+
   /** The last tab is replaced by a blank one. */
   closeTab(key: string, id: string): BrowserState | null {
     const strip = this.strips.get(key)

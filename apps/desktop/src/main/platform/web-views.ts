@@ -50,6 +50,8 @@ export interface PageHandle {
   back(): void
   forward(): void
   reload(): void
+  /** Whether it may be closed. A page with unsaved words asks the person. */
+  mayClose(): Promise<boolean>
   /**
    * The value of an expression in the top frame, awaited and copied as JSON. Fails when the script throws and when its
    * document goes. There is no time limit, and an open `question` holds every script up.

@@ -139,6 +139,10 @@ export class SiteView implements WebView, PageHandle {
     if (this.status.url) this.ifThere(async (surface) => (await this.mayLeave()) && surface.reload())
   }
 
+  async mayClose(): Promise<boolean> {
+    return !this.connection || this.mayLeave()
+  }
+
   async run<T>(code: string, { world, gesture }: RunOptions = {}): Promise<T> {
     const { surface, frames } = await this.connect()
     const uniqueContextId = world === undefined ? undefined : await frames.topWorld(world)
