@@ -129,7 +129,9 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(state).toEqual(['/two', '둘', true, false])
     page.back()
     await poll(state).toEqual(['/one', '하나', false, true])
-    page.forward()
+    const forwardKey = `new KeyboardEvent('keydown', { key: 'ArrowRight', altKey: true, bubbles: true })`
+    if (mode === 'isolated') await page.run(`document.dispatchEvent(${forwardKey})`)
+    else page.forward()
     await poll(state).toEqual(['/two', '둘', true, false])
     await page.run(`location.hash = 'a'; document.title = '셋'; globalThis.mark = 1`)
     await poll(state).toEqual(['/two#a', '셋', true, false])

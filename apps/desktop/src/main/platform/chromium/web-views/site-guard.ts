@@ -38,6 +38,16 @@ const LEAVE_JS = `
   })
 `
 
+/** The browser takes these for steps of our own page. */
+const STEP_JS = `
+  hear('mouseup', ({ button }) => button > 2 && history.go(button === 3 ? -1 : 1))
+  hear('keydown', (event) => {
+    const steps = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    const held = event.altKey && !event.ctrlKey && !event.shiftKey && !navigator.platform.startsWith('Mac')
+    if (steps && held && !event.defaultPrevented) history.go(steps)
+  })
+`
+
 /**
  * Runs in every document of a site. Unguarded, a mail link starts another program, and keys that the site leaves
  * alone would reload or close our own window.
@@ -96,6 +106,7 @@ const guardJs = (embedded: boolean) => `{
     globalThis.pelmoriaPostedTo = new URL(form.getAttribute('action') || document.URL, document.baseURI).href
   }, true)
   hear('pointerup', (event) => event.isTrusted && !document.hasFocus() && ${CLICK_BINDING}(''), true)
+  ${embedded ? STEP_JS : ''}
   listen()
 
   if (onTop) {
