@@ -144,7 +144,11 @@ test('the agent and a run button type into the main shell, also after it was kil
   await atPrompt()
   await enter('clear; echo picked')
   await shows(/^picked\s+ready>$/)
-  const select = () => rail.locator('.xterm-screen').dblclick({ position: { x: 10, y: 8 } })
+  /** From the edge beside the first line. */
+  const select = async () => {
+    const box = await rail.locator('.xterm-screen').boundingBox()
+    await page.mouse.dblclick(Number(box?.x) - 8, Number(box?.y) + 8)
+  }
   await select()
   await rail.getByText('입력창으로 끌기').dragTo(composer)
   expect(await composer.inputValue()).toContain('```text\npicked\n```')

@@ -41,10 +41,10 @@ const TerminalTab = ({ client, sessionKey, actions }: Props) => {
           </span>
         )}
       </div>
-      {/* Margins, since the view counts padding as room. Its own viewport and composed syllables would be black. */}
+      {/* The edge is the view's, so that a selection can begin there. Its own viewport and composed syllables would be black. */}
       <div
         ref={shells.screen}
-        className="mt-1 mr-1 mb-3 ml-4 min-h-0 flex-1 overflow-hidden [&_.composition-view]:bg-background! [&_.composition-view]:text-foreground! [&_.composition-view]:underline [&_.xterm-viewport]:bg-transparent!"
+        className="min-h-0 flex-1 overflow-hidden [&_.xterm]:h-full [&_.xterm]:pt-1 [&_.xterm]:pr-1 [&_.xterm]:pb-3 [&_.xterm]:pl-4 [&_.composition-view]:bg-background! [&_.composition-view]:text-foreground! [&_.composition-view]:underline [&_.xterm-viewport]:bg-transparent!"
       />
     </>
   )
