@@ -72,6 +72,8 @@ test('an edit sends only what was typed, and survives a refusal and a failed lis
   await page.getByLabel('비밀번호', { exact: true }).fill('a new password')
   await app.button('인증 앱 키 빼기').click()
   await app.button('인증 앱 키 더하기').click()
+  await app.button(/^타모/).click() // to look something up
+  await app.button('비밀 보관함').click()
   await app.button('저장').click()
   await page.getByText('이름이 shop인 항목이 이미 있어요').waitFor()
   const { id, name, kind, note, origins } = SHOP
@@ -87,6 +89,11 @@ test('an edit sends only what was typed, and survives a refusal and a failed lis
   app.answers['vault.list'] = () => LISTING
   await app.tell({ type: 'vault.changed' })
   expect(await page.getByLabel('비밀번호', { exact: true }).inputValue()).toBe('a new password')
+
+  app.answers['vault.remove'] = () => ({ ok: true })
+  await app.button('shop 삭제').click()
+  await page.getByRole('dialog').getByText('삭제').click()
+  await app.button('로그인 추가').waitFor() // in place of the form
 })
 
 test('a blank form shows no problems until something is typed, and cannot be saved', async () => {

@@ -17,9 +17,12 @@ interface Importing {
   done?: number
 }
 
+/** What is typed outlives the screen, which the person may leave to look something up. It is kept in memory only. */
+const left: { draft?: Draft } = {}
+
 /** The state of the vault's screen, and what its buttons do. */
 export const useVault = (client: EngineClient) => {
-  const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0 })
+  const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0, ...left })
   const [importing, setImporting] = useState<Importing>()
   const [failures, setFailures] = useState<ImportFailure[]>([])
   const { busy, note, run } = useAction()
@@ -30,7 +33,15 @@ export const useVault = (client: EngineClient) => {
     ({ type }) => type === 'vault.changed' && (importing?.done ?? 0) % ROWS_BETWEEN_RELOADS === 0,
   )
   const secrets = answer?.secrets ?? []
-  const setDraft = (draft?: Draft) => setForm((now) => ({ ...now, draft }))
+  const setDraft = (draft?: Draft) => {
+    left.draft = draft
+    setForm((now) => ({ ...now, draft }))
+  }
+  /** By the secret's id, since another form may have been opened meanwhile. */
+  const closeForm = (id?: string) => {
+    if (left.draft?.id === id) left.draft = undefined
+    setForm((now) => (now.draft?.id === id ? { ...now, draft: undefined } : now))
+  }
   /** A failure is told in the status line. */
   const change = (call: Promise<unknown>) => run('change', () => call.then(reload).then(() => undefined))
 
@@ -41,12 +52,15 @@ export const useVault = (client: EngineClient) => {
     importing,
     failures,
     setDraft,
-    openForm: (draft: Draft) => setForm(({ opened }) => ({ opened: opened + 1, draft })),
+    openForm: (draft: Draft) => {
+      left.draft = undefined
+      setForm(({ opened }) => ({ opened: opened + 1, draft }))
+    },
     save: (secret: SecretInput) =>
       busy !== 'save' &&
       run('save', async () => {
         await client.call('vault.put', { secret })
-        setDraft(undefined)
+        closeForm(secret.id)
         void reload()
         return { tone: 'done', children: VAULT_UI.saved }
       }),
@@ -60,7 +74,7 @@ export const useVault = (client: EngineClient) => {
         () => VAULT_UI.notCopied,
       ),
     revoke: (id: string, grant: string) => change(client.call('vault.revokeGrant', { id, grant })),
-    remove: (id: string) => change(client.call('vault.remove', { id })),
+    remove: (id: string) => change(client.call('vault.remove', { id }).then(() => closeForm(id))),
     askAgain: (origin: string) => void client.call('vault.askAgain', { origin }).then(reload, reload),
 
     planImport: (file: File) =>
