@@ -163,8 +163,15 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
     .getByText('떠나며 쓴 제목')
     .waitFor()
 
-  // Where a dialog is open, a phone makes its back gesture the same request as Escape.
+  // The deck's only slide is brought back too.
+  for (const name of readdirSync(deck.dir)) if (/^0[2-9]\.html$/.test(name)) rmSync(path.join(deck.dir, name))
   await app.button(`${deck.title} 열기`).click()
+  await app.button('2번 슬라이드').waitFor({ state: 'detached' })
+  await app.button('장 메뉴 · 1번 슬라이드 메뉴').click()
+  await pick(page, '삭제')
+  await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
+
+  // Where a dialog is open, a phone makes its back gesture the same request as Escape.
   await app.button('발표').waitFor()
   await page.keyboard.press('Escape')
   await app.button(`${deck.title} 열기`).waitFor()

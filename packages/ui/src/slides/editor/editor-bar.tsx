@@ -8,6 +8,7 @@ import {
   PlusIcon,
   Spinner,
   tooltip,
+  UndoBar,
   usePopup,
 } from '../../kit'
 import { EDITOR_COPY } from './texts'
@@ -65,10 +66,16 @@ const DeckMenu = ({ onNewDeck }: { onNewDeck(): void }) => {
   )
 }
 
-/** An open deck that has no slide yet. */
-export const EmptyDeck = (props: DeckProps) => (
-  <div className="flex min-h-0 flex-1 flex-col">
-    <EditorBar {...props} count={0} />
+type EmptyProps = DeckProps & {
+  busy?: boolean
+  /** Brings the only slide back, which has just been removed. */
+  onRestore?: () => void
+}
+
+/** An open deck that has no slide yet, or none any more. */
+export const EmptyDeck = ({ busy, onRestore, ...deck }: EmptyProps) => (
+  <div className="relative flex min-h-0 flex-1 flex-col">
+    <EditorBar {...deck} count={0} />
     <div className="flex flex-1 flex-col items-center justify-center gap-2 p-6 text-center text-sm">
       <Spinner className="text-muted-foreground" />
       <p role="status" className="font-medium">
@@ -76,5 +83,10 @@ export const EmptyDeck = (props: DeckProps) => (
       </p>
       <p className="max-w-72 text-xs text-muted-foreground">{EDITOR_COPY.waitingHint}</p>
     </div>
+    {onRestore && (
+      <UndoBar disabled={busy} onUndo={onRestore}>
+        {EDITOR_COPY.removed(1)}
+      </UndoBar>
+    )}
   </div>
 )

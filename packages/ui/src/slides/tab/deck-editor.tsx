@@ -1,9 +1,9 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
-import { Button, Segments, tooltip, UNDO_MS, UndoBar, usePassing } from '../../kit'
+import { Button, Segments, tooltip, UNDO_MS, usePassing } from '../../kit'
 import { ExportMenu } from '../cards/export-menu'
 import { COMMENT_COPY } from '../comments'
-import { EDITOR_COPY, type EditorSelection, EmptyDeck, SlideEditor, useEditorPlace } from '../editor'
+import { type EditorSelection, EmptyDeck, SlideEditor, useEditorPlace } from '../editor'
 import { NOTES_COPY } from '../notes'
 import type { RemoteDeck } from '../store'
 import { type EditorMode, useSlideWrites } from '../writes'
@@ -43,17 +43,13 @@ export const DeckEditor = (props: Props) => {
 
   if (frames.length === 0)
     return (
-      <div className="relative flex min-h-0 flex-1 flex-col">
-        <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
-        {lastSlide && (
-          <UndoBar
-            disabled={busy}
-            onUndo={() => writes.changeSlides({ kind: 'restore', trashed: lastSlide })}
-          >
-            {EDITOR_COPY.removed(1)}
-          </UndoBar>
-        )}
-      </div>
+      <EmptyDeck
+        deck={title}
+        busy={busy}
+        onRestore={lastSlide ? () => writes.changeSlides({ kind: 'restore', trashed: lastSlide }) : undefined}
+        onNewDeck={onNewDeck}
+        onClose={onClose}
+      />
     )
 
   const tools = (

@@ -1,6 +1,7 @@
 import { type DesignFrame, shownSlides } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Button, LoadingState, PlayIcon } from '../../kit'
+import { Button, LoadingState, PlayIcon, UNDO_MS, usePassing } from '../../kit'
+import { DeviceWrites } from '../device/device-writes'
 import { EmptyDeck } from '../editor'
 import { SlidePresent } from '../present'
 import { type RemoteDeck, useHold, useRemoteDeck } from '../store'
@@ -15,6 +16,8 @@ export const OpenDeck = (props: OpenDeckProps) => {
   const { client, sessionKey, deck, remote, show, setShow, say, onNewDeck, onClose } = props
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [selected, select] = useState<string>()
+  /** The trash name of the deck's only slide, whose removal closes the viewer and its own offer. */
+  const [lastSlide, offerLastSlide] = usePassing<string>(UNDO_MS)
 
   /** The slides seen while following; none once that has ended. */
   const [seen, setSeen] = useState<readonly string[] | undefined>(props.follow ? [] : undefined)
@@ -71,12 +74,27 @@ export const OpenDeck = (props: OpenDeckProps) => {
           inSheet={props.inSheet}
           present={presentButton}
           onPick={select}
+          onLastRemoved={offerLastSlide}
           onSay={say}
           onAsk={props.onAsk}
           onClose={onClose}
         />
       )
-    if (remote) return <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
+    if (remote) {
+      const restore = async (trashed: string) => {
+        offerLastSlide(undefined)
+        const writes = new DeviceWrites(store, say, () => {})
+        if (!(await writes.slide({ kind: 'restore', trashed }))) offerLastSlide(trashed) // for another try
+      }
+      return (
+        <EmptyDeck
+          deck={title}
+          onRestore={lastSlide ? () => restore(lastSlide) : undefined}
+          onNewDeck={onNewDeck}
+          onClose={onClose}
+        />
+      )
+    }
     return (
       // The next slide would take the field in which the person types.
       <div className="contents" onInput={stopFollowing}>

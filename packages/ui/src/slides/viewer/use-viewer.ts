@@ -27,6 +27,8 @@ export interface ViewerOptions {
   /** A sheet has no room for the properties panel. */
   inSheet: boolean
   onPick: (name: string) => void
+  /** The deck's only slide was removed. `trashed` is the name by which it can be brought back. */
+  onLastRemoved: (trashed: string | undefined) => void
   onSay: Say
   onAsk?: (text: string) => void
 }
@@ -102,6 +104,7 @@ export const useViewer = (options: ViewerOptions) => {
     settle: () => editing.flush().then(notes.settle),
     async onSlide(action) {
       const outcome = await thenShow(writes.slide(action), (outcome) => outcome?.show)
+      if (action.kind === 'delete' && slides.length === 1) options.onLastRemoved(outcome?.trashed)
       return outcome && { name, trashed: outcome.trashed }
     },
     onReorder: (names) => thenShow(writes.move(name, names.indexOf(name) < index ? -1 : 1), (moved) => moved),
