@@ -158,8 +158,18 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await comment.getByText('<h2>').waitFor()
   await page.keyboard.type('길게')
   await page.keyboard.press('Control+Enter')
-  await button('코멘트 1: 더 길게').waitFor()
-  expect(read('09.html')).toMatch(/더 길게.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s)
+  await button('코멘트 1: 더 길게').click()
+  const changed = editor.getByRole('dialog', { name: '코멘트 1: 더 길게' })
+  await changed.getByRole('button', { name: '고치기' }).click()
+  await page.keyboard.type(' 써')
+  await slide.click(besideBox)
+  await expect.poll(() => changed.locator('textarea:focus').count()).toBe(1)
+  await page.keyboard.type('요')
+  await page.keyboard.press('Control+Enter')
+  await button('코멘트 1: 더 길게 써요').waitFor()
+  expect(read('09.html')).toMatch(
+    /더 길게 써요.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s,
+  )
 
   await button('편집').click()
   await drawn('h2')

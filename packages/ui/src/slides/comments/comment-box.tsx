@@ -7,8 +7,9 @@ interface Props {
   initial?: string
   label?: string
   /** What is commented on. Another place takes the focus back from the slide. */
-  place?: string
+  place?: string | number
   busy: boolean
+  onType?(text: string): void
   onSave(text: string): void
   onCancel(): void
 }
@@ -18,7 +19,7 @@ const focusAtEnd = (field: HTMLTextAreaElement | null) => {
   field?.setSelectionRange(field.value.length, field.value.length)
 }
 
-export const CommentBox = ({ initial = '', label, place, busy, onSave, onCancel }: Props) => {
+export const CommentBox = ({ initial = '', label, place, busy, onType, onSave, onCancel }: Props) => {
   const [text, setText] = useState(initial)
   const form = useRef<HTMLFormElement>(null)
   const canSave = text.trim() !== '' && !busy
@@ -53,7 +54,10 @@ export const CommentBox = ({ initial = '', label, place, busy, onSave, onCancel 
         aria-label={COMMENT_COPY.placeholder}
         placeholder={COMMENT_COPY.placeholder}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => {
+          setText(target.value)
+          onType?.(target.value)
+        }}
         className={fieldClass('resize-none')}
       />
       <div className="flex justify-end gap-1">

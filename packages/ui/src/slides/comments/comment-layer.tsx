@@ -26,8 +26,12 @@ interface Props {
   boxes: readonly ElementBox[]
   draft: CommentDraft | null
   open: string | null
+  /** Counts the presses elsewhere that the changed words of the open comment have outlasted. */
+  presses: number
   busy: boolean
   onOpen(id: string | null): void
+  /** Whether the open comment has words that are not saved. */
+  onUnsaved(unsaved: boolean): void
   onCancelDraft(): void
   onSaveDraft(text: string): void
   /** Answers whether the change was saved. */
@@ -121,18 +125,33 @@ export const CommentLayer = (props: Props) => {
   )
 }
 
-type OpenProps = Pick<Props, 'busy' | 'onOpen' | 'onChange'> & { comment: FrameComment }
+type OpenProps = Pick<Props, 'presses' | 'busy' | 'onOpen' | 'onUnsaved' | 'onChange'> & {
+  comment: FrameComment
+}
 
-const OpenComment = ({ comment, busy, onOpen, onChange }: OpenProps) => {
+const OpenComment = ({ comment, presses, busy, onOpen, onUnsaved, onChange }: OpenProps) => {
   const [changing, setChanging] = useState(false)
+  const endChange = () => {
+    setChanging(false)
+    onUnsaved(false)
+  }
   const save = async (text: string) => {
-    if (await onChange({ update: comment.id, text })) setChanging(false)
+    if (await onChange({ update: comment.id, text })) endChange()
   }
   const remove = async () => {
     if (await onChange({ remove: comment.id })) onOpen(null)
   }
   if (changing)
-    return <CommentBox initial={comment.text} busy={busy} onSave={save} onCancel={() => setChanging(false)} />
+    return (
+      <CommentBox
+        initial={comment.text}
+        place={presses}
+        busy={busy}
+        onType={(text) => onUnsaved(text !== comment.text)}
+        onSave={save}
+        onCancel={endChange}
+      />
+    )
   return (
     <>
       <p className="max-h-24 overflow-y-auto whitespace-pre-wrap">{comment.text}</p>

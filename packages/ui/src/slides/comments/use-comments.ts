@@ -35,6 +35,9 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
   const [draft, setDraft] = useState<CommentDraft | null>(null)
   const [open, setOpen] = useState<string | null>(null)
   const [toOpen, setToOpen] = useState<string | null>(null)
+  /** The comment whose changed words are not saved. */
+  const [unsaved, setUnsaved] = useState<string | null>(null)
+  const [presses, setPresses] = useState(0)
   const [measured, setMeasured] = useState<{ html: string; boxes: ElementBox[] }>()
   const [writing, setWriting] = useState(false)
   const [listOpen, setListOpen] = useState(false)
@@ -49,6 +52,16 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
     setDraft(null)
     setOpen(toOpen)
     setToOpen(null)
+    setUnsaved(null)
+  }
+
+  /** Opens a comment or none, unless that would lose words. Answers whether it did. */
+  const openOther = (id: string | null) => {
+    const keeps =
+      unsaved !== null && unsaved === open && page?.comments.some((comment) => comment.id === open)
+    if (keeps) setPresses(presses + 1)
+    else setOpen(id)
+    return !keeps
   }
 
   const write = async (frame: DesignFrame, at: number, edit: CommentEdit) => {
@@ -72,8 +85,7 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
       return false
     const { html } = page
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
-    else if (on) {
-      setOpen(null)
+    else if (on && openOther(null)) {
       // Words that are being saved stay with their own draft.
       const box = (draft?.box ?? 0) + (writing ? 1 : 0)
       if (message.type === 'region') {
@@ -91,7 +103,7 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
   const goTo = (slide: string, id: string) => {
     closeList()
     setDraft(null)
-    if (slide === name && on) return setOpen(id)
+    if (slide === name && on) return void openOther(id)
     setToOpen(id)
     if (!on) host.onEnterMode()
     if (slide !== name) onPick(slide)
@@ -108,6 +120,7 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
     closeBoxes() {
       setDraft(null)
       setOpen(null)
+      setUnsaved(null)
     },
     listOpen,
     toggleList: () => setListOpen(!listOpen),
@@ -115,8 +128,10 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
       boxes: measured && measured.html === page?.html ? measured.boxes : [],
       draft,
       open,
+      presses,
       busy,
-      onOpen: setOpen,
+      onOpen: openOther,
+      onUnsaved: (is: boolean) => setUnsaved(is ? open : null),
       onCancelDraft: () => setDraft(null),
       onSaveDraft: saveDraft,
       onChange: async (change: CommentChange) => page !== undefined && write(page, 0, change),
