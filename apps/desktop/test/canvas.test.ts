@@ -333,6 +333,24 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
   expect(app.called('work.save')).toHaveLength(1) // a second group would leave the first one empty
 })
 
+test('notes that are dragged together keep their distance at the edge of their whiteboard', async () => {
+  const notes = [
+    { id: 'n1', text: '하나', x: 0, y: 0 },
+    { id: 'n2', text: '둘', x: 200, y: 150 },
+  ]
+  const page = await openCanvas(app, {
+    boards: [{ name: 'a.json', text: JSON.stringify({ notes }), updatedAt: 1 }],
+  })
+  await button(page, '하나').click()
+  await button(page, '둘').click({ modifiers: ['Shift'] })
+  await dragBy(button(page, '둘'), -150, 40)
+  await expect.poll(() => app.called('work.save').length).toBe(1)
+  const [{ text }] = app.called('work.save') as [{ text: string }]
+  const [one, two] = JSON.parse(text).notes
+  expect(one.y).toBeGreaterThan(0)
+  expect([one.x, two.x, two.y - one.y]).toEqual([0, 200, 150])
+})
+
 test('a double click does not replace a document that somebody has changed', async () => {
   const doc = { name: 'plan.md', markdown: '고친 글', updatedAt: 1 }
   const page = await openCanvas(

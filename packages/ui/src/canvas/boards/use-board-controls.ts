@@ -1,4 +1,4 @@
-import type { CoordinateExtent, Node, NodeChange } from '@xyflow/react'
+import type { Node, NodeChange } from '@xyflow/react'
 import { useMemo, useState } from 'react'
 import { type Boards, type MovedItem, NOTE_H, NOTE_W, toNodes } from '../../whiteboard'
 import type { Camera } from '../camera'
@@ -7,10 +7,20 @@ import { sized } from '../nodes/design-nodes'
 import { type BoardSection, newest, type Scene } from '../scene'
 import { itemOf, ofOneBoard, WB, wbOrigin, wbPrefix } from './board-ids'
 
-const INSIDE_SECTION: CoordinateExtent = [
-  [SECTION_PAD, SECTION_PAD],
-  [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY],
-]
+/**
+ * Keeps what is dragged together inside the section's padding. The view's own limit would stop each note by itself, so
+ * that they end up on top of one another.
+ */
+const heldInside = <Item extends { position: Point }>(items: readonly Item[]): Item[] => {
+  const missing = (axis: keyof Point) =>
+    Math.max(0, ...items.map(({ position }) => SECTION_PAD - position[axis]))
+  const [dx, dy] = [missing('x'), missing('y')]
+  return items.map((item) => ({
+    ...item,
+    position: { x: item.position.x + dx, y: item.position.y + dy },
+  }))
+}
+
 const NO_SECTIONS: BoardSection[] = []
 const NO_POSITIONS: ReadonlyMap<string, Point> = new Map()
 
@@ -51,7 +61,6 @@ export const useBoardControls = (
       restingNodes.map((node) => ({
         ...node,
         ...sized(node.width, node.height),
-        extent: INSIDE_SECTION,
         selected: picked.has(node.id),
       })),
     [restingNodes, picked],
@@ -66,11 +75,12 @@ export const useBoardControls = (
   )
 
   const onNodesChange = (changes: NodeChange[]) => {
-    const places = changes.flatMap((change) =>
+    const drags = changes.flatMap((change) =>
       change.type === 'position' && change.position && change.id.startsWith(WB)
-        ? [[change.id, change.position] as const]
+        ? [{ id: change.id, position: change.position }]
         : [],
     )
+    const places = heldInside(drags).map(({ id, position }) => [id, position] as const)
     if (places.length > 0) setDragged({ boards, positions: new Map([...positions, ...places]) })
 
     const selections = changes.filter((change) => change.type === 'select')
@@ -96,7 +106,7 @@ export const useBoardControls = (
 
   const onDragStop = (movedNodes: Node[]) => {
     const byFile = new Map<string, MovedItem[]>()
-    for (const { id: nodeId, type, position } of movedNodes) {
+    for (const { id: nodeId, type, position } of heldInside(movedNodes)) {
       const item = itemOf(sections, nodeId)
       if (!item) continue
       const origin = wbOrigin(item.section.bounds)
