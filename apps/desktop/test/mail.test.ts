@@ -95,6 +95,21 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   await page.getByText('저장했어요').waitFor()
 })
 
+test('a double click takes one file off a mail, not also the next one', async () => {
+  const attachments = ['견적서.pdf', '계약서.pdf'].map((name) => ({
+    partId: name,
+    name,
+    size: 1,
+    mimeType: '',
+  }))
+  const { page } = await open([draftMessage('mine', { editable: true, attachments })])
+  await app.button('고치기').click()
+  await app.button('견적서.pdf 떼기').dblclick({ delay: 30 })
+  await app.button('견적서.pdf 떼기').waitFor({ state: 'detached' })
+  await app.button('계약서.pdf 떼기').waitFor()
+  expect(await page.getByRole('button', { name: /떼기/ }).count()).toBe(1)
+})
+
 test('a mail that could not be saved or sent is told of where its thread has been left', async () => {
   const { page, enter, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
   let fail = () => {}

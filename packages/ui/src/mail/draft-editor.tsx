@@ -59,7 +59,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
                 size="sm"
                 label={MAIL_UI.detach(file.name)}
                 disabled={!!busy}
-                onClick={() => edit.detach(at)}
+                onClick={({ detail }) => detail < 2 && edit.detach(at)} // a double click means one file
               >
                 <XIcon size={14} />
               </IconButton>
