@@ -70,7 +70,7 @@ const addLogin = async (page: Page) => {
   await fill(page, '아이디', 'me@example.com')
   await fill(page, '비밀번호', SECRETS.password)
   await press(page, '인증 앱 키 더하기')
-  await fill(page, /^인증 앱 키 \(/, `otpauth://totp/shop?secret=${SECRETS.seed}`)
+  await page.keyboard.type(`otpauth://totp/shop?secret=${SECRETS.seed}`)
   await page.keyboard.press('Enter')
   await row(page, 'shop').getByText('값 3개').waitFor()
 }
@@ -93,7 +93,7 @@ test('secrets are added, imported and copied, are nowhere in the clear, and are 
   await fill(page, '값 이름 (환경 변수)', 'API_KEY')
   await fill(page, 'API_KEY 값', SECRETS.token)
   await press(page, '값 더하기')
-  await fill(page, '값 이름 (환경 변수)', 'KEY_FILE')
+  await page.keyboard.type('KEY_FILE')
   await page.getByRole('group', { name: 'KEY_FILE 종류' }).getByText('파일').click()
   await fill(page, 'KEY_FILE 파일 경로', '~/key.p8')
   await press(page, '저장')

@@ -1,4 +1,5 @@
 import { LOGIN_TOTP } from '@pelmoria/contract'
+import type { Ref } from 'react'
 import { fieldClass, IconButton, Labelled, Segments, takesLines, XIcon } from '../kit'
 import { Footnote } from '../settings/parts'
 import type { DraftField } from './draft'
@@ -6,15 +7,25 @@ import { VAULT_UI } from './texts'
 
 type Props = { field: DraftField; onChange: (field: DraftField) => void }
 
+/** The person goes on in a field that they add. In a form that opens, the first field takes the focus afterwards. */
+const focus = (input: HTMLInputElement | null) => input?.focus()
+
 const TYPES = [
   ['text', VAULT_UI.text],
   ['file', VAULT_UI.file],
 ] as const
 
-type ValueProps = Props & { masked: boolean; label?: string; example?: string; lines?: boolean }
+type ValueProps = Props & {
+  ref?: Ref<HTMLInputElement>
+  masked: boolean
+  label?: string
+  example?: string
+  lines?: boolean
+}
 
-const ValueInput = ({ field, onChange, masked, label, example, lines }: ValueProps) => (
+const ValueInput = ({ ref, field, onChange, masked, label, example, lines }: ValueProps) => (
   <input
+    ref={ref}
     type={masked ? 'password' : 'text'}
     aria-label={label}
     autoComplete="off"
@@ -32,7 +43,7 @@ export const LoginField = ({ field, onChange }: Props) => {
   return (
     <div className="flex flex-col gap-1">
       <Labelled label={VAULT_UI[name === 'username' || name === LOGIN_TOTP ? name : 'password']}>
-        <ValueInput field={field} onChange={onChange} masked={name !== 'username'} />
+        <ValueInput ref={focus} field={field} onChange={onChange} masked={name !== 'username'} />
       </Labelled>
       {name === LOGIN_TOTP && <Footnote>{VAULT_UI.totpNote}</Footnote>}
     </div>
@@ -45,6 +56,7 @@ export const TokenField = ({ field, onChange, onRemove }: Props & { onRemove: ()
   return (
     <div className="flex flex-wrap items-center gap-2">
       <input
+        ref={focus}
         aria-label={VAULT_UI.fieldName}
         autoComplete="off"
         spellCheck={false}
