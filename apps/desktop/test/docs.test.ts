@@ -280,6 +280,30 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   ])
 })
 
+test('there is a line to write on around tables and code, which typing and a held key leave alone', async () => {
+  const docs = [
+    { name: '메모.md', markdown: '| 이름 |\n| - |\n| 꿀 |\n\n뒤\n\n```\nnpm\n```\n', updatedAt: 1 },
+  ]
+  const page = await app.openConversation(withOneDoc(docs))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await editor(page).getByText('뒤').click()
+  for (let n = 0; n < 4; n++) await page.keyboard.down('Backspace')
+  await page.keyboard.up('Backspace')
+  await page.keyboard.type('2')
+  await editor(page).getByText('이름').click()
+  for (const key of ['ArrowUp', 'ArrowUp', '1']) {
+    await page.evaluate('new Promise((heard) => setTimeout(heard, 50))')
+    await page.keyboard.press(key)
+  }
+  const { width = 0, height = 0 } = (await editor(page).boundingBox()) ?? {}
+  await editor(page).click({ position: { x: width / 2, y: height - 5 } })
+  await page.keyboard.type('3')
+  await button(page, '저장').click()
+  await page.getByText('저장했어요').waitFor()
+  expect(docs[0]?.markdown).toBe('1\n\n| 이름 |\n| - |\n| 꿀 |\n\n2\n\n```\nnpm\n```\n\n3\n')
+})
+
 test('an unsaved edit outlasts the window', async () => {
   const script = `pelmoriaShell.leaving = {
     hears: () => {},

@@ -23,6 +23,7 @@ import { gfm, strikethroughInputRule } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { pressBelowEnd, typeBesideBlock } from './beside-blocks'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
@@ -112,7 +113,8 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         },
         editable: () => false,
         nodeViews: { image: picture, unread: unreadMark },
-        handleDOMEvents: { click: toggleTask, keydown: keyboardExit() },
+        handleDOMEvents: { click: toggleTask, keydown: keyboardExit(), mousedown: pressBelowEnd },
+        handleKeyDown: typeBesideBlock,
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
       })

@@ -6,6 +6,7 @@ import { joinTextblockForward } from '@milkdown/prose/commands'
 import { splitListItem } from '@milkdown/prose/schema-list'
 import { type Command, type EditorState, Selection, TextSelection } from '@milkdown/prose/state'
 import { isInTable, nextCell, selectionCell } from '@milkdown/prose/tables'
+import { goAboveStart, goBelowEnd } from './beside-blocks'
 
 const itemOf = ({ selection }: EditorState) =>
   findParent(({ type }) => type.name === 'list_item')(selection.$from)?.node
@@ -49,6 +50,8 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   // And at the end of a line it brings up the next one, where that would become an item or a paragraph first.
   add('Delete', 60, joinTextblockForward)
   add('Shift-Enter', 60, breakInside)
+  add('ArrowUp', 60, goAboveStart)
+  add('ArrowDown', 60, goBelowEnd)
   add('Enter', 60, beginTask)
   add('Enter', 60, goToNextRow)
   // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
