@@ -278,10 +278,23 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await sheetCell(page, 'D1').click()
   await app.button('굵게').click()
   await press('2', 'Enter')
+
+  // A table of a website keeps its columns, which its text has lost.
+  await page.evaluate(async () => {
+    const html = `<h2>가격</h2> <table>
+      <tr> <td rowspan="2">과일</td> <td><p>사과</p></td> <td>1,200원<br>"할인"</td> </tr>
+      <tr> <td colspan="2">배</td> </tr> <tr> <td></td> <td></td> <td>3</td> </tr></table>`
+    const text = '가격\n과일\t\n사과\n\n1,200원\n"할인"\n배\n3'
+    const copied = { 'text/html': html, 'text/plain': text }
+    await navigator.clipboard.write([new ClipboardItem(copied)])
+  })
+  await sheetCell(page, 'A11').click()
+  await press('Control+v')
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
       ...{ A1: 5, D1: 2, A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
       ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
+      ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })
 })

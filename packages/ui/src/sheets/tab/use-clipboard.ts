@@ -7,6 +7,7 @@ import { formulaAt } from '../formula/formula-at'
 import { type Area, type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
+import { pastedText } from './pasted-text'
 import type { Cursor } from './use-cursor'
 
 /** A copy for other sheets, beside the one for other programs. */
@@ -55,6 +56,7 @@ export const useClipboard = (
   }
 
   const paste = (event: ClipboardEvent) => {
+    if (edit) return
     const exact = event.clipboardData.getData(EXACT_TYPE)
     const last = copied.current?.text === exact ? copied.current : undefined
     const own = last?.isCut || last?.place === place ? last : undefined
@@ -63,7 +65,7 @@ export const useClipboard = (
       own?.place === place &&
       [...tab.cells.values()].some((cell) => cell.value !== null && inRange(own.area, cell))
     const isCut = own?.isCut && !isBack
-    const text = own?.formulas ?? (exact || event.clipboardData.getData('text/plain'))
+    const text = own?.formulas ?? (exact || pastedText(event.clipboardData))
     const moved = (value: StoredValue, { col, row }: Cell) => {
       if (!own || !isFormula(value)) return value
       const { left, top } = own.area
@@ -71,7 +73,7 @@ export const useClipboard = (
     }
     const pastedAt = (corner: Cell) =>
       pastedCells(text, tab, corner).map(([ref, value]): CellChange => [ref, moved(value, corner)])
-    const cells = edit ? [] : pastedAt(start)
+    const cells = pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
     if (own && isCut) {

@@ -1,0 +1,55 @@
+/** In the form in which spreadsheet programs exchange cells. */
+const lineOf = (cells: string[]): string =>
+  Array.from(cells, (text = '') => (/[\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t')
+
+const BLOCKS = /^(?:P|DIV|LI|UL|OL|H\d|BLOCKQUOTE|PRE)$/
+
+const wordsOf = (node: Node): string => {
+  if (node.nodeName === 'BR') return '\n'
+  if (node.nodeType === Node.TEXT_NODE) return (node.nodeValue ?? '').replace(/\s+/g, ' ')
+  const words = Array.from(node.childNodes, wordsOf).join('')
+  return BLOCKS.test(node.nodeName) ? `\n${words}\n` : words
+}
+
+const linesOf = (node: Node): string[] =>
+  wordsOf(node)
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+
+const tableLines = ({ rows }: HTMLTableElement): string[] => {
+  const table = Array.from(rows, (): string[] => [])
+  for (const [at, row] of [...rows].entries()) {
+    const line = table[at] ?? []
+    let col = 0
+    for (const cell of row.cells) {
+      while (line[col] !== undefined) col++
+      // A cell over several rows or columns leaves the others of them blank.
+      for (const covered of table.slice(at, at + cell.rowSpan))
+        for (let right = 0; right < cell.colSpan; right++) covered[col + right] = ''
+      line[col] = linesOf(cell).join('\n')
+    }
+  }
+  return table.map(lineOf)
+}
+
+const partLines = (part: Node): string[] => {
+  const holdsTable = part instanceof Element && part.querySelector('table')
+  if (holdsTable) return [...part.childNodes].flatMap(partLines)
+  return part instanceof HTMLTableElement ? tableLines(part) : linesOf(part).map((line) => lineOf([line]))
+}
+
+/**
+ * What was copied in another program, as lines of cells. In the text that browsers give of a table, blank cells are
+ * missing, and those with paragraphs or several lines fall apart.
+ */
+export const pastedText = (data: Pick<DataTransfer, 'getData'>): string => {
+  const text = data.getData('text/plain')
+  const lines = text.replace(/\n$/, '').split('\n')
+  const widths = new Set(lines.map((line) => line.split('\t').length))
+  if (widths.size === 1 && !widths.has(1)) return text
+  // A document of its own loads no pictures.
+  const { body } = document.implementation.createHTMLDocument()
+  body.setHTML?.(data.getData('text/html')) // not in every phone
+  return body.querySelector('table') ? partLines(body).join('\n') : text
+}
