@@ -43,6 +43,25 @@ test('HTML loses its tags, scripts and styles', () => {
   expect(htmlToText(html)).toBe("제목\na &lt;'\nb\n\nc < d")
 })
 
+test('the layout of HTML source is no text, and the cells of a table stay apart', () => {
+  const html = `<html>
+  <head><title>주문</title></head>
+  <body>안녕하세요<div style="color:
+      red">보내 주신
+      주문이에요.</div>
+    <table>
+      <tr>
+        <td> </td>
+      </tr>
+      <tr><td>식빵</td><td>3</td><td>12,000원</td></tr>
+    </table>
+    <br clear="all">
+    <pre>첫째 줄
+둘째 줄</pre>
+  </body>`
+  expect(htmlToText(html)).toBe('안녕하세요\n보내 주신 주문이에요.\n\n식빵 3 12,000원\n\n첫째 줄\n둘째 줄')
+})
+
 // With quadratic patterns each of these takes minutes.
 test.each(['<', '<script', '<br ', '<!--'])('a mail full of "%s" does not hold the engine up', (piece) =>
   expect(htmlToText(`글${piece.repeat(500_000)}`)).toMatch(/^글/),

@@ -16,13 +16,33 @@ const letterOf = (entity: string, name: string): string => {
   return ENTITIES[name] ?? (code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : entity)
 }
 
-/** Anyone can send a mail, so no pattern here may search to the end and fail: that would take quadratic time. */
+/** Stands where a block begins, which needs a line of its own only after text. */
+const BEGIN = '\u0001'
+
+const linesOf = (line: string): string =>
+  line
+    .split(BEGIN)
+    .map((piece) => piece.replace(/ {2,}/g, ' ').trim())
+    .filter(Boolean)
+    .join('\n')
+
+/**
+ * Line breaks and blanks of the source only lay it out, except in "pre". Anyone can send a mail, so no pattern here may
+ * search to the end and fail: that would take quadratic time.
+ */
 export const htmlToText = (html: string): string =>
   html
-    .replace(/<(script|style)\b[\s\S]*?(?:<\/\1\s*>|$)|<!--[\s\S]*?(?:-->|$)/gi, '')
-    .replace(/<br\s*\/?>|<\/(?:p|div|tr|li|h\d)\s*>/gi, '\n')
+    .replace(/<(script|style|title)\b[\s\S]*?(?:<\/\1\s*>|$)|<!--[\s\S]*?(?:-->|$)/gi, '')
+    .replace(/<pre\b[\s\S]*?(?:<\/pre\s*>|$)/gi, (text) => text.replace(/\r?\n/g, '<br>'))
+    .replace(/[\t\r\n\f]+/g, ' ')
+    .replace(/<br\b[^<>]*>|<\/(?:p|div|tr|li|h\d)\s*>/gi, '\n')
+    .replace(/<(?:p|div|tr|li|h\d)\b/gi, `${BEGIN}$&`)
+    .replace(/<\/t[dh]\s*>/gi, ' ')
     .replace(/<[^>]*(>|$)/g, (tag, end) => (end ? '' : tag))
     .replace(/&(nbsp|lt|gt|quot|amp|#\d{1,7}|#[xX][\da-fA-F]{1,6});/g, letterOf)
+    .split('\n')
+    .map(linesOf)
+    .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
