@@ -31,7 +31,7 @@ const BROWSER = `{
   const record = (name) => async (...args) => (asked.push([name, ...args]), null)
   pelmoriaShell.appMirror = { status: async () => ({ supported: true, screen: 'granted' }), windows: async () => [] }
   pelmoriaShell.browser = {
-    ...Object.fromEntries(['navigate', 'newTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
+    ...Object.fromEntries(['navigate', 'newTab', 'selectTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
     micKeys: async () => [],
     open: async () => now,
     onState: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
@@ -131,13 +131,16 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await name.pressSequentially('밥\n')
   expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
 
-  // The page leads on to another one while the next address is being typed.
+  // The page leads on to another one, and the AI opens a tab, while the next address is being typed.
   await push({ url: 'https://shop.example/' })
   const address = rail().getByRole('textbox', { name: '주소' })
   await address.fill('news.ex')
   await visitOtherWindow(page)
   await push({ url: 'https://shop.example/login' })
-  await page.keyboard.type('ample\n')
+  await page.keyboard.type('amp')
+  await push({ url: 'https://ai.example/', activeTab: 't2' })
+  await page.keyboard.type('le\n')
+  expect(await asked('selectTab')).toEqual([[key, 't1']])
   expect((await asked('navigate')).at(-1)).toEqual([key, 'news.example'])
   await push({ url: 'https://news.example/' })
   await expect.poll(() => address.inputValue()).toBe('https://news.example/')

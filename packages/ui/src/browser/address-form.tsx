@@ -16,27 +16,27 @@ interface Props {
   browser: ShellBrowser
   sessionKey: string
   state: BrowserState | null
-  onNavigate(address: string): void
+  /** `tab` is the one that the address was typed for. */
+  onNavigate(address: string, tab: string): void
   /** Further buttons, before the address. */
   children?: ReactNode
 }
 
 export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, children }: Props) => {
   const { url = '', activeTab = '' } = state ?? {}
-  // What was typed holds until another address or tab is in front. The first answer is no such change, nor is a page
-  // that leads on to another while the person writes.
+  // What was typed holds until another address or tab is in front, but not while the person writes: the page may lead on
+  // to another one, and the AI may open a tab. The first answer is no such change.
   const place = url ? `${activeTab} ${url}` : ''
   const here = { place, tab: activeTab }
   const [typed, setTyped] = useState({ ...here, text: url, writing: false })
-  if (typed.place !== place && !(typed.writing && typed.tab === activeTab))
-    setTyped({ ...here, text: url, writing: false })
+  if (typed.place !== place && !typed.writing) setTyped({ ...here, text: url, writing: false })
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
     setTyped({ ...here, text: typed.text, writing: false })
     if (!typed.text.trim()) return
     field.current?.blur() // the page gets the keys
-    onNavigate(typed.text)
+    onNavigate(typed.text, typed.tab || activeTab)
   }
   return (
     <form onSubmit={submit} className="flex shrink-0 items-center gap-1 px-3 pb-2">
@@ -65,7 +65,9 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
         value={typed.text}
         spellCheck={false}
         autoComplete="off"
-        onChange={({ target }) => setTyped({ ...here, text: target.value, writing: true })}
+        onChange={({ target }) =>
+          setTyped({ ...(typed.writing ? typed : here), text: target.value, writing: true })
+        }
         onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
         onFocus={({ target }) => typed.writing || target.select()}
         className={fieldClass('ml-1 min-w-0 flex-1')}

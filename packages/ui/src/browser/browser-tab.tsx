@@ -92,7 +92,11 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
         browser={browser}
         sessionKey={sessionKey}
         state={state}
-        onNavigate={navigate}
+        onNavigate={(typed, tab) => {
+          // A blank tab came while the person was typing for it.
+          if (state?.url && tab !== state.activeTab) select(tab)
+          navigate(typed)
+        }}
       >
         <PickButton {...pick} disabled={!state?.url} />
       </AddressForm>
