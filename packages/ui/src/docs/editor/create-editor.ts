@@ -19,7 +19,7 @@ import {
   syncHeadingIdPlugin,
   wrapInOrderedListInputRule,
 } from '@milkdown/preset-commonmark'
-import { gfm, strikethroughInputRule } from '@milkdown/preset-gfm'
+import { gfm, strikethroughInputRule, strikethroughSchema } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
@@ -98,6 +98,11 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
       })
       // What is typed behind a link is no part of it.
       ctx.update(linkSchema.key, (schemaOf) => (schemaCtx) => ({ ...schemaOf(schemaCtx), inclusive: false }))
+      // Office programs strike words out with these.
+      ctx.update(strikethroughSchema.key, (schemaOf) => (schemaCtx) => {
+        const schema = schemaOf(schemaCtx)
+        return { ...schema, parseDOM: [{ tag: 's, strike' }, ...(schema.parseDOM ?? [])] }
+      })
       setKeys(ctx)
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
