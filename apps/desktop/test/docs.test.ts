@@ -240,7 +240,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
     '큰 무': ['Home', 'Delete', 'Delete'],
     가지: ['End', 'Tab', '7'],
     빵: ['End', 'Enter', '8'],
-    하나: ['End', 'Delete'],
+    하나: ['End', 'Tab', 'Delete'],
     이름: ['Shift+Tab', 'End', '9'],
     꿀: ['End', 'Enter', 'Tab', 'Tab', '5', 'Tab', '3'],
   }
@@ -355,7 +355,7 @@ test('pasted tables keep their rows and columns, and lines pasted into a cell st
     'text/html',
     `<table><caption>매출</caption>
 <tr><td rowspan=2>부서</td><td colspan=2>금액</td></tr><tr><td>1월</td><td>2월</td></tr>
-<tr><th>영업</th><td><p>100</p><p>(예상)</p></td><td>200</td></tr></table>`,
+<tr><th>영업</th><td><p>100</p><p>(예상)</p></td><td><s>200</s></td></tr></table>`,
   )
   await editor(page).getByText('2월').selectText()
   await paste(page, 'text/plain', '2월과\n3월')
@@ -366,7 +366,7 @@ test('pasted tables keep their rows and columns, and lines pasted into a cell st
 | 부서 | 금액 | |
 | :- | :- | :- |
 | | 1월 | 2월과 3월 |
-| 영업 | 100 (예상) | 200 |
+| 영업 | 100 (예상) | ~~200~~ |
 `)
   // A mail that places its text with a table.
   await button(page, '편집').click()

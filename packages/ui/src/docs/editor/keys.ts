@@ -38,6 +38,11 @@ const goToNextRow: Command = (state, dispatch) => {
   return true
 }
 
+const indentCode: Command = ({ selection, tr }, dispatch) => {
+  if (selection.$head.parent.type.spec.code) dispatch?.(tr.insertText('\t').scrollIntoView())
+  return true
+}
+
 /** What keys do otherwise than in the editor's presets, whose priority is 50. */
 export const setKeys = (ctx: Editor['ctx']): void => {
   const commands = ctx.get(commandsCtx)
@@ -57,6 +62,6 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
   add('Tab', 99, () => commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key))
   add('Shift-Tab', 0, isInTable)
-  // Nor does Tab leave from a list's first item, which cannot be nested.
-  add('Tab', 0, (state) => itemOf(state) !== undefined)
+  // Nor does Tab leave from elsewhere, where people indent with it.
+  add('Tab', 0, indentCode)
 }
