@@ -41,6 +41,8 @@ export class Interaction {
   ): void {
     const listener = (event: WindowEventMap[Type]) => {
       if (!this.tool) return
+      // Each press is told, also one that only selects: the host expects it once the page has the focus.
+      if (type === 'pointerdown') this.reportBusy(0, true)
       // A second finger means no element.
       if (type.startsWith('pointer') && !(event as PointerEvent).isPrimary) this.tool.cancel()
       else run(this.tool, event)
@@ -51,8 +53,8 @@ export class Interaction {
   }
 
   /** Tells of the end only after a pause, since the event that ends a text may begin the next gesture. */
-  private reportBusy(pause: number): void {
-    if (this.mode === 'edit' && this.tool instanceof EditTool && this.tool.busy) {
+  private reportBusy(pause: number, pressed = false): void {
+    if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.busy)) {
       clearTimeout(this.idleTimer)
       this.idleTimer = undefined
       if (!this.toldBusy) tell({ type: 'busy', busy: true })
