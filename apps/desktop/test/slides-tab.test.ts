@@ -39,6 +39,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     onTestFinished(close)
     await button('새 덱').click()
     await page.getByLabel('주제').fill('Spring 행사')
+    await page.getByRole('textbox', { name: '메시지 입력' }).click() // What was typed stays.
     await page.getByLabel('장 수').fill('3')
     await page.keyboard.press('Enter')
     await page.getByText('AI가 슬라이드를 쓰면 여기 나타나요').waitFor()

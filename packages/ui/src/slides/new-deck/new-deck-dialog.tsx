@@ -19,7 +19,7 @@ type Props = {
   onClose: () => void
 }
 
-/** Floats over the tab. A press outside closes it, except on a button marked `data-new-deck-toggle`. */
+/** Floats over the tab. A press outside closes it while it is empty, except on a button marked `data-new-deck-toggle`. */
 export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
   const [typed, setTyped] = useState({ topic: '', count: '8', theme: '', audience: '', tone: '' })
   const [typedSlug, setTypedSlug] = useState<string>()
@@ -28,12 +28,15 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
   const slugHint = useId()
   useFocusReturn(box)
 
-  const close = useEffectEvent(onClose)
+  // What was typed stays while the person looks something up beside it.
+  const leave = useEffectEvent(() => {
+    if (!typed.topic && !typed.audience && !typed.tone) onClose()
+  })
   useEffect(() => {
     box.current?.querySelector('input')?.focus()
     const pressed = ({ target }: PointerEvent) => {
       const inside = box.current?.contains(target as Node)
-      if (!inside && !(target as Element).closest('[data-new-deck-toggle]')) close()
+      if (!inside && !(target as Element).closest('[data-new-deck-toggle]')) leave()
     }
     document.addEventListener('pointerdown', pressed, true)
     return () => document.removeEventListener('pointerdown', pressed, true)
