@@ -59,7 +59,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await page.getByText('AI에게 발표자료를 부탁하거나').waitFor()
     await button('되돌리기').click()
     await button('봄 행사 열기').click()
+    await button('발표').dispatchEvent('click', { detail: 2 }) // of a double click on the card, which lay there
     await stageOf(page).find('h1').getByText('봄 1').waitFor()
+    expect(await page.getByRole('dialog').count()).toBe(0)
 
     rmSync(path.join(cwd, SLIDES_DIR, 'spring'), { recursive: true })
     await page.getByText('이 덱이 없어졌어요').waitFor()
