@@ -1,5 +1,5 @@
-import { type KeyboardEvent, useEffect, useId } from 'react'
-import { Button, fieldClass, isComposing, leavesWindow } from '../kit'
+import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
+import { Button, fieldClass, isComposing, leavesWindow, typeOver } from '../kit'
 import { AUTOMATIONS_UI } from './texts'
 
 type Props = {
@@ -16,6 +16,7 @@ type Props = {
 /** Where the person writes the sentence that the AI turns into a draft. */
 export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, onDraft }: Props) => {
   const id = useId()
+  const box = useRef<HTMLTextAreaElement>(null)
   useEffect(() => () => onWriting(false), [onWriting])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isComposing(event)) return
@@ -28,6 +29,7 @@ export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, on
         {AUTOMATIONS_UI.ask}
       </label>
       <textarea
+        ref={box}
         id={id}
         rows={3}
         // biome-ignore lint/a11y/noAutofocus: only in the place of a form that had the focus
@@ -42,7 +44,12 @@ export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, on
       />
       <div className="mt-1 flex flex-wrap items-center gap-2">
         {AUTOMATIONS_UI.examples.map((example) => (
-          <Button key={example.label} size="sm" variant="outline" onClick={() => onChange(example.text)}>
+          <Button
+            key={example.label}
+            size="sm"
+            variant="outline"
+            onClick={() => typeOver(box.current, example.text) || onChange(example.text)}
+          >
             {example.label}
           </Button>
         ))}

@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useSyncExternalStore } from 'react'
+import { typeOver } from '../../kit'
 import { draftKeyOf, isLasting } from './draft-key'
 
 const texts = new Map<string, string>()
@@ -38,11 +39,7 @@ export const drafts = {
   insert(key: string, words: string, keep: boolean | undefined, box: HTMLTextAreaElement | null) {
     const written = drafts.get(key).trimEnd()
     const text = keep && written ? `${written}\n${words}` : words
-    box?.focus()
-    box?.select()
-    // As if they were typed, so that an undo brings back what they replace.
-    const typed = document.activeElement === box && document.execCommand('insertText', false, text)
-    if (!typed) drafts.set(key, text)
+    if (!typeOver(box, text)) drafts.set(key, text)
   },
 
   /** Begins a message with these words, below what the person has written. */
