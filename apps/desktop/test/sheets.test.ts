@@ -279,6 +279,15 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await app.button('굵게').click()
   await press('2', 'Enter')
 
+  // Pressed cells go into an open formula that waits for them.
+  await sheetCell(page, 'E1').click()
+  await page.keyboard.type('=')
+  await sheetCell(page, 'B5').click()
+  await page.keyboard.type('*sum(')
+  await sheetCell(page, 'B6').click()
+  await sheetCell(page, 'C6').click({ modifiers: ['Shift'] })
+  await page.keyboard.type(')\n')
+
   // A table of a website keeps its columns, which its text has lost.
   await page.evaluate(async () => {
     const html = `<h2>가격</h2> <table>
@@ -293,7 +302,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
-      ...{ A1: 5, D1: 2, A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
+      ...{ A1: 5, D1: 2, E1: '=B5*sum(B6:C6)', A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
       ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
       ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })

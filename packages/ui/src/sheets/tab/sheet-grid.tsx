@@ -46,8 +46,13 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     const cell = parseRef(ref)
     if (!cell) return
     if (ref === cursor.ref && edit?.place === 'cell') return cursor.type('cell')
+    if (cursor.point(cell, event.shiftKey)) return
     cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
     onSeen(ref)
+  }
+  const release = (event: PointerEvent) => {
+    const cell = parseRef(refAt(event))
+    if (cell && edit?.pointed) cursor.point(cell, true)
   }
   const keepFocus = (event: MouseEvent) => {
     if (refAt(event) && !(event.target as Element).closest('input, select')) event.preventDefault()
@@ -98,6 +103,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
       {...focusHandlers}
       onKeyDown={keyDown}
       onPointerDown={press}
+      onPointerUp={release}
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}
       {...clipboardHandlers}

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { withLineBreaks } from '../file/cell-text'
 import type { TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
+import type { Cell } from '../formula/refs'
 
 /** An open edit knows where it belongs, whatever happens to the files meanwhile. */
 export interface CellEdit {
@@ -16,6 +17,8 @@ export interface CellEdit {
   place: 'cell' | 'bar'
   /** Typed over what the cell held. The arrow keys then end the edit, until the person moves in the text. */
   isEntry: boolean
+  /** The cell that was pressed for the end of the formula, as long as nothing is typed behind it. */
+  pointed?: { before: string; corner: Cell }
 }
 
 export type CellEditing = ReturnType<typeof useCellEdit>

@@ -4,6 +4,7 @@ import { typedRow } from '../file/moved-row'
 import { MAX_COLS, MAX_ROWS, type TabRecord } from '../file/sheet-file'
 import { gridSize, storedText } from '../file/tab-queries'
 import { areaBetween, type Cell, rangeName, refName } from '../formula/refs'
+import { takesCell } from '../formula/takes-cell'
 import type { CellEdit, CellEditing } from './use-cell-edit'
 
 export interface Selection {
@@ -64,6 +65,16 @@ export const useCursor = (
         place,
         isEntry: text !== undefined && edit?.isEntry !== false,
       }),
+
+    /** Puts a pressed cell into an open formula that takes one, or all cells from the last one pressed. */
+    point: (cell: Cell, extend: boolean): boolean => {
+      const { before, corner } = edit?.pointed ?? { before: edit?.text ?? '', corner: cell }
+      if (!edit || !takesCell(before)) return false
+      const from = extend ? corner : cell
+      const name = refName(from) === refName(cell) ? refName(cell) : rangeName(areaBetween(from, cell))
+      editing.set({ ...edit, text: before + name, pointed: { before, corner: from } })
+      return true
+    },
 
     cancel: () => {
       editing.set(undefined)
