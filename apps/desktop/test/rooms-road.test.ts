@@ -117,6 +117,8 @@ test('two people make a room, talk, share, edit, ask the AI and part', { timeout
   await ben.page.getByRole('dialog').getByRole('button', { name: '나가기' }).click()
   await ben.page.locator('#composer').waitFor()
   await ann.sees('1명 · 1명 접속 중')
+  await ben.button('팀 채팅').click()
+  await ben.button('초대 링크로 들어가기').waitFor()
   cloud.rooms.call(ANN, 'room_leave', { room })
   await ann.sees('이 방에서 나왔어요')
 })

@@ -43,7 +43,7 @@ export const TeamChat = ({
   const { rooms } = host
   const list = useRoomList(rooms)
   const teammates = useTeammates(rooms)
-  const { room, note, show, openDm } = usePanelRoom(rooms, host.me, { project, repo }, open)
+  const { room, note, show, openDm } = usePanelRoom(rooms, host.me, { project, repo }, open, list.value)
   const onScreen = [current, open && room?.id].filter((id) => typeof id === 'string')
   const unread = useUnread(rooms, list.value, onScreen)
   const count = [...unread].filter((id) => !onScreen.includes(id)).length

@@ -17,6 +17,7 @@ export const usePanelRoom = (
   me: string,
   { project, repo }: ProjectOnScreen,
   open: boolean,
+  list: readonly Room[],
 ) => {
   const [shown, setShown] = useState({ room: null as Room | null, project, repo })
   const { room } = shown
@@ -26,6 +27,16 @@ export const usePanelRoom = (
     const isElsewhere = shown.project !== project && shown.repo !== repo
     setShown({ room: isElsewhere ? null : room, project, repo })
   }
+
+  const roomId = room?.id
+  const isListed = list.some(({ id }) => id === roomId)
+  /** The panel's room, once it was in the list, which may take a while after its making. */
+  const listed = useRef<string>(undefined)
+  useEffect(() => {
+    if (isListed) listed.current = roomId
+    // Who has left it on the full screen comes back to the list.
+    else if (!open && roomId && roomId === listed.current) setShown((now) => ({ ...now, room: null }))
+  }, [roomId, isListed, open])
 
   /** A late answer never replaces a room that the person has opened since the call, when `before` was shown. */
   const showAnswer = useCallback(
