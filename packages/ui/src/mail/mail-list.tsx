@@ -43,7 +43,8 @@ export const MailList = ({
       label={MAIL_UI.boxes[filter.box]}
       className="relative flex min-h-0 flex-1 flex-col px-2 pb-2"
     >
-      <div className="flex flex-col gap-1 p-2 empty:hidden">
+      {/* In sight also when it was older mail, at the end of the list, that could not be read. */}
+      <div className="sticky top-0 z-10 flex flex-col gap-1 bg-background p-2 empty:hidden">
         {problem !== undefined && <Notice tone="failed">{problem}</Notice>}
         {pages.failed.map(({ accountId, label, error }) => (
           <Notice key={accountId} tone="failed">
