@@ -63,7 +63,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   const run = { ...told, status: 'failed' as const }
   Object.assign(app.answers, withGraphs({ ...folder, runs: [run] }))
   await app.tell({ type: 'image.run', sessionKey: 's1', run })
-  await app.button('results/ad_a.png 크게 보기').click()
+  await app.button('results/ad_a.png 크게 보기').dblclick()
   const viewer = page.getByRole('dialog')
   await viewer.getByRole('img', { name: 'results/ad_a.png' }).waitFor()
   await viewer.getByRole('button', { name: '문서에 넣기' }).click()

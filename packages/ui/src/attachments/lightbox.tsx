@@ -17,7 +17,8 @@ export const Lightbox = ({ label, onClose, children }: Props) => {
     // What opened it may stand in a link, which must not hear of it.
     event.preventDefault()
     event.stopPropagation()
-    onClose()
+    // A double click on the small picture opens the large one, and ends here.
+    if (event.detail < 2) onClose()
   }
   return createPortal(
     <Dialog
