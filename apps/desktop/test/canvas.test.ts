@@ -152,8 +152,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
     await page.getByRole('tab', { name: '캔버스' }).click()
     await button(page, 'SlidePelmoria로 가져오기').waitFor()
-    await button(page, 'SlidePelmoria로 가져오기').click()
+    await button(page, 'SlidePelmoria로 가져오기').dblclick()
     await page.getByRole('button', { name: '발표' }).first().waitFor()
+    await page.getByText('덱을 SlidePelmoria로 가져왔어요').waitFor()
     expect(readdirSync(at('slides/spring')).filter((name) => name.endsWith('.html'))).toHaveLength(2)
     expect(readdirSync(at('design')).sort()).toEqual(['.imported', '01-home.html'])
 
