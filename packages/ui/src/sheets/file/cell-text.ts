@@ -1,5 +1,7 @@
 // What a text in a cell stands for.
 import { dayNumber, plainNumber, shownNumber } from '../formula/numbers-in-texts'
+import { takesCell } from '../formula/takes-cell'
+import { tokenize } from '../formula/tokenize'
 import type { NumFormat } from './cell-format'
 import type { StoredValue } from './sheet-file'
 
@@ -27,11 +29,19 @@ const numberShownAs = (text: string, num: NumFormat | undefined): number | undef
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
 }
 
+/** Other programs, too, take a formula whose last brackets are not closed. */
+const closed = (formula: string): string => {
+  if (takesCell(formula)) return formula
+  const kinds = tokenize(formula.slice(1))?.map(({ kind }) => kind) ?? []
+  const open = kinds.filter((kind) => kind === '(').length - kinds.filter((kind) => kind === ')').length
+  return formula + ')'.repeat(Math.max(0, open))
+}
+
 /** The value to store for what the person typed into a cell of this format. Null removes the cell. */
 export const typed = (input: string, num?: NumFormat): StoredValue => {
   const text = input.trim()
   if (text === '') return null
-  if (text.startsWith('=')) return text
+  if (text.startsWith('=')) return closed(text)
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === 'true'
   if (num === 'text') return input
   return numberShownAs(text, num) ?? (/^-?\d/.test(text) ? plainNumber(text) : undefined) ?? input

@@ -96,6 +96,8 @@ test.each<[string, unknown, unknown]>([
   ['True', true, 'True'],
   [' 말 ', ' 말 ', ' 말 '],
   [' =1 ', '=1', ' =1 '],
+  ['=ABS(SUM(3,4', '=ABS(SUM(3,4))', '#ERROR!'],
+  ['=SUM(', '=SUM(', '#ERROR!'],
   ['=', '=', '='],
   ['  ', null, '  '],
 ])('"%s" typed, and as a text in the file', (text, stored, computed) => {
