@@ -47,13 +47,26 @@ withPython('everyone gets the mail, however the list was pasted', () => {
     },
     FROM,
   )
-  const mixed = 'a@example.com\n김민준 <b@example.com>\nc@example.com\nc@example.com <d@example.com>'
-  expect(readWithPython(mimeBytes({ ...MAIL, to: mixed }, FROM))).toMatchObject({
+  const copied = {
+    ...MAIL,
+    to: 'a@example.com\n김민준 <b@example.com>\u200b\nc@example.com\nc@example.com <d@example.com>',
+    cc: '김민준\ta@example.com\n이 서연\tb@example.com',
+    bcc: '[Shop] Kim <a@example.com>, Team: Lee <b@example.com>',
+  }
+  expect(readWithPython(mimeBytes(copied, FROM))).toMatchObject({
     to: [
       ['', 'a@example.com'],
       ['김민준', 'b@example.com'],
       ['', 'c@example.com'],
       ['c@example.com', 'd@example.com'],
+    ],
+    cc: [
+      ['김민준', 'a@example.com'],
+      ['이 서연', 'b@example.com'],
+    ],
+    bcc: [
+      ['[Shop] Kim', 'a@example.com'],
+      ['Team: Lee', 'b@example.com'],
     ],
     defects: [],
   })

@@ -85,16 +85,25 @@ const b64lines = (bytes: Buffer): Buffer => {
 const ENTRY =
   /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
 
-const isBareAddress = (word: string): boolean => /^[^\s<>"()@]+@[^\s<>"()@]+$/.test(word)
+const WORD = /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|\S)+/g
 
-/** Addresses that stood one in a line come with only blanks between them, and the last of them may have a name. */
+const isAddress = (word: string): boolean => /^[^<>"()@]+@[^<>"()@]+$/.test(word)
+
+/**
+ * The people of a pasted column or sheet come with only blanks between them, where an address ends each. One right before
+ * brackets is their name, and a comment belongs to the one before it.
+ */
 const separate = (entry: string): string[] => {
-  const words = entry.split(/\s+/)
-  const other = words.findIndex((word) => !isBareAddress(word))
-  if (other < 0) return words
-  // The address before brackets is their name, and a comment belongs to the one before it.
-  const alone = /^[<(]/.test(words[other] ?? '') ? other - 1 : other
-  return alone > 0 ? [...words.slice(0, alone), words.slice(alone).join(' ')] : [entry]
+  const words = entry.match(WORD) ?? []
+  const people: string[] = []
+  let begin = 0
+  for (const [at, word] of words.entries()) {
+    if (!isAddress(word) || /^[<(]/.test(words[at + 1] ?? '')) continue
+    const name = words.slice(begin, at).join(' ')
+    people.push(/[\p{L}\d]/u.test(name) ? `${name} <${word}>` : word)
+    begin = at + 1
+  }
+  return people.length > 0 ? [...people, words.slice(begin).join(' ')] : [entry]
 }
 
 const unquote = (name: string): string =>
@@ -107,15 +116,22 @@ const encodeEntry = (entry: string): string => {
   if (bracket < 0) return entry.includes('@') ? encodeComments(entry) : encodeWord(entry)
   const name = entry.slice(0, bracket)
   const address = encodeComments(entry.slice(bracket))
-  if (isPlain(name) && isBareAddress(name.trim())) return `"${name.trim()}" ${address}`
-  return (isPlain(name) ? name : `${encodeWord(unquote(name.trim()))} `) + address
+  if (!isPlain(name)) return `${encodeWord(unquote(name.trim()))} ${address}`
+  // These may stand in a name only between quotation marks.
+  return /[[\]:@]/.test(name) && !/["()\\]/.test(name) ? `"${name.trim()}" ${address}` : name + address
 }
 
 const entriesOf = (list: string): string[] =>
   (list.match(ENTRY) ?? []).flatMap((entry) => separate(entry.trim())).filter(Boolean)
 
+/** Web pages put them between what is copied from there. */
+const INVISIBLE = /\p{Cf}/gu
+
 /** Headers are ASCII, so names in other letters become encoded words. */
-const addressList = (value = ''): string => entriesOf(oneLine(value)).map(encodeEntry).join(', ')
+const addressList = (value = ''): string =>
+  entriesOf(oneLine(value.replace(INVISIBLE, '')))
+    .map(encodeEntry)
+    .join(', ')
 
 const threading = (reply?: ReplyRefs): string[] => {
   const [id] = msgIds(reply?.messageId ?? '')

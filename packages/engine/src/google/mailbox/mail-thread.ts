@@ -9,6 +9,12 @@ import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
 const fromSelf = (from: string, email: string): boolean =>
   ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())
 
+/** Gmail takes the quotation marks off a name in other letters, and what they held would then part a list. */
+const asRecipient = (from: string): string => {
+  const [, name = '', address] = /^([^"<]*)(<[^<]*)$/.exec(from) ?? []
+  return /[,;:@]/.test(name) ? `"${name.trim()}" ${address}` : from
+}
+
 export const readThread = async (
   api: GoogleApiHandle,
   account: GoogleAccountView,
@@ -35,7 +41,7 @@ export const readThread = async (
       to: header(payload, 'To'),
       cc: header(payload, 'Cc'),
       bcc: header(payload, 'Bcc'),
-      replyRecipient: addressOf(replyTo) ? replyTo : from,
+      replyRecipient: addressOf(replyTo) ? replyTo : asRecipient(from),
       subject: header(payload, 'Subject'),
       date: Number(message.internalDate) || 0,
       text: text.length > TEXT_MAX ? `${text.slice(0, TEXT_MAX)}\n…` : text,

@@ -120,13 +120,13 @@ test('a thread leaves out the trash, and tells which drafts may be edited', asyn
     headers: { 'Reply-To': '"정, 하은" <h@example.com>' },
   })
   box.trash(box.addMail({ threadId }).id)
-  box.addMail({ threadId, from: `not-${google.email}` })
+  box.addMail({ threadId, from: `김, 민준 <not-${google.email}>` })
   const drafts = [{}, { text: 'a'.repeat(60_001) }, { from: 'alias@example.com' }].map((mail) =>
     box.writeDraft({ threadId, ...mail }),
   )
   expect((await engine.call('mailbox.thread', { accountId, threadId })).thread.messages).toMatchObject([
     { replyRecipient: '"정, 하은" <h@example.com>', mine: false, draftId: null },
-    { mine: false },
+    { replyRecipient: `"김, 민준" <not-${google.email}>`, mine: false },
     { draftId: drafts[0], editable: true, mine: true },
     { draftId: drafts[1], editable: false, text: `${'a'.repeat(60_000)}\n…` },
     { draftId: drafts[2], editable: false },
