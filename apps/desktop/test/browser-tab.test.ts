@@ -23,7 +23,7 @@ const BLANK: BrowserState = {
 const BROWSER = `{
   const listeners = new Set()
   globalThis.asked = []
-  let now = ${JSON.stringify(BLANK)}
+  globalThis.now = ${JSON.stringify(BLANK)}
   globalThis.pushState = (state) => {
     now = state
     listeners.forEach((listener) => listener(state))
@@ -144,6 +144,22 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   expect((await asked('navigate')).at(-1)).toEqual([key, 'news.example'])
   await push({ url: 'https://news.example/' })
   await expect.poll(() => address.inputValue()).toBe('https://news.example/')
+})
+
+test('a double click on its cross closes one tab, and not the next too', async () => {
+  const { page } = await open()
+  await page.getByRole('tab', { name: '브라우저' }).click()
+  const tab = (id: string) => ({ id, url: `https://${id}.example/`, title: id, loading: false })
+  await push({ tabs: ['t1', 't2'].map(tab) })
+  await page.evaluate(`pelmoriaShell.browser.closeTab = async (_key, id) =>
+    (pushState({ ...now, tabs: now.tabs.filter((tab) => tab.id !== id) }), null)`)
+  const cross = await app.button('t1 탭 닫기').boundingBox()
+  const at = [Number(cross?.x) + 5, Number(cross?.y) + 5] as const
+  await page.mouse.click(...at)
+  await app.button('t1 탭 닫기').waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await rail().getByRole('tab').allTextContents()).toEqual(['t2'])
 })
 
 test('another view hides the page, and gives way when the AI begins to browse', async () => {

@@ -1,6 +1,6 @@
 import type { BrowserTabState } from '@pelmoria/contract'
 import type { ComponentType, ReactNode } from 'react'
-import { classes, IconButton, PlusIcon, rovingStrip, tooltip, XIcon } from '../kit'
+import { classes, IconButton, PlusIcon, rovingStrip, tooltip, useDoubleClickGuard, XIcon } from '../kit'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
@@ -30,37 +30,41 @@ export const TabStrip = ({
   moreTabs,
   moreButtons,
   children,
-}: Props) => (
-  <header className="flex h-14 shrink-0 items-center gap-1 px-3">
-    <div
-      ref={rovingStrip}
-      role="tablist"
-      aria-label={BROWSER_COPY.tabs}
-      // As high as the header, so that a scrollbar comes below the tabs and does not push them up.
-      className="-mx-1 flex min-w-0 gap-1 self-stretch overflow-x-auto px-1 pt-3 [scrollbar-width:thin]"
-    >
-      {tabs.map((tab) => (
-        <StripTab
-          key={tab.id}
-          name={nameOf(tab)}
-          hint={tab.url}
-          loading={tab.loading}
-          selected={tab.id === front}
-          onSelect={() => onSelect(tab.id)}
-          onClose={() => onClose(tab.id)}
-        />
-      ))}
-      {moreTabs}
-    </div>
-    <div className="mr-auto flex shrink-0">
-      <IconButton label={BROWSER_COPY.newTab} onClick={onNew}>
-        <PlusIcon size={16} />
-      </IconButton>
-      {moreButtons}
-    </div>
-    {children}
-  </header>
-)
+}: Props) => {
+  const guard = useDoubleClickGuard()
+  return (
+    <header className="flex h-14 shrink-0 items-center gap-1 px-3">
+      <div
+        ref={rovingStrip}
+        onClickCapture={guard}
+        role="tablist"
+        aria-label={BROWSER_COPY.tabs}
+        // As high as the header, so that a scrollbar comes below the tabs and does not push them up.
+        className="-mx-1 flex min-w-0 gap-1 self-stretch overflow-x-auto px-1 pt-3 [scrollbar-width:thin]"
+      >
+        {tabs.map((tab) => (
+          <StripTab
+            key={tab.id}
+            name={nameOf(tab)}
+            hint={tab.url}
+            loading={tab.loading}
+            selected={tab.id === front}
+            onSelect={() => onSelect(tab.id)}
+            onClose={() => onClose(tab.id)}
+          />
+        ))}
+        {moreTabs}
+      </div>
+      <div className="mr-auto flex shrink-0">
+        <IconButton label={BROWSER_COPY.newTab} onClick={onNew}>
+          <PlusIcon size={16} />
+        </IconButton>
+        {moreButtons}
+      </div>
+      {children}
+    </header>
+  )
+}
 
 interface TabProps {
   name: string
