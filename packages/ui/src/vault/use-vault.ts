@@ -25,7 +25,7 @@ export const useVault = (client: EngineClient) => {
   const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0, ...left })
   const [importing, setImporting] = useState<Importing>()
   const [failures, setFailures] = useState<ImportFailure[]>([])
-  const { busy, note, run } = useAction()
+  const { busy, note, setNote, run } = useAction()
   const { answer, problem, reload } = useAnswer(
     client,
     'vault.list',
@@ -54,6 +54,7 @@ export const useVault = (client: EngineClient) => {
     setDraft,
     openForm: (draft: Draft) => {
       left.draft = undefined
+      setNote(undefined) // "Saved" would seem to tell of this form.
       setForm(({ opened }) => ({ opened: opened + 1, draft }))
     },
     save: (secret: SecretInput) =>
