@@ -28,6 +28,10 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
   const cap = Number(typed.cap)
   const canSave = !busy && isDailyCap(cap) && (cap !== dailyCap || typed.tone !== tone)
 
+  const type = (words: Partial<typeof typed>) => {
+    setTyped({ ...typed, ...words })
+    setSaved(false)
+  }
   const set = (wanted: boolean, settings?: { dailyCap: number; tone: string }) =>
     change(async () => {
       setSaved(false)
@@ -64,7 +68,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
               max={MAIL_CAP_MAX}
               value={typed.cap}
               aria-invalid={!isDailyCap(cap)}
-              onChange={({ target }) => setTyped({ ...typed, cap: target.value })}
+              onChange={({ target }) => type({ cap: target.value })}
               className={fieldClass('w-20')}
             />
             {MAIL_UI.capUnit}
@@ -75,7 +79,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
               maxLength={MAIL_TONE_MAX}
               value={typed.tone}
               placeholder={MAIL_UI.tonePlaceholder}
-              onChange={({ target }) => setTyped({ ...typed, tone: target.value })}
+              onChange={({ target }) => type({ tone: target.value })}
               className={fieldClass()}
             />
           </Labelled>
