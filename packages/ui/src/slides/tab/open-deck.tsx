@@ -11,6 +11,9 @@ import type { OpenDeckProps } from './open-deck-props'
 import { followShow, type Show, showOf } from './show'
 import { SLIDES_COPY as COPY } from './texts'
 
+/** Longer than a slide takes to report the words that the press on the show's button ended. */
+const LAST_WORDS_MS = 1000
+
 /** One deck: in the editor on this PC, in the viewer elsewhere, and as a show above either. */
 export const OpenDeck = (props: OpenDeckProps) => {
   const { client, sessionKey, deck, remote, show, setShow, say, onNewDeck, onClose } = props
@@ -127,7 +130,9 @@ const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, set
   // The engine answers in turn: after this outline, what was saved just before the show has arrived.
   const [settled, setSettled] = useState(false)
   useEffect(() => {
-    if (!remote) store.loadOutline().then(() => setSettled(true))
+    if (remote) return
+    const timer = setTimeout(() => store.loadOutline().then(() => setSettled(true)), LAST_WORDS_MS)
+    return () => clearTimeout(timer)
   }, [store, remote])
   const [shown, setShown] = useState({ frames, slides: show.slides })
   if (shown.frames !== frames)
