@@ -19,6 +19,12 @@ const app = new ApplicationPage()
 /** Ends once the page has drawn what it was told. */
 const DRAWN = "pelmoria.call('project.list', {}).then(() => new Promise(requestAnimationFrame))"
 
+/** Tells the test what is on screen, and presses notices. */
+const NOTICES = `pelmoriaShell.notices = {
+  viewing: (viewing) => { globalThis.viewing = viewing },
+  onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
+}`
+
 /** A room function whose calls the test answers. */
 const held = <Answer>() => {
   const calls: { args: object; answer: (answer: Answer) => void }[] = []
@@ -325,11 +331,7 @@ test("a room that another PC's screen covers is not read", async () => {
 })
 
 test('a notice opens its room, which is read once the window is seen, also after the person was taken out and came back', async () => {
-  const script = `pelmoriaShell.notices = {
-    viewing: (viewing) => { globalThis.viewing = viewing },
-    onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
-  }`
-  const page = await app.open(inRooms(app), { script })
+  const page = await app.open(inRooms(app), { script: NOTICES })
   const show = (state: string) =>
     page.evaluate(`Object.defineProperty(document, 'visibilityState', { value: '${state}', configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))`)
@@ -357,6 +359,24 @@ test('a notice opens its room, which is read once the window is seen, also after
   await page.getByText('이 방에서 나왔어요').waitFor()
   await app.tell({ type: 'rooms.changed', roomId: null, what: 'members' })
   await page.getByText('이 방에서 나왔어요').waitFor({ state: 'detached' })
+})
+
+test('what is written while a document covers the messages is not read, and its notice leads to it', async () => {
+  const page = await app.open(inRooms(app), { script: NOTICES })
+  await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")
+  await app.button(/문서를 올렸어요/).click()
+  await app.button('고치기').click()
+  await expect.poll(() => page.evaluate('viewing.rooms')).toEqual([])
+  const reads = app.called('rooms.live.read').length
+  const lastMessageAt = new Date(Date.now() + 60_000).toISOString()
+  const rooms = [{ id: BAKERY.id, lastMessageAt, readAt: BAKERY.lastMessageAt ?? null, hasRead: true }]
+  for (const { watch } of app.called('rooms.live.watch') as { watch: string }[])
+    await app.tell({ type: 'rooms.live', event: { kind: 'rooms', watch, rooms } })
+  await app.button('팀 채팅 · 읽지 않은 방 1개').waitFor()
+  expect(app.called('rooms.live.read')).toHaveLength(reads)
+  await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")
+  await page.getByText('정리했어요.').waitFor()
+  await expect.poll(() => app.called('rooms.live.read')).toHaveLength(reads + 1)
 })
 
 test('who signs in next on this PC finds nothing of the room that the person before had open', async () => {

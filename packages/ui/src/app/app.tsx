@@ -87,6 +87,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   const drawn = mainId === undefined ? picked : [mainId, ...sidePanels.panels.map(panelId)]
   const sessions = useChatsInSight(client, drawn)
   const [roomsInView, setRoomsInView] = useState<string[]>([])
+  const [roomCovered, setRoomCovered] = useState(false)
   const onScreen = away?.on ? { rooms: [], sessions: [] } : { rooms: roomsInView, sessions }
   useNotices(shell, rooms, onScreen, (opened) => {
     away?.onFront()
@@ -124,6 +125,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     onLeave: phone ? toList : () => setRoute({ kind: 'zun' }),
     onChat: () => setRoute(lastChat()),
     onLooking: setPicked,
+    onRoomCovered: setRoomCovered,
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }
   const inPanel = mainId === undefined && route.kind !== 'subagent'
@@ -203,6 +205,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
       {rooms && !phone && me !== undefined && (
         <FloatingChat
           {...toRooms}
+          current={roomCovered ? null : toRooms.current}
           rooms={rooms}
           me={me}
           engine={client}

@@ -23,6 +23,8 @@ export interface ScreenHost {
   onChat: () => void
   /** Receives the keys of the conversations that a screen shows which is no chat itself. */
   onLooking: (sessions: string[]) => void
+  /** Hears whether a document lies over the messages of the room on screen. */
+  onRoomCovered: (covered: boolean) => void
   /** Unfolds the sidebar, and a project in it. */
   onExpand: (projectId: string) => void
 }

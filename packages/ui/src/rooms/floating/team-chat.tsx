@@ -1,5 +1,5 @@
 import type { DesktopShell, EngineClient, Room, Teammate } from '@pelmoria/contract'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { ScreenGuard } from '../../app/screen-guard'
 import { ArrowLeftIcon, IconButton, InfoIcon, lazyComponent, MaximizeIcon, XIcon } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
@@ -44,7 +44,8 @@ export const TeamChat = ({
   const list = useRoomList(rooms)
   const teammates = useTeammates(rooms)
   const { room, note, show, openDm } = usePanelRoom(rooms, host.me, { project, repo }, open, list.value)
-  const onScreen = [current, open && room?.id].filter((id) => typeof id === 'string')
+  const [covered, setCovered] = useState(false)
+  const onScreen = [current, open && !covered && room?.id].filter((id) => typeof id === 'string')
   const unread = useUnread(rooms, list.value, onScreen)
   const count = [...unread].filter((id) => !onScreen.includes(id)).length
 
@@ -99,7 +100,14 @@ export const TeamChat = ({
             </IconButton>
           </Header>
           <ScreenGuard key={room.id}>
-            <RoomScreen {...host} room={room} onLeft={() => show(null)} compact focused />
+            <RoomScreen
+              {...host}
+              room={room}
+              onLeft={() => show(null)}
+              onCovered={setCovered}
+              compact
+              focused
+            />
           </ScreenGuard>
         </>
       ) : (

@@ -12,6 +12,7 @@ export const RoomRouteScreen = ({
   shell,
   layout,
   onLeave,
+  onRoomCovered,
 }: ScreenProps<'room'>) => {
   // Who signs in after somebody else may be no member, and would still read the room's name.
   const [opener, setOpener] = useState(me)
@@ -33,6 +34,7 @@ export const RoomRouteScreen = ({
       engine={client}
       shell={shell}
       onLeft={onLeave}
+      onCovered={onRoomCovered}
       // A phone's keyboard would cover the messages.
       focused={layout !== 'phone'}
     />

@@ -28,6 +28,8 @@ type Props = {
   engine: EngineClient | null
   shell?: DesktopShell
   onLeft: () => void
+  /** Hears whether a document lies over the messages. */
+  onCovered: (covered: boolean) => void
   /** Within the floating chat: without header and side column. */
   compact?: boolean
   /** The composer takes the focus. */
@@ -35,7 +37,17 @@ type Props = {
 }
 
 /** One team room. Give it the room's id as `key`. */
-export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = false, focused }: Props) => {
+export const RoomScreen = ({
+  rooms,
+  room,
+  me,
+  engine,
+  shell,
+  onLeft,
+  onCovered,
+  compact = false,
+  focused,
+}: Props) => {
   const state = useRoom(rooms, room.id, me)
   const { messages, live, session, retry, remove, fileOf } = state
   const members = state.members.value
@@ -47,10 +59,21 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   )
   const online = live && present
   const [documentId, setDocumentId] = useState<string | null>(null)
+  // Who presses the notice of a new message wants to read that.
+  const [chosen, setChosen] = useState(room)
+  if (chosen !== room && !compact) {
+    setChosen(room)
+    setDocumentId(null)
+  }
+  const covered = documentId !== null
+  useEffect(() => {
+    onCovered(covered)
+    return () => onCovered(false)
+  }, [covered, onCovered])
   const [note, setNote] = useState<{ text: string; failed?: boolean }>()
   const [infoOpen, setInfoOpen] = useState(false)
   const [question, setQuestion] = useState<Question>()
-  useReadMark(rooms, room.id, messages.value.at(-1)?.id ?? null)
+  useReadMark(rooms, room.id, messages.value.at(-1)?.id ?? null, !covered)
   useEffect(() => () => live?.typing(room.id, false), [live, room.id])
 
   const { reload } = messages

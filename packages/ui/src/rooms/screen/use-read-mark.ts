@@ -13,12 +13,17 @@ const onVisibility = (changed: () => void) => {
  * Marks the room read while the person can see it, once for each newest message. Otherwise a room left open on this PC
  * would never be unread on their other devices. A mark that fails is tried again with the next change.
  */
-export const useReadMark = (rooms: RoomsApi, roomId: string, newestId: string | null): void => {
+export const useReadMark = (
+  rooms: RoomsApi,
+  roomId: string,
+  newestId: string | null,
+  shown: boolean,
+): void => {
   const session = useLive(rooms)
   const entry = useLiveRooms(rooms)?.get(roomId)
   const requested = useRef<string>(undefined)
   const isWindowSeen = useSyncExternalStore(onVisibility, () => document.visibilityState === 'visible')
-  const seen = useContext(InFront) && isWindowSeen
+  const seen = useContext(InFront) && isWindowSeen && shown
   useEffect(() => {
     if (!seen || !session || !entry || (entry.hasRead && !hasNews(entry))) return
     const key = `${entry.id}|${entry.lastMessageAt ?? ''}`
