@@ -280,7 +280,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   ])
 })
 
-test('there is a line to write on around tables and code, which typing and a held key leave alone', async () => {
+test('there is a line to write on around tables and code, and what is done there leaves them alone', async () => {
   const docs = [
     { name: '메모.md', markdown: '| 이름 |\n| - |\n| 꿀 |\n\n뒤\n\n```\nnpm\n```\n', updatedAt: 1 },
   ]
@@ -290,6 +290,13 @@ test('there is a line to write on around tables and code, which typing and a hel
   await editor(page).getByText('뒤').click()
   for (let n = 0; n < 4; n++) await page.keyboard.down('Backspace')
   await page.keyboard.up('Backspace')
+  await page.keyboard.type('7')
+  // A drag over the line that ends in the table.
+  await editor(page).getByText('7').hover()
+  await page.mouse.down()
+  await editor(page).getByText('꿀').hover()
+  await page.mouse.up()
+  await page.evaluate('new Promise((heard) => setTimeout(heard, 50))')
   await page.keyboard.type('2')
   await editor(page).getByText('이름').click()
   for (const key of ['ArrowUp', 'ArrowUp', '1']) {

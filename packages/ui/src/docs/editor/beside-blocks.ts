@@ -1,5 +1,12 @@
-import type { Node } from '@milkdown/prose/model'
-import { type Command, NodeSelection, Selection, type Transaction } from '@milkdown/prose/state'
+import { findParent } from '@milkdown/prose'
+import type { Node, ResolvedPos } from '@milkdown/prose/model'
+import {
+  type Command,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@milkdown/prose/state'
 import type { EditorView } from '@milkdown/prose/view'
 import { findUnread } from './unread-blocks'
 
@@ -20,6 +27,16 @@ export const typeBesideBlock = (view: EditorView, event: KeyboardEvent): boolean
   const isText = keyCode === 229 || (key.length === 1 && !ctrlKey && !metaKey)
   if (isText) view.dispatch(toLineAt(tr, selection.to))
   return repeat && (key === 'Backspace' || key === 'Delete')
+}
+
+const tableAround = findParent(({ type }) => type.name === 'table')
+
+/** A selection that went on into a table would take a part of it along, and composed text tear it apart. */
+export const selectBeside = (_: EditorView, $anchor: ResolvedPos, $head: ResolvedPos): Selection | null => {
+  const table = tableAround($head)
+  if (!table || tableAround($anchor)) return null
+  const [edge, side] = $anchor.pos < $head.pos ? [table.from, -1] : [table.to, 1]
+  return TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
 }
 
 /** A table, code or a rule leaves no line to write on above the document's first block or below its last. */

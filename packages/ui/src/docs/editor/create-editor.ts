@@ -23,7 +23,7 @@ import { gfm, strikethroughInputRule, strikethroughSchema } from '@milkdown/pres
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { pressBelowEnd, typeBesideBlock } from './beside-blocks'
+import { pressBelowEnd, selectBeside, typeBesideBlock } from './beside-blocks'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
@@ -120,6 +120,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask, keydown: keyboardExit(), mousedown: pressBelowEnd },
         handleKeyDown: typeBesideBlock,
+        createSelectionBetween: selectBeside,
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
       })
