@@ -68,13 +68,13 @@ test('a typed card whose tab is left while it saves becomes one card', async () 
       }),
   })
   await app.button('직접 쓰기').click()
-  await field('회사').fill('달빛')
+  await page.keyboard.type('달빛')
   await app.button('저장').click()
   for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
   await app.button('저장하는 중…').waitFor()
   saved()
   await app.button('직접 쓰기').waitFor()
-  expect(app.called('cards.save')).toHaveLength(1)
+  expect(app.called('cards.save')).toEqual([{ fields: { ...EMPTY_CARD_FIELDS, name: '달빛' } }])
 })
 
 test("on another PC's narrow screen the book is a sheet, whose long list grows as it is scrolled", async () => {

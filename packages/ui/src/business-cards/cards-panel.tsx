@@ -1,5 +1,6 @@
 import { type CardScan, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
 import { type ChangeEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { isSendableImage, toImageInput } from '../attachments'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
@@ -34,6 +35,10 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
       if (!isSendableImage(file)) throw new Error(CARDS_UI.badFile)
       setReview(await CardReview.read(client, toImageInput(file)))
     })
+  const write = () => {
+    flushSync(() => setReview(new CardReview(client, TYPED)))
+    view.current?.querySelector('input')?.focus()
+  }
   const followRead = useEffectEvent(() => {
     const read = CardReview.beingReadOn(client)
     if (read) reading.change(async () => setReview(await read))
@@ -56,7 +61,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
       <div ref={list} hidden={covering !== undefined} className="flex flex-col gap-3">
         <div className="flex flex-wrap gap-2">
           <TakeButton reading={reading.busy} onFile={scan} />
-          <Button disabled={reading.busy} onClick={() => setReview(new CardReview(client, TYPED))}>
+          <Button disabled={reading.busy} onClick={write}>
             {CARDS_UI.type}
           </Button>
         </div>
