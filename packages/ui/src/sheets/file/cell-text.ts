@@ -16,7 +16,12 @@ const MARKS = new Map<NumFormat | undefined, RegExp>([
   ['krw', /[₩원]/],
   ['usd', /\$/],
   ['percent', /%/],
+  ['number', /[₩원$]/],
 ])
+
+/** The format that shows a number as it is typed, such as 1,200원 or 10%. */
+export const formatTyped = (text: string): NumFormat | undefined =>
+  shownNumber(text) === undefined ? undefined : [...MARKS].find(([, mark]) => mark.test(text))?.[0]
 
 /** Such as 12/27, 12.27 or 12월 27일. */
 const DAY_OF_YEAR = /^(\d{1,2})(?:[-./] ?|월 ?)(\d{1,2})[.일]?$/

@@ -20,6 +20,21 @@ test('a cell keeps its place, a new one goes last, and no other spelling of it s
   expect(JSON.stringify(json.cells)).toBe('{"B1":1234,"A1":2,"A2":"x"}')
 })
 
+test('amounts and shares that are typed into cells without a format are numbers, and show as typed', () => {
+  const typed = [
+    set('A1', '4,500원'),
+    set('A2', '10%'),
+    set('A3', '$3'),
+    set('A4', '5원짜리'),
+    set('A5', '7'),
+  ]
+  const { json } = after(emptySheet(''), ...typed).tabs[0]
+  expect(json).toMatchObject({
+    cells: { A1: 4500, A2: 0.1, A3: 3, A4: '5원짜리', A5: 7 },
+    format: { A1: { num: 'krw' }, A2: { num: 'percent' }, A3: { num: 'usd' } },
+  })
+})
+
 // biome-ignore format: a table
 test.each([
   ['a row above it is new', 'B2', { A1: '순대', B1: 1, A2: '김밥', B2: 2, A3: '라면', B3: '=B2+1', A4: '합계' }, 'B3'],
@@ -103,6 +118,7 @@ test('every edit can be taken back and made again, also after others have writte
   const edits: SheetOp[] = [
     set('B1', '7'),
     set('C1', '=A1'),
+    set('C1', '10%'),
     {
       op: 'put',
       tab,

@@ -2,7 +2,7 @@ import { type Fields, fields } from '@pelmoria/contract'
 import { formulaWithRows } from '../formula/formula-at'
 import { colName, parseRef, rangeCells, refName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
-import { isFormula, typed } from './cell-text'
+import { formatTyped, isFormula, typed } from './cell-text'
 import { formatAt } from './format-at'
 import { withFormat } from './format-edit'
 import { movedRow, typedRow } from './moved-row'
@@ -23,6 +23,11 @@ import {
 /** An exact value, as a paste and an undo have it. Null removes the cell. With `from`, only a cell that still holds that. */
 export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]
 
+interface FormatsChange {
+  from: unknown
+  to: unknown
+}
+
 export type SheetOp =
   /** `ref` is the cell's name in `seen`, the tab that the person typed into. */
   | { op: 'set'; tab: string; ref: string; value: string; seen?: TabRecord }
@@ -31,9 +36,9 @@ export type SheetOp =
   | { op: 'addTab'; name: string }
   | { op: 'renameTab'; tab: string; name: string }
   | { op: 'width'; tab: string; col: string; width: number }
-  | { op: 'put'; tab: string; cells: CellChange[] }
+  | { op: 'put'; tab: string; cells: CellChange[]; formats?: FormatsChange }
   /** Replaces a tab's formats, unless somebody has changed them since. */
-  | { op: 'formats'; tab: string; from: unknown; to: unknown }
+  | ({ op: 'formats'; tab: string } & FormatsChange)
   /** Only an empty one. */
   | { op: 'removeTab'; name: string }
 
@@ -53,11 +58,17 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   if (!tab) return sheet
   if (op.op === 'set') {
     const [ref, value] = typedCell(op, tab)
-    return withCell(sheet, tab, ref, value)
+    const cell = parseRef(ref)
+    const num = typeof value === 'string' && cell && !formatAt(tab, cell).num && formatTyped(value)
+    if (!num) return withCell(sheet, tab, ref, value)
+    // As a text, the amount would be missing from every sum.
+    const formatted = applySheetOp(sheet, { op: 'format', tab: op.tab, range: ref, format: { num } })
+    return applySheetOp(formatted, { op: 'set', tab: op.tab, ref, value })
   }
   if (op.op === 'put') {
     const isDue = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
-    return withCells(sheet, tab, op.cells.filter(isDue))
+    const edited = withCells(sheet, tab, op.cells.filter(isDue))
+    return op.formats ? applySheetOp(edited, { op: 'formats', tab: op.tab, ...op.formats }) : edited
   }
   const changed = changedFields(sheet, tab, op)
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
@@ -135,13 +146,14 @@ export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): She
   const tabIn = ({ tabs }: SheetFile) => tabs.find(({ name }) => name === op.tab)
   const [tab, edited] = [tabIn(before), tabIn(after)]
   if (!tab || !edited) return undefined
+  const formats = { from: edited.json.format, to: tab.json.format }
   if (op.op === 'set' || op.op === 'put') {
     const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedCell(op, tab)[0]]
     const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
-    return { op: 'put', tab: op.tab, cells }
+    return { op: 'put', tab: op.tab, cells, ...(formats.from !== formats.to && { formats }) }
   }
   if (op.op !== 'format' && op.op !== 'formats') return undefined
-  return { op: 'formats', tab: op.tab, from: edited.json.format, to: tab.json.format }
+  return { op: 'formats', tab: op.tab, ...formats }
 }
 
 const changedFields = (
