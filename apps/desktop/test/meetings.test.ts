@@ -62,3 +62,16 @@ test('a question to the copilot waits while the person looks at another meeting'
   await page.getByRole('heading', { name: /월요일/ }).waitFor()
   expect(await question.inputValue()).toBe('방금 정한 마감일이')
 })
+
+test('a begun note that Escape has emptied can be had back', async () => {
+  const page = await app.open({ 'meeting.list': () => ({ meetings: [meetingView('월요일', {})] }) })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  const note = page.getByRole('textbox', { name: '회의 메모' })
+  await note.fill('마감은 금요일')
+  await note.press('Escape')
+  expect(await note.inputValue()).toBe('')
+  await app.button('되돌리기').click()
+  await page.keyboard.type('까지')
+  expect(await note.inputValue()).toBe('마감은 금요일까지')
+})

@@ -5,7 +5,7 @@ import {
   type MeetingNoteView,
   type MeetingView,
 } from '@pelmoria/contract'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useChange } from '../../client/use-change'
 import {
   Badge,
@@ -131,18 +131,30 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
         }),
       )
     })
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [dropped, setDropped] = usePassing<NoteDraft>(UNDO_MS)
+  const drop = () => {
+    if (text) setDropped(draft)
+    setDraft(() => EMPTY)
+  }
+  const takeBack = () => {
+    setDraft(() => dropped ?? EMPTY)
+    setDropped(undefined)
+    field.current?.focus()
+  }
   const liveHint = draft.moment === undefined ? NOTE_COPY.live : NOTE_COPY.at(draft.moment)
   return (
-    <div className="flex flex-col gap-2">
+    <div className="relative flex flex-col gap-2">
       <textarea
         {...compositionProps}
+        ref={field}
         aria-label={NOTE_COPY.label}
         placeholder={NOTE_COPY.placeholder}
         rows={3}
         maxLength={MAX_NOTE_CHARS}
         value={draft.text}
         onChange={({ target }) => type(target.value)}
-        onKeyDown={sendKeys(save, () => setDraft(() => EMPTY))}
+        onKeyDown={sendKeys(save, drop)}
         className={fieldClass(clock ? 'resize-none not-focus:border-danger/40' : 'resize-none')}
       />
       <div className="flex items-center gap-2">
@@ -152,6 +164,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
         </Button>
       </div>
       {problem && <Notice tone="failed">{problem}</Notice>}
+      {dropped && !draft.text && <UndoBar onUndo={takeBack}>{NOTES_COPY.removed}</UndoBar>}
     </div>
   )
 }
