@@ -59,8 +59,10 @@ test('a project is added from our own folder list, and the window quits the appl
   await page.keyboard.type('장부\n')
   const dir = path.join(home, 'pelmoria', '가게', '장부')
   await expect.poll(() => dialog.getByRole('textbox', { name: '폴더 위치' }).inputValue()).toBe(dir)
+  await press('새 폴더')
+  await page.keyboard.type('1월')
   await press('이 폴더 선택')
-  await page.getByRole('region', { name: '장부', exact: true }).waitFor()
+  await page.getByRole('region', { name: '1월', exact: true }).waitFor()
 
   await page.getByRole('button', { name: '끝내기' }).click({ noWaitAfter: true })
   expect(await application.ended).toBe(0)

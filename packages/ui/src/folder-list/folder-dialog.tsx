@@ -23,12 +23,15 @@ export const FolderDialog = ({ folders, start, onAnswer }: Props) => {
   /** Null while no folder is being named. */
   const [name, setName] = useState<string | null>(null)
 
-  const choose = async () => {
-    const chosen = await open(typed)
-    if (chosen) onAnswer(chosen.path)
-  }
   const make = async () => {
-    if (listing && name && (await open(folders.make(listing.path, name.trim())))) setName(null)
+    const made = listing && name?.trim() ? await open(folders.make(listing.path, name.trim())) : undefined
+    if (made) setName(null)
+    return made
+  }
+  /** A folder that was named but not made yet is the one that is meant. */
+  const choose = async () => {
+    const chosen = await (name?.trim() ? make() : open(typed))
+    if (chosen) onAnswer(chosen.path)
   }
 
   return (
