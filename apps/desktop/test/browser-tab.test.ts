@@ -67,7 +67,7 @@ test('a link opens in the rail; in a new tab during a call, and while the AI bro
   }
   const call = [key, 'https://shop.example/']
   expect([await asked('navigate'), await asked('newTab')]).toEqual([[call], [call, call]])
-  await rail().getByRole('button', { name: '멈추기' }).click()
+  await rail().getByRole('button', { name: '멈추기' }).dblclick()
   await expect.poll(() => app.called('session.interrupt')).toEqual([{ key }])
 })
 

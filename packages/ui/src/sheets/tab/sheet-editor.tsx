@@ -94,7 +94,12 @@ export const SheetEditor = ({
           onTab(name)
           backToCell()
         }}
-        onAdd={() => onOp({ op: 'addTab', name: '' })}
+        onAdd={() => {
+          onOp({ op: 'addTab', name: '' })
+          // On the button, each space that the person types next would add another.
+          const focused = document.activeElement
+          if (usesMouse.current && focused instanceof HTMLElement) focused.blur()
+        }}
       />
     </div>
   )
