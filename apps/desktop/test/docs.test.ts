@@ -213,6 +213,8 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
 
 [가게](/shop)
 
+줄<br>
+
 첫줄
 
 - 가지
@@ -236,6 +238,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   const edits = {
     '새 제목': ['Home', 'Delete', 'Delete'],
     가게: ['End', '5'],
+    '줄<br>': ['End', 'ArrowLeft', '6'],
     첫줄: ['End', 'Shift+Enter', 'ArrowLeft', 'ArrowLeft', 'Shift+Enter'],
     '큰 무': ['Home', 'Delete', 'Delete'],
     가지: ['End', 'Tab', '7'],
@@ -259,6 +262,8 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
       markdown: `## 제목
 
 [가게](/shop)5
+
+줄<br>6
 
 첫\\
 줄

@@ -17,14 +17,18 @@ const toLineAt = (tr: Transaction, at: number): Transaction => {
 }
 
 /**
- * Backspace selects the table or rule above, and an arrow key a rule that it meets. What is typed next would take its
- * place, and composed text tear it apart; a held key would delete it.
+ * A press selects a picture, an arrow key also a note's number or a rule that it meets, and Backspace the table or rule
+ * above. What is typed next would take its place or be lost, and tear a table apart; a held key would delete it.
  */
-export const typeBesideBlock = (view: EditorView, event: KeyboardEvent): boolean => {
-  const { selection, tr } = view.state
-  if (!(selection instanceof NodeSelection) || selection.node.isInline) return false
+export const typeBeside = (view: EditorView, event: KeyboardEvent): boolean => {
+  const { selection, doc, tr } = view.state
+  if (!(selection instanceof NodeSelection)) return false
   const { key, keyCode, repeat, ctrlKey, metaKey } = event
   const isText = keyCode === 229 || (key.length === 1 && !ctrlKey && !metaKey)
+  if (selection.node.isInline) {
+    if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
+    return false
+  }
   if (isText) view.dispatch(toLineAt(tr, selection.to))
   return repeat && (key === 'Backspace' || key === 'Delete')
 }

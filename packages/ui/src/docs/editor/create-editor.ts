@@ -23,7 +23,7 @@ import { gfm, strikethroughInputRule, strikethroughSchema } from '@milkdown/pres
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { pressBelowEnd, selectBeside, typeBesideBlock } from './beside-blocks'
+import { pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { asWritten } from './pasted-html'
@@ -119,7 +119,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         editable: () => false,
         nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask, keydown: keyboardExit(), mousedown: pressBelowEnd },
-        handleKeyDown: typeBesideBlock,
+        handleKeyDown: typeBeside,
         createSelectionBetween: selectBeside,
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
