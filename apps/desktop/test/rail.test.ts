@@ -65,7 +65,7 @@ test('a wide tab widens the rail, which the person drags between its limits or m
 })
 
 test('the bottom tab stays below the others with its share of the height, and draws its own header', async () => {
-  await app.openConversation()
+  const page = await app.openConversation()
   const share = async () => (await boxOf(section('아래 탭'))).height / (await boxOf(rail())).height
   await toggle('아래 탭')
   expect([await width(), await share()]).toEqual([520, 1])
@@ -75,6 +75,15 @@ test('the bottom tab stays below the others with its share of the height, and dr
   expect(await share()).toBeCloseTo(0.38)
   await app.button('아래 탭 닫기').click()
   expect(await shown()).toEqual(['파일', '넓은 탭'])
+
+  // The next tab's button moves under the pointer.
+  const { x, y } = await boxOf(app.button('파일 닫기'))
+  for (const clickCount of [1, 2]) {
+    await page.mouse.move(x + 9, y + 9)
+    await page.mouse.down({ clickCount })
+    await page.mouse.up({ clickCount })
+    await expect.poll(shown).toEqual(['넓은 탭'])
+  }
 })
 
 const TODO: TodoItem = { id: '1', subject: '가격표 고치기', status: 'pending' }

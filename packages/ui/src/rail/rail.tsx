@@ -10,6 +10,7 @@ import {
   IconButton,
   MaximizeIcon,
   MinimizeIcon,
+  useDoubleClickGuard,
   XIcon,
 } from '../kit'
 import { SelfPickButton } from '../picked'
@@ -51,6 +52,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
   const closed = useRef(new Map<string, number>())
+  const guard = useDoubleClickGuard()
   // While rendering, so that the composer can then take the focus.
   const [shownFor, setShownFor] = useState(chosen)
   if (shownFor !== chosen) {
@@ -98,7 +100,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const wide = state.key !== null && hasWideTool(shown)
 
   const actionsOf = (tab: OfferedTab) => (
-    <div className="flex shrink-0 gap-1">
+    <div onClickCapture={guard} className="flex shrink-0 gap-1">
       {popOut.canLeave(tab) && (
         <IconButton
           label={`${tab.label} ${PANEL_COPY.popOut}`}
