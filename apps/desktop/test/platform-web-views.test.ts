@@ -324,7 +324,13 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
   test('a page can be printed', async () => {
     const page = await open('/one')
-    page.run('print()', { gesture: true }).catch(() => {}) // lasts as long as the dialog
+    if (mode === 'isolated') {
+      await host.window.focus()
+      await host.run('document.activeElement.blur()')
+      made[0]?.focus()
+      await poll(() => page.run('document.hasFocus()')).toBe(true)
+      screen.press('ctrl+p')
+    } else page.run('print()', { gesture: true }).catch(() => {}) // lasts as long as the dialog
     const preview = async () =>
       (await real.host().browser.send('Target.getTargets')).targetInfos.some(({ url }) =>
         /^chrome-untrusted:.*\.pdf$/.test(url),

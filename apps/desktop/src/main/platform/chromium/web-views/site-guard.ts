@@ -94,9 +94,16 @@ const guardJs = (embedded: boolean) => `{
       open(link.href, '_blank')
     })
   }
+  const prints = ({ keyCode }) => String.fromCharCode(keyCode) === 'P'
+  // After the page, which may print in its own way. The browser would print our own page.
+  hear('keydown', (event) => {
+    if (event.defaultPrevented || !prints(event) || !(${isBrowserKey})(event)) return
+    event.preventDefault()
+    if (event.isTrusted) setTimeout(() => print())
+  })
   hear('keydown', (event) => {
     if (event.isTrusted) globalThis.pelmoriaTypedAt = performance.now()
-    if ((${isBrowserKey})(event)) event.preventDefault()
+    if ((${isBrowserKey})(event) && !prints(event)) event.preventDefault()
     if (!(${isReloadKey})(event)) return
     event.preventDefault()
     if (event.isTrusted) location.reload()
