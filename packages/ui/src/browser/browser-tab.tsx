@@ -118,7 +118,8 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
         <Band>
           <BusyDot />
           <span className="flex-1">{BROWSER_COPY.ai}</span>
-          <Button variant="ghost" onClick={onStopAi}>
+          {/* The second half of a double click would stop the next message, which begins at once. */}
+          <Button variant="ghost" onClick={({ detail }) => detail < 2 && onStopAi()}>
             {BROWSER_COPY.stop}
           </Button>
         </Band>

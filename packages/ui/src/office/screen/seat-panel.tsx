@@ -74,7 +74,10 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
           </Button>
         )}
         {key !== null && seat.state !== 'idle' && (
-          <Button onClick={() => watch(client.call('session.interrupt', { key }))}>{OFFICE.stop}</Button>
+          // The second half of a double click would stop the next message, which begins at once.
+          <Button onClick={({ detail }) => detail < 2 && watch(client.call('session.interrupt', { key }))}>
+            {OFFICE.stop}
+          </Button>
         )}
         {teammate && <Button onClick={() => onMessage(person)}>{OFFICE.messageTo(person)}</Button>}
       </div>
