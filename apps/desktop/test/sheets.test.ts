@@ -279,6 +279,10 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await app.button('굵게').click()
   await press('2', 'Enter')
 
+  await app.button('탭 추가').click()
+  await page.keyboard.type('a b')
+  expect(await page.getByRole('tablist', { name: '탭', exact: true }).getByRole('tab').count()).toBe(2)
+
   // Pressed cells go into an open formula that waits for them.
   await sheetCell(page, 'E1').click()
   await page.keyboard.type('=')
