@@ -147,6 +147,7 @@ const DraftEditor = ({ body, text, onText, onSave, onClose }: EditorProps) => {
         ref={box}
         rows={8}
         value={text}
+        readOnly={busy} // what is typed now would go with the card
         aria-label={MAIL_CARD_UI.editLabel}
         onChange={({ target }) => onText(target.value)}
         className={fieldClass()}
