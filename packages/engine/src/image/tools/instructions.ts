@@ -11,7 +11,7 @@ const IMAGE_PART = lines(
   '- generate { prompt?, and the model’s params } with a model from image_models; ports prompt (text, several) and image (reference pictures, several, optional: they make it an edit) → image.',
   '- resize { width and/or height, mode: fit | fill | stretch }; port image → image.',
   '- crop { aspect: "16:9" } or { x, y, width, height } in pixels; port image → image.',
-  '- output { name, doc? }; port image. Saves a copy under a plain name, and with doc also puts it into that document of the documents panel.',
+  '- output { name, doc? }; port image. Saves a copy under a plain name, and with doc also puts it into that document of the documents panel. The next run replaces the copy, also where an earlier answer shows it: in answers show the files in results.',
   '- image_models also lists the other node kinds with their params and ports, such as mask, cutout, inpaint, composite and text. Read it before you write a graph.',
   '- Places and sizes in the edit kinds are shares of the canvas, 0 to 1.',
   '- where: a generate node runs where its model does. "local" is this PC’s GPU worker: free, nothing leaves the PC, and the first use downloads the weights. "cloud" is every other model. generate, resize, crop, outpaint and remove_bg nodes may say "pc:<id>", another PC of the person’s own account (image_pcs), which runs them with its own keys and approvals; image_run’s on sends all of them there at once.',
