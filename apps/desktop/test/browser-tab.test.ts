@@ -144,6 +144,9 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   expect((await asked('navigate')).at(-1)).toEqual([key, 'news.example'])
   await push({ url: 'https://news.example/' })
   await expect.poll(() => address.inputValue()).toBe('https://news.example/')
+  await address.fill('sho')
+  await address.press('Escape')
+  expect(await address.inputValue()).toBe('https://news.example/')
 })
 
 test('a double click on its cross closes one tab, and not the next too', async () => {

@@ -5,6 +5,7 @@ import {
   ArrowRightIcon,
   fieldClass,
   IconButton,
+  isComposing,
   leavesWindow,
   ReloadIcon,
   XIcon,
@@ -68,6 +69,9 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
         onChange={({ target }) =>
           setTyped({ ...(typed.writing ? typed : here), text: target.value, writing: true })
         }
+        onKeyDown={(event) => {
+          if (event.key === 'Escape' && !isComposing(event)) setTyped({ ...here, text: url, writing: false })
+        }}
         onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
         onFocus={({ target }) => typed.writing || target.select()}
         className={fieldClass('ml-1 min-w-0 flex-1')}
