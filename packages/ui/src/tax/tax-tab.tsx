@@ -1,6 +1,14 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
-import { ChevronLeftIcon, ChevronRightIcon, FailedState, IconButton, LoadingState, Segments } from '../kit'
+import {
+  ChevronLeftIcon,
+  ChevronRightIcon,
+  FailedState,
+  IconButton,
+  LoadingState,
+  Segments,
+  useDoubleClickGuard,
+} from '../kit'
 import { LinesView } from './lines/lines-view'
 import { NowView } from './now-view'
 import { PlanView } from './plan/plan-view'
@@ -13,12 +21,13 @@ const VIEWS = Object.entries(TAX_UI.views) as [View, string][]
 export const TaxTab = ({ client }: { client: EngineClient }) => {
   const [view, setView] = useState<View>('now')
   const { state, failed, setState, setYear } = useTax(client)
+  const guard = useDoubleClickGuard()
   if (!state)
     return failed ? <FailedState>{TAX_UI.failed}</FailedState> : <LoadingState>{TAX_UI.loading}</LoadingState>
 
   const props = { client, state, onState: setState }
   return (
-    <div className="@container mx-auto flex max-w-2xl flex-col gap-4 text-sm">
+    <div onClickCapture={guard} className="@container mx-auto flex max-w-2xl flex-col gap-4 text-sm">
       <div className="flex flex-wrap items-center justify-between gap-2">
         <Segments label={TAX_UI.tab} options={VIEWS} chosen={view} onChoose={setView} />
         {view !== 'plan' && <YearSwitch year={state.year} onYear={setYear} />}

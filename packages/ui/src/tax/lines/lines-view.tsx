@@ -1,17 +1,7 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { isLinkDown, neverLeft } from '../../client/link-down'
-import {
-  Badge,
-  Button,
-  IconButton,
-  Notice,
-  TrashIcon,
-  UNDO_MS,
-  UndoBar,
-  useDoubleClickGuard,
-  usePassing,
-} from '../../kit'
+import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
 import { useLedgerChange } from '../use-ledger-change'
@@ -164,21 +154,16 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
   )
 }
 
-const Lines = ({ title, children }: { title: string; children: ReactNode[] }) => {
-  const guard = useDoubleClickGuard()
-  return (
-    <>
-      <h3 className="font-semibold">{title}</h3>
-      {children.length > 0 ? (
-        <ul onClickCapture={guard} className="mt-1 divide-y divide-border">
-          {children}
-        </ul>
-      ) : (
-        <p className="py-2 text-muted-foreground">{TAX_UI.none}</p>
-      )}
-    </>
-  )
-}
+const Lines = ({ title, children }: { title: string; children: ReactNode[] }) => (
+  <>
+    <h3 className="font-semibold">{title}</h3>
+    {children.length > 0 ? (
+      <ul className="mt-1 divide-y divide-border">{children}</ul>
+    ) : (
+      <p className="py-2 text-muted-foreground">{TAX_UI.none}</p>
+    )}
+  </>
+)
 
 interface LineProps {
   date: string
