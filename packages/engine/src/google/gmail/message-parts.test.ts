@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { inUtf8 } from './in-utf8'
 import { bodyOf, htmlToText } from './message-parts'
 
 const part = (mimeType: string, text: string, filename = '') => ({
@@ -36,6 +37,17 @@ test.each([
     '글',
   ],
 ])('the body is %s', (_, mail, text) => expect(bodyOf(mail).text).toBe(text))
+
+test.each([
+  ['ks_c_5601-1987', 'jGO55iC+yLPn', '똠방 안녕'],
+  ['utf-8', 'vsiz5w==', '안녕'],
+  ['"ISO-8859-1"', 'Y2Fm6Q==', 'café'],
+  ['euc-kr', '7JWI64WV', '안녕'],
+])('a text in %s is read', async (charset, data, text) => {
+  const headers = [{ name: 'Content-Type', value: `text/plain; charset=${charset}` }]
+  const payload = { mimeType: 'text/plain', filename: '', headers, body: { data } }
+  expect(bodyOf((await inUtf8({ id: 'm', threadId: 't', payload })).payload).text).toBe(text)
+})
 
 test('HTML loses its tags, scripts and styles', () => {
   const html =

@@ -46,7 +46,7 @@ export const htmlToText = (html: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
-const allParts = (part: GmailPart): GmailPart[] => [part, ...(part.parts ?? []).flatMap(allParts)]
+export const allParts = (part: GmailPart): GmailPart[] => [part, ...(part.parts ?? []).flatMap(allParts)]
 
 /** What was written in a part. A picture between two paragraphs makes several texts of them. */
 const textOf = ({ mimeType, filename, body, parts = [] }: GmailPart): string => {

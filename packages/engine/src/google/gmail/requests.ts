@@ -1,6 +1,7 @@
 // The plain requests of the Gmail interface. Nothing here retries.
 import { randomBytes } from 'node:crypto'
 import { call, type GoogleApiHandle, json, multipart, pageSize, post, queryOf, segment } from '../google-api'
+import { inUtf8 } from './in-utf8'
 import { withLocalDays } from './local-days'
 import type {
   GmailDraft,
@@ -24,7 +25,12 @@ export const getMessage = async (
   format: 'full' | 'metadata' | 'minimal',
   headers: readonly string[] = [],
 ) =>
-  json<GmailMessage>(api, `${BASE}/messages/${segment(id)}${queryOf({ format, metadataHeaders: headers })}`)
+  inUtf8(
+    await json<GmailMessage>(
+      api,
+      `${BASE}/messages/${segment(id)}${queryOf({ format, metadataHeaders: headers })}`,
+    ),
+  )
 
 export const getThread = async (api: Api, id: string, headers: readonly string[] = []) =>
   json<GmailThread>(
@@ -32,8 +38,10 @@ export const getThread = async (api: Api, id: string, headers: readonly string[]
     `${BASE}/threads/${segment(id)}${queryOf({ format: 'metadata', metadataHeaders: headers })}`,
   )
 
-export const getThreadFull = async (api: Api, id: string) =>
-  json<GmailThread>(api, `${BASE}/threads/${segment(id)}?format=full`)
+export const getThreadFull = async (api: Api, id: string) => {
+  const { messages = [] } = await json<GmailThread>(api, `${BASE}/threads/${segment(id)}?format=full`)
+  return Promise.all(messages.map(inUtf8))
+}
 
 /** The bytes of a file part. Its attachment id holds only for the read that it came from. */
 export const partBytes = async (api: Api, messageId: string, { body = {} }: GmailPart): Promise<Buffer> => {

@@ -21,8 +21,7 @@ export const readThread = async (
   threadId: string,
   isAutopilot: (draftId: string) => boolean,
 ): Promise<MailThread> => {
-  const { messages: all = [] } = await getThreadFull(api, threadId)
-  const kept = all.filter((message) => !hasLabel(message, 'TRASH'))
+  const kept = (await getThreadFull(api, threadId)).filter((message) => !hasLabel(message, 'TRASH'))
   const draftIds = kept.some((message) => hasLabel(message, 'DRAFT'))
     ? await threadDrafts(api, threadId)
     : undefined
