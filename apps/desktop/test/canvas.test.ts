@@ -228,7 +228,9 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
   await expect.poll(() => app.called('canvas.place')).toMatchObject([{ sections: { 'design:빵 예약': {} } }])
 
   const design = drivenDesign(page.getByTitle('a.html'))
-  await page.getByRole('radio', { name: '편집' }).check()
+  await page.getByRole('radio', { name: '편집' }).click()
+  await page.keyboard.press('Control+z') // The button for the mode has the focus.
+  await page.getByText('되돌릴 편집이 없어요').waitFor()
   await design.inMode('edit')
   await design.retype('h1', '나중')
   await page.getByText('고칠 수 없어요').waitFor()

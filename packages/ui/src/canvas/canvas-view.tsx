@@ -1,15 +1,6 @@
 import { type Edge, type Node, ReactFlow, type ReactFlowProps } from '@xyflow/react'
-import {
-  type FocusEvent,
-  type KeyboardEvent,
-  memo,
-  type PointerEvent,
-  type ReactNode,
-  useEffect,
-  useMemo,
-  useState,
-} from 'react'
-import { isComposing, usePageStore } from '../kit'
+import { type FocusEvent, memo, type PointerEvent, type ReactNode, useEffect, useMemo, useState } from 'react'
+import { usePageStore } from '../kit'
 import { BOARD_NODE_TYPES } from '../whiteboard'
 import type { Camera } from './camera'
 import './canvas-view.css'
@@ -80,13 +71,6 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
     if ((target as Element).matches('.react-flow__pane, [data-section-background]')) canvas.select(undefined)
   }
 
-  const keyDown = (event: KeyboardEvent) => {
-    if (canvas.mode !== 'edit' || isComposing(event) || !(event.metaKey || event.ctrlKey)) return
-    if (event.code !== 'KeyZ') return
-    event.preventDefault()
-    canvas.designs[event.shiftKey ? 'redo' : 'undo']()
-  }
-
   /** Brings a label or a note into view when the keyboard reaches it. */
   const reveal = ({ target, currentTarget }: FocusEvent) => {
     if (!target.matches('.react-flow__node button:focus-visible')) return
@@ -100,7 +84,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
       ref={viewport}
       tabIndex={-1}
       onPointerDownCapture={press}
-      onKeyDown={keyDown}
+      onKeyDown={canvas.keyDown}
       onFocus={reveal}
       className="canvas-view relative min-h-24 flex-1 bg-ground outline-none"
     >

@@ -37,7 +37,8 @@ export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
   const { camera, designs, mode, interacting } = canvas
   const { hint } = MODES[mode]
   return (
-    <div className="flex shrink-0 flex-col gap-1 border-b px-3 py-1.5">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the controls inside
+    <div onKeyDown={canvas.keyDown} className="flex shrink-0 flex-col gap-1 border-b px-3 py-1.5">
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <div className="flex items-center">
           <ZoomButtons camera={camera} />

@@ -1,6 +1,6 @@
 import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contract'
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { usePassing } from '../kit'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { isComposing, usePassing } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
 import { useSay } from '../unsaved'
 import { useBoards } from '../whiteboard'
@@ -191,6 +191,13 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
       setPending(undefined)
       setInteracting(false)
       if (next !== 'view') camera.touch()
+    },
+    /** Undo and redo, also while a button above the canvas has the focus. */
+    keyDown(event: KeyboardEvent) {
+      if (mode !== 'edit' || isComposing(event) || !(event.metaKey || event.ctrlKey)) return
+      if (event.code !== 'KeyZ') return
+      event.preventDefault()
+      designs[event.shiftKey ? 'redo' : 'undo']()
     },
     selected,
     select,
