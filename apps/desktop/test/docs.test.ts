@@ -243,7 +243,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
     '큰 무': ['Home', 'Delete', 'Delete'],
     가지: ['End', 'Tab', '7'],
     빵: ['End', 'Enter', '8'],
-    하나: ['End', 'Tab', 'Delete'],
+    하나: ['End', 'Tab', 'Shift+Tab', 'Delete'],
     이름: ['Shift+Tab', 'End', '9'],
     꿀: ['End', 'Enter', 'Tab', 'Tab', '5', 'Tab', '3'],
   }

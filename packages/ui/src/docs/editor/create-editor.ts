@@ -56,7 +56,7 @@ const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean 
   return true
 }
 
-/** Tab nests a list's item and walks through a table, so the keyboard's way out is Escape, then Tab, as in a sheet. */
+/** Tab indents and walks through a table, so the keyboard's way out is Escape, then Tab, as in a sheet. */
 const keyboardExit = () => {
   let leaving = false
   return (_view: EditorView, { key }: KeyboardEvent): boolean => {

@@ -61,7 +61,7 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   add('Enter', 60, goToNextRow)
   // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
   add('Tab', 99, () => commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key))
-  add('Shift-Tab', 0, isInTable)
-  // Nor does Tab leave from elsewhere, where people indent with it.
+  // Nor does it leave from elsewhere, where people indent with it, and take that back once too often.
   add('Tab', 0, indentCode)
+  add('Shift-Tab', 0, () => true)
 }
