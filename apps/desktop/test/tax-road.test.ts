@@ -54,6 +54,10 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await button('저장하고 계산').click()
   await shows('한부모공제는')
   await field('한부모').uncheck()
+  await field('퇴직일').press('Backspace') // takes one part of the date away
+  await button('저장하고 계산').click()
+  await shows('날짜는 YYYY-MM-DD로')
+  await field('퇴직일').fill('2025-06-30')
   await button('저장하고 계산').click()
   await page.getByRole('img', { name: /^월 계약액에 따른 실수령/ }).waitFor()
   const retireYear = page.getByRole('region', { name: '2025 퇴직한 해' })

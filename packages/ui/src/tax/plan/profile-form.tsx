@@ -46,7 +46,9 @@ export const ProfileForm = ({ client, stored, error, onSave }: Props) => {
       noValidate
       onSubmit={(event) => {
         event.preventDefault()
-        onSave(fromForm(form))
+        // A half-typed date has no value. Saved as none, it would change the plan unseen, so the engine gets to refuse it.
+        const halfDate = event.currentTarget.querySelector('[type=date]:invalid')
+        onSave(fromForm(halfDate ? { ...form, retire: '?' } : form))
       }}
       className="flex flex-col gap-3"
     >
