@@ -75,3 +75,33 @@ test('a begun note that Escape has emptied can be had back', async () => {
   await page.keyboard.type('까지')
   expect(await note.inputValue()).toBe('마감은 금요일까지')
 })
+
+test('a live transcript follows what is said, except while the person reads further up', async () => {
+  const lines = Array.from({ length: 60 }, (_, at) => ({ start: at, end: at + 1, text: `${at}번째 말` }))
+  const page = await app.open({
+    'meeting.list': () => ({ meetings: [meetingView('월요일', { status: 'recording' })] }),
+    'meeting.live': ({ id }) => ({ meetingId: id, state: 'live', lines, asks: [] }),
+  })
+  const say = (text: string) =>
+    app.tell({
+      type: 'meeting.live',
+      meetingId: '월요일',
+      state: 'live',
+      lines: [{ start: text.length + 100, end: 200, text }],
+    })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  const transcript = page.getByRole('group', { name: '실시간 받아쓰기' })
+  const toEnd = () => transcript.evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop)
+  await expect.poll(toEnd).toBeLessThan(2)
+  await say('이어서')
+  await transcript.getByText('이어서').waitFor()
+  expect(await toEnd()).toBeLessThan(2)
+
+  await transcript.hover()
+  await page.mouse.wheel(0, -400)
+  await expect.poll(toEnd).toBeGreaterThan(300)
+  await say('그리고 또')
+  await transcript.getByText('그리고 또').waitFor()
+  expect(await toEnd()).toBeGreaterThan(300)
+})

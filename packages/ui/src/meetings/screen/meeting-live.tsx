@@ -17,6 +17,8 @@ import { useDraft } from './use-draft'
 
 const QUIET = 'text-sm text-muted-foreground'
 const SECTION = 'flex flex-col gap-2'
+/** This close to the end of the transcript, the reader counts as being there. */
+const NEAR_PX = 40
 
 type Props = { client: EngineClient; meeting: MeetingView }
 
@@ -111,8 +113,10 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
 
 const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean }) => {
   const box = useRef<HTMLDivElement>(null)
+  /** Whoever has scrolled up reads there. */
+  const atEnd = useRef(true)
   useLayoutEffect(() => {
-    if (recording && lines.length > 0) box.current?.scrollTo(0, box.current.scrollHeight)
+    if (recording && lines.length > 0 && atEnd.current) box.current?.scrollTo(0, box.current.scrollHeight)
   }, [recording, lines.length])
   const note = COPY.state[state]
   return (
@@ -124,7 +128,14 @@ const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean
       {note && <Notice tone="waiting">{note}</Notice>}
       {lines.length === 0 && recording && !note && <p className={QUIET}>{COPY.noLines}</p>}
       {lines.length > 0 && (
-        <ScrollArea ref={box} label={COPY.transcript} className="max-h-72 rounded-xl border px-3 py-2">
+        <ScrollArea
+          ref={box}
+          label={COPY.transcript}
+          onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
+            atEnd.current = scrollHeight - clientHeight - scrollTop <= NEAR_PX
+          }}
+          className="max-h-72 rounded-xl border px-3 py-2"
+        >
           {/* The area watches its children, and would watch all anew with each line. */}
           <div>
             {lines.map((line) => (
