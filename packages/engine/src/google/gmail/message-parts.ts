@@ -16,12 +16,14 @@ const letterOf = (entity: string, name: string): string => {
   return ENTITIES[name] ?? (code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : entity)
 }
 
-/** Stands where a block begins, which needs a line of its own only after text. */
-const BEGIN = '\u0001'
+/** Stands where a block begins or ends, which makes a new line only between two texts. */
+const EDGE = '\u0001'
+const BLOCKS =
+  /<(?:p|div|tr|li|h\d|\/?(?:blockquote|center|section|article|header|footer|address|d[dt]|hr|table|[uo]l))\b/gi
 
 const linesOf = (line: string): string =>
   line
-    .split(BEGIN)
+    .split(EDGE)
     .map((piece) => piece.replace(/ {2,}/g, ' ').trim())
     .filter(Boolean)
     .join('\n')
@@ -36,7 +38,7 @@ export const htmlToText = (html: string): string =>
     .replace(/<pre\b[\s\S]*?(?:<\/pre\s*>|$)/gi, (text) => text.replace(/\r?\n/g, '<br>'))
     .replace(/[\t\r\n\f]+/g, ' ')
     .replace(/<br\b[^<>]*>|<\/(?:p|div|tr|li|h\d)\s*>/gi, '\n')
-    .replace(/<(?:p|div|tr|li|h\d)\b/gi, `${BEGIN}$&`)
+    .replace(BLOCKS, `${EDGE}$&`)
     .replace(/<\/t[dh]\s*>/gi, ' ')
     .replace(/<[^>]*(>|$)/g, (tag, end) => (end ? '' : tag))
     .replace(/&(nbsp|lt|gt|quot|amp|#\d{1,7}|#[xX][\da-fA-F]{1,6});/g, letterOf)
