@@ -309,6 +309,19 @@ test('what the AI asks for after its answer waits in the room, and no card shows
   expect(await cards.count()).toBe(1)
   await page.clock.runFor(5000)
   await expect.poll(() => cards.count()).toBe(2)
+
+  // The person writes on after an answer or a deletion.
+  app.answers['approval.decide'] = async ({ id }) => {
+    await app.tell({ type: 'approval.decided', approval: { ...card, id, status: 'approved' } })
+    return { ok: true }
+  }
+  await app.button('올리기').last().click()
+  await expect.poll(() => cards.count()).toBe(1)
+  await page.keyboard.type('tha')
+  await app.button('지우기').last().click()
+  await page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
+  await page.keyboard.type('nks')
+  expect(await app.messageBox().inputValue()).toBe('thanks')
 })
 
 test("a room that another PC's screen covers is not read", async () => {

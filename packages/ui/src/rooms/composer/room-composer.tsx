@@ -3,9 +3,9 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
+  type RefObject,
   useCallback,
   useEffect,
-  useRef,
   useSyncExternalStore,
 } from 'react'
 import { pastedFiles } from '../../attachments'
@@ -28,6 +28,8 @@ import { PickedStrips } from './picked-strips'
 import { canSend, isPicture, type RoomDraft, type RoomSend } from './room-draft'
 
 type Props = {
+  /** The text box, for the host to give it the focus. */
+  ref: RefObject<HTMLTextAreaElement | null>
   draft: RoomDraft
   onSend: RoomSend
   compact?: boolean
@@ -45,6 +47,7 @@ const withAi = (text: string) => (mentionsAi(text) ? text : `@AI ${text}`)
 
 /** The message box of a room. */
 export const RoomComposer = ({
+  ref: box,
   draft,
   onSend,
   compact,
@@ -56,14 +59,13 @@ export const RoomComposer = ({
 }: Props) => {
   const state = useSyncExternalStore(draft.subscribe, draft.snapshot)
   const { text, error, pictures, reading, files } = state
-  const box = useRef<HTMLTextAreaElement>(null)
   const size = compact ? 'md' : 'lg'
   const { afterLetter, compositionProps } = useComposition()
   useEffect(keepFilesFromWindow, [])
-  useEffect(() => caretToEnd(box.current), [])
+  useEffect(() => caretToEnd(box.current), [box])
   useEffect(() => {
     if (focused) box.current?.focus()
-  }, [focused])
+  }, [box, focused])
 
   const write = (next: string) => {
     draft.setText(next)
@@ -82,7 +84,7 @@ export const RoomComposer = ({
       draft.remove(key)
       box.current?.focus() // It went with the button.
     },
-    [draft],
+    [box, draft],
   )
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return

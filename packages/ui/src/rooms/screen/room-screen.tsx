@@ -1,5 +1,6 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { returnToBox } from '../../chat/composer/return-to-box'
 import { FeatureGuide } from '../../guide/feature-guide'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
@@ -76,6 +77,7 @@ export const RoomScreen = ({
   useReadMark(rooms, room.id, messages.value.at(-1)?.id ?? null, !covered)
   useEffect(() => () => live?.typing(room.id, false), [live, room.id])
 
+  const box = useRef<HTMLTextAreaElement>(null)
   const { reload } = messages
   const report = useCallback(
     ({ message }: { message: string }) => setNote({ text: message, failed: true }),
@@ -86,7 +88,10 @@ export const RoomScreen = ({
       setQuestion({
         text: ROOM.deleteConfirm,
         answer: ROOM.deleteMessage,
-        run: () => remove(id).catch(report),
+        run: () => {
+          remove(id).catch(report)
+          queueMicrotask(() => returnToBox(box.current)) // once the question has gone
+        },
       })
     return {
       compact,
@@ -161,8 +166,10 @@ export const RoomScreen = ({
           compact={compact}
           onInvite={onInvite}
           onSend={sendToRoom(rooms, room.id, state)}
+          box={box}
           composer={(onSend) => (
             <RoomComposer
+              ref={box}
               draft={messageDraft(rooms, me, room.id)}
               onSend={onSend}
               compact={compact}
