@@ -6,7 +6,8 @@ import {
   type MeetingAsk,
   type MeetingView,
 } from '@pelmoria/contract'
-import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
+import { useStickToEnd } from '../../chat'
 import { useChange } from '../../client/use-change'
 import { Button, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
 import { meetingErrorCode } from '../error-texts'
@@ -17,8 +18,6 @@ import { useDraft } from './use-draft'
 
 const QUIET = 'text-sm text-muted-foreground'
 const SECTION = 'flex flex-col gap-2'
-/** This close to the end of the transcript, the reader counts as being there. */
-const NEAR_PX = 40
 
 type Props = { client: EngineClient; meeting: MeetingView }
 
@@ -112,12 +111,6 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
 }
 
 const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean }) => {
-  const box = useRef<HTMLDivElement>(null)
-  /** Whoever has scrolled up reads there. */
-  const atEnd = useRef(true)
-  useLayoutEffect(() => {
-    if (recording && lines.length > 0 && atEnd.current) box.current?.scrollTo(0, box.current.scrollHeight)
-  }, [recording, lines.length])
   const note = COPY.state[state]
   return (
     <section aria-label={COPY.transcript} className={SECTION}>
@@ -127,24 +120,26 @@ const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean
       </div>
       {note && <Notice tone="waiting">{note}</Notice>}
       {lines.length === 0 && recording && !note && <p className={QUIET}>{COPY.noLines}</p>}
-      {lines.length > 0 && (
-        <ScrollArea
-          ref={box}
-          label={COPY.transcript}
-          onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
-            atEnd.current = scrollHeight - clientHeight - scrollTop <= NEAR_PX
-          }}
-          className="max-h-72 rounded-xl border px-3 py-2"
-        >
-          {/* The area watches its children, and would watch all anew with each line. */}
-          <div>
-            {lines.map((line) => (
-              <Line key={line.start} {...line} />
-            ))}
-          </div>
-        </ScrollArea>
-      )}
+      {lines.length > 0 && <Lines lines={lines} recording={recording} />}
     </section>
+  )
+}
+
+const Lines = ({ lines, recording }: Pick<LiveView, 'lines'> & { recording: boolean }) => {
+  const { scroller, column } = useStickToEnd()
+  return (
+    // An ended meeting is read from its beginning.
+    <ScrollArea
+      ref={recording ? scroller : undefined}
+      label={COPY.transcript}
+      className="max-h-72 rounded-xl border px-3 py-2"
+    >
+      <div ref={column}>
+        {lines.map((line) => (
+          <Line key={line.start} {...line} />
+        ))}
+      </div>
+    </ScrollArea>
   )
 }
 
