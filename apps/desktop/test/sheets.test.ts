@@ -281,7 +281,10 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
 
   await app.button('탭 추가').click()
   await page.keyboard.type('a b')
-  expect(await page.getByRole('tablist', { name: '탭', exact: true }).getByRole('tab').count()).toBe(2)
+  const tabs = page.getByRole('tablist', { name: '탭', exact: true }).getByRole('tab')
+  expect(await tabs.count()).toBe(2)
+  await press('Control+z')
+  await expect.poll(() => tabs.count()).toBe(1)
 
   // Pressed cells go into an open formula that waits for them.
   await sheetCell(page, 'E1').click()

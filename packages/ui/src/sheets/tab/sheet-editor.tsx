@@ -94,12 +94,7 @@ export const SheetEditor = ({
           onTab(name)
           backToCell()
         }}
-        onAdd={() => {
-          onOp({ op: 'addTab', name: '' })
-          // On the button, each space that the person types next would add another.
-          const focused = document.activeElement
-          if (usesMouse.current && focused instanceof HTMLElement) focused.blur()
-        }}
+        onAdd={() => onOp({ op: 'addTab', name: '' })}
       />
     </div>
   )
