@@ -212,6 +212,30 @@ test('a new note comes into view, and what is typed in it is saved when the tab 
   await expect.poll(() => JSON.parse(file.text).notes[0]).toMatchObject({ text: '쓰던 글' })
 })
 
+test('what is being typed in a note outlasts the note, which the agent removes', async () => {
+  const board = (...texts: string[]) => JSON.stringify({ notes: texts.map((text) => ({ id: text, text })) })
+  let file = { name: 'a.json', text: board('하나', '둘'), updatedAt: 1 }
+  const page = await openCanvas(
+    app,
+    {},
+    {
+      'work.list': ({ kind }) => ({ dir: '/가게', files: kind === 'board' ? [file] : [] }),
+      'work.save': ({ text, base }) => {
+        if (base !== file.updatedAt) return { file, conflict: true }
+        file = { ...file, text, updatedAt: file.updatedAt + 1 }
+        return { file }
+      },
+    },
+  )
+  await button(page, '둘').dblclick()
+  const box = page.getByRole('textbox', { name: '메모 내용' })
+  await box.fill('둘째 안')
+  file = { ...file, text: board('하나'), updatedAt: 2 }
+  await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
+  await expect.poll(() => JSON.parse(file.text).notes[1]?.text).toBe('둘째 안')
+  expect(await box.inputValue()).toBe('둘째 안')
+})
+
 test('a refused edit leaves the page, and a dragged section saves its place', async () => {
   const frames = [designFrame('a.html', '<h1 data-pmx-at="0">처음</h1>', { height: null })]
   const page = await openCanvas(

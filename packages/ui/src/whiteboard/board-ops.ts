@@ -30,7 +30,8 @@ export interface NotePlace {
 
 export type BoardOp =
   | { op: 'add'; text: string; x: number; y: number; color?: NoteColor; group?: string }
-  | { op: 'edit'; id: string; patch: NotePatch }
+  /** With `note` as it was before, the edit also counts when someone has removed the note meanwhile. */
+  | { op: 'edit'; id: string; patch: NotePatch; note?: BoardNote }
   | { op: 'move'; places: NotePlace[] }
   | { op: 'remove'; ids: string[] }
   /** Each removed note, with its place in the list. */
@@ -50,8 +51,13 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
       )
       return { ...board, notes: [...board.notes, note] }
     }
-    case 'edit':
-      return changeNotes(board, ({ id }) => id === op.id && patchedFields(board, op.patch))
+    case 'edit': {
+      const changes = patchedFields(board, op.patch)
+      if (!op.note || board.notes.some(({ id }) => id === op.id))
+        return changeNotes(board, ({ id }) => id === op.id && changes)
+      const group = existingGroup(board, op.note.group)
+      return { ...board, notes: [...board.notes, withFields(op.note, { group, ...changes })] }
+    }
     case 'move': {
       const points = new Map(op.places.map((place) => [place.id, roundedPoint(place)]))
       return changeNotes(board, ({ id }) => points.get(id))

@@ -32,7 +32,12 @@ export const BoardPanels = ({ whiteboards: { edit }, boards }: BoardProps) => {
           key={wbPrefix(opened.file) + opened.note.id}
           note={opened.note}
           board={opened.board}
-          onSave={(patch) => edit(opened.file, { op: 'edit', id: opened.note.id, patch })}
+          onSave={(patch) => {
+            const { file, note } = opened
+            // What the person has written must not go with a note that the agent removes.
+            const writes = patch.text !== undefined
+            return edit(file, { op: 'edit', id: note.id, patch, ...(writes && { note }) })
+          }}
           onClose={() => boards.setOpened(undefined)}
         />
       )}
