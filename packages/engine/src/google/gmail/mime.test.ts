@@ -51,7 +51,7 @@ withPython('everyone gets the mail, however the list was pasted', () => {
     ...MAIL,
     to: 'a@example.com\n김민준 <b@example.com>\u200b\nc@example.com\nc@example.com <d@example.com>',
     cc: '김민준\ta@example.com\n이 서연\tb@example.com',
-    bcc: '[Shop] Kim <a@example.com>, Team: Lee <b@example.com>',
+    bcc: '[Shop] Kim <a@example.com>, Team: Lee <b@example.com> c@example.com (서울) d@example.com',
   }
   expect(readWithPython(mimeBytes(copied, FROM))).toMatchObject({
     to: [
@@ -67,6 +67,8 @@ withPython('everyone gets the mail, however the list was pasted', () => {
     bcc: [
       ['[Shop] Kim', 'a@example.com'],
       ['Team: Lee', 'b@example.com'],
+      ['', 'c@example.com'],
+      ['', 'd@example.com'],
     ],
     defects: [],
   })

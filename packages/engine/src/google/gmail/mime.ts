@@ -85,22 +85,23 @@ const b64lines = (bytes: Buffer): Buffer => {
 const ENTRY =
   /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
 
-const WORD = /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|\S)+/g
+/** With the comments behind it. */
+const WORD = /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|\S)+(?:\s+\([^()]*\))*/g
 
-const isAddress = (word: string): boolean => /^[^<>"()@]+@[^<>"()@]+$/.test(word)
+const ADDRESS = /^[^<>"()@\s]+@[^<>"()@\s]+(?=(?:\s*\([^()]*\))*$)/
 
 /**
  * The people of a pasted column or sheet come with only blanks between them, where an address ends each. One right before
- * brackets is their name, and a comment belongs to the one before it.
+ * brackets is their name.
  */
 const separate = (entry: string): string[] => {
   const words = entry.match(WORD) ?? []
   const people: string[] = []
   let begin = 0
   for (const [at, word] of words.entries()) {
-    if (!isAddress(word) || /^[<(]/.test(words[at + 1] ?? '')) continue
+    if (!ADDRESS.test(word) || words[at + 1]?.startsWith('<')) continue
     const name = words.slice(begin, at).join(' ')
-    people.push(/[\p{L}\d]/u.test(name) ? `${name} <${word}>` : word)
+    people.push(/[\p{L}\d]/u.test(name) ? `${name} ${word.replace(ADDRESS, '<$&>')}` : word)
     begin = at + 1
   }
   return people.length > 0 ? [...people, words.slice(begin).join(' ')] : [entry]
