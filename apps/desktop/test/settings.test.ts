@@ -335,7 +335,17 @@ test('an app that cannot be removed keeps its question, until it is removed in a
   await page.getByRole('alertdialog').getByText('이 PC의 중앙이 멈춰').waitFor()
 
   await app.tell({ type: 'apps.changed', apps: [{ ...dispatch, installed: false }] })
-  await app.button('설치').waitFor()
+  await app.button('설치').hover()
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+  app.answers['apps.install'] = async () => {
+    await app.tell({ type: 'apps.changed', apps: [dispatch] })
+    return { apps: [dispatch] }
+  }
+  await page.mouse.down()
+  await page.mouse.up()
+  await app.button('제거…').waitFor()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   expect(await page.getByRole('alertdialog').count()).toBe(0)
   expect(app.called('apps.list')).toHaveLength(1)
 })
