@@ -1,5 +1,6 @@
 // The sidebar in the application's page, with an engine that keeps projects and conversations in memory.
 import type { ProjectView } from '@pelmoria/contract'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { conversation, message, projectView, sessionView, subagentView } from './support/records'
@@ -72,6 +73,36 @@ test('a double click begins one conversation, and opens a tool without closing i
   await page.getByRole('region', { name: '파일' }).waitFor()
   await button('새 대화').dblclick()
   await expect.poll(changes).toEqual([['session.create', { projectId: sessionView().projectId }]])
+})
+
+test('the second half of a slow double click neither takes the focus nor marks the project that has moved up', async () => {
+  const shop = projectView()
+  const page = await app.openConversation({
+    'project.list': () => ({ projects: [shop, projectView({ id: 'school', name: '학교' })] }),
+    'project.star': async ({ starred }) => {
+      Object.assign(shop, { starred })
+      await app.tell({ type: 'project.changed' })
+      return { project: shop }
+    },
+    'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
+  })
+  const doubleClick = async (name: string, first: Locator) => {
+    await button(name).hover()
+    await page.mouse.down()
+    await page.mouse.up()
+    await first.waitFor({ state: 'attached' })
+    await page.mouse.down({ clickCount: 2 })
+    await page.mouse.up({ clickCount: 2 })
+  }
+  await doubleClick('새 대화', page.locator('textarea:focus'))
+  await page.keyboard.type('a b')
+  expect(await app.messageBox().inputValue()).toBe('a b')
+  expect(app.called('session.create')).toHaveLength(1)
+
+  await doubleClick('중요 표시 빼기: 가게', button('중요 표시: 가게'))
+  await doubleClick('학교', page.getByRole('button', { name: '학교', expanded: true }))
+  expect(await button('학교').getAttribute('aria-expanded')).toBe('true')
+  expect(app.called('project.star')).toHaveLength(1)
 })
 
 test('on a slow line a second press begins no second conversation, and the late one leaves another in place', async () => {

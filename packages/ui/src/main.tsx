@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { desktopShell, ipcClient } from './boot/bridge'
 import { copyInLight } from './boot/copy-in-light'
+import { takeDoubleClicksAsOne } from './boot/double-clicks'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { restCaret } from './boot/rest-caret'
@@ -24,6 +25,7 @@ const LAST_SAVES_MS = 100
 followSystemTheme()
 copyInLight()
 restCaret()
+takeDoubleClicksAsOne()
 const client = ipcClient()
 const shell = desktopShell()
 

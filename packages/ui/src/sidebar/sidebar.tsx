@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { GithubImportSheet } from '../github/entry'
-import { Confirm, classes } from '../kit'
+import { Confirm, classes, useDoubleClickGuard } from '../kit'
 import { useHidingSupported, useOfficeView } from '../office'
 import type { Route } from '../routes/route'
 import type { ScreenCell } from '../routes/screen-cell'
@@ -73,6 +73,8 @@ export const Sidebar = ({
   const hidden = office?.hiddenProjects ?? []
   const canHide = useHidingSupported(client, office?.team)
   const shared = { client, shell, route, onRoute, cells }
+  // Rows move as soon as a project is marked, a list unfolds or the bar does.
+  const guard = useDoubleClickGuard()
 
   const openProject = (id: string) => {
     fold.unfoldAtOnce()
@@ -108,6 +110,7 @@ export const Sidebar = ({
     <nav
       data-sidebar
       aria-label={SIDEBAR_COPY.conversations}
+      onClickCapture={guard}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
         if (target === currentTarget && propertyName === 'width') fold.land()
       }}
