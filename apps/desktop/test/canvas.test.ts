@@ -368,7 +368,7 @@ test('notes that are dragged together keep their distance at the edge of their w
   const page = await openCanvas(app, {
     boards: [{ name: 'a.json', text: JSON.stringify({ notes }), updatedAt: 1 }],
   })
-  await button(page, '하나').click()
+  await dragBy(button(page, '하나'), 2, 1) // A press that trembles picks the note, and moves nothing.
   await button(page, '둘').click({ modifiers: ['Shift'] })
   await dragBy(button(page, '둘'), -150, 40)
   await expect.poll(() => app.called('work.save').length).toBe(1)

@@ -32,6 +32,8 @@ const SETTINGS: ReactFlowProps = {
   deleteKeyCode: null,
   selectionKeyCode: 'Shift',
   multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
+  // In pixels. A press that trembles would pin down a note to which the layout gives its place.
+  nodeDragThreshold: 4,
   nodesConnectable: false,
   nodesFocusable: false,
   disableKeyboardA11y: true,
