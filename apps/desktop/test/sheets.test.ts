@@ -297,9 +297,9 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
 
   // A table of a website keeps its columns, which its text has lost.
   await page.evaluate(async () => {
-    const html = `<h2>가격</h2> <table>
+    const html = `<style>td { color: red }</style><h2>가격</h2> <table>
       <tr> <td rowspan="2">과일</td> <td><p>사과</p></td> <td>1,200원<br>"할인"</td> </tr>
-      <tr> <td colspan="2">배</td> </tr> <tr> <td></td> <td></td> <td>3</td> </tr></table>`
+      <tr> <td colspan="2">배</td> </tr> <tr> <td></td> <td></td> <td><font>3</font></td> </tr></table>`
     const text = '가격\n과일\t\n사과\n\n1,200원\n"할인"\n배\n3'
     const copied = { 'text/html': html, 'text/plain': text }
     await navigator.clipboard.write([new ClipboardItem(copied)])
