@@ -369,6 +369,7 @@ test('pasted tables keep their rows and columns, and lines pasted into a cell st
 <tr><td rowspan=2>부서</td><td colspan=2>금액</td></tr><tr><td>1월</td><td>2월</td></tr>
 <tr><th>영업</th><td><p>100</p><p>(예상)</p></td><td><s>200</s></td></tr></table>`,
   )
+  await page.keyboard.type('끝')
   await editor(page).getByText('2월').selectText()
   await paste(page, 'text/plain', '2월과\n3월')
   await button(page, '저장').click()
@@ -379,12 +380,16 @@ test('pasted tables keep their rows and columns, and lines pasted into a cell st
 | :- | :- | :- |
 | | 1월 | 2월과 3월 |
 | 영업 | 100 (예상) | ~~200~~ |
+
+끝
 `)
   // A mail that places its text with a table.
   await button(page, '편집').click()
   await editor(page).getByText('매출').selectText()
   await paste(page, 'text/html', '<table><tr><td><p>안녕하세요</p><p>매출이에요</p></td></tr></table>')
-  await expect.poll(() => editor(page).locator('> p').allTextContents()).toEqual(['안녕하세요', '매출이에요'])
+  await expect
+    .poll(() => editor(page).locator('> p').allTextContents())
+    .toEqual(['안녕하세요', '매출이에요', '끝'])
 })
 
 test('an unsaved edit outlasts a crash', async () => {

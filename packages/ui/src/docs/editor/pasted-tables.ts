@@ -1,7 +1,7 @@
 // The editor tears a table apart that has merged cells, headings beside its rows or several lines in a cell.
 import { type Editor, prosePluginsCtx, SchemaReady, schemaCtx } from '@milkdown/core'
 import { DOMParser, type ParseOptions } from '@milkdown/prose/model'
-import { Plugin } from '@milkdown/prose/state'
+import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/prose/state'
 
 const LINES = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre'
 const BLOCKS = `${LINES}, article, dl, figure, hr, ol, section, ul`
@@ -60,9 +60,26 @@ class PasteParser extends DOMParser {
   }
 }
 
+/** What the person types next stands below the table, and not in its last cell or before the text that follows. */
+const goBelowPasted = (transactions: readonly Transaction[], _: EditorState, { doc, tr }: EditorState) => {
+  const pasted = transactions.find((one) => one.getMeta('paste'))?.mapping.maps.at(-1)
+  let [start, end] = [0, 0]
+  pasted?.forEach((_from, _to, ...place) => {
+    ;[start, end] = place
+  })
+  const $end = doc.resolve(end)
+  const at = $end.parent.isTextblock ? $end.before() : end
+  const { nodeBefore, nodeAfter } = doc.resolve(at)
+  const { table, paragraph } = doc.type.schema.nodes
+  if (!nodeBefore || nodeBefore.type !== table || at - nodeBefore.nodeSize < start || !paragraph) return null
+  if (nodeAfter?.type !== paragraph || nodeAfter.content.size > 0) tr.insert(at, paragraph.create())
+  return tr.setSelection(TextSelection.create(tr.doc, at + 1)).scrollIntoView()
+}
+
 export const pastedTables: Parameters<Editor['use']>[0] = (ctx) => async () => {
   await ctx.wait(SchemaReady)
   const schema = ctx.get(schemaCtx)
   const clipboardParser = new PasteParser(schema, DOMParser.fromSchema(schema).rules)
-  ctx.update(prosePluginsCtx, (plugins) => [...plugins, new Plugin({ props: { clipboardParser } })])
+  const plugin = new Plugin({ props: { clipboardParser }, appendTransaction: goBelowPasted })
+  ctx.update(prosePluginsCtx, (plugins) => [...plugins, plugin])
 }
