@@ -77,6 +77,16 @@ test('a typed card whose tab is left while it saves becomes one card', async () 
   expect(app.called('cards.save')).toEqual([{ fields: { ...EMPTY_CARD_FIELDS, name: '달빛' } }])
 })
 
+test('a changed card that is left for the list can be had back for a moment', async () => {
+  await openBusinessCards(app)
+  await app.button(/^박서준/).click()
+  await field('메모').fill('단골')
+  await app.button('목록으로').click()
+  await shows('고친 내용은 저장하지 않았어요')
+  await app.button('되돌리기').click()
+  expect(await field('메모').inputValue()).toBe('단골')
+})
+
 test("on another PC's narrow screen the book is a sheet, whose long list grows as it is scrolled", async () => {
   const cards = Array.from({ length: 100 }, (_, n) => businessCard({ id: `${n}`, name: `사람 ${n}번` }))
   const page = await openOtherPc(app, {

@@ -8,21 +8,22 @@ import { keptWork } from '../unsaved'
 import { Fields, Photo } from './card-form'
 import { CARDS_UI } from './texts'
 
-type Props = { client: EngineClient; card: BusinessCard; onBack: () => void }
+/** What the person has changed on a card, and the card as it was then. */
+export type CardChange = { card: BusinessCard; fields: CardFields }
+
+type Props = { client: EngineClient; card: BusinessCard; onBack: (unsaved?: CardChange) => void }
 
 const fieldsOf = (card: BusinessCard) =>
   Object.fromEntries(CARD_FIELDS.map((field) => [field, card[field]])) as CardFields
 
 /** The card that is being changed on a PC. Another conversation takes its tab away at any time. */
-const changing = (client: EngineClient) => {
+export const changing = (client: EngineClient) => {
   const place = `${draftKeyOf(client, 'cards')}:changed`
   return {
-    get: () => keptWork.get<{ card: BusinessCard; fields: CardFields }>(place),
-    set: (change?: { card: BusinessCard; fields: CardFields }) => keptWork.put(place, change),
+    get: () => keptWork.get<CardChange>(place),
+    set: (change?: CardChange) => keptWork.put(place, change),
   }
 }
-
-export const cardLeftOn = (client: EngineClient) => changing(client).get()?.card
 
 /** Edits the copy of the card that it was opened with. */
 export const CardPage = ({ client, card, onBack }: Props) => {
@@ -42,20 +43,21 @@ export const CardPage = ({ client, card, onBack }: Props) => {
     changing(client).set({ card: base, fields })
     setFields(fields)
   }
-  const leave = () => {
+  const leave = (unsaved?: CardChange) => {
     if (begun()) changing(client).set(undefined)
-    onBack()
+    onBack(unsaved)
   }
   // Another device may have changed the rest meanwhile.
   const changed = Object.fromEntries(
     CARD_FIELDS.filter((field) => fields[field] !== base[field]).map((field) => [field, fields[field]]),
   )
-  const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(leave))
-  const remove = () => change(() => client.call('cards.remove', { id }).then(leave))
+  const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))
+  const goBack = () => leave(!busy && Object.keys(changed).length > 0 ? { card: base, fields } : undefined)
+  const remove = () => change(() => client.call('cards.remove', { id }).then(() => leave()))
 
   return (
     <>
-      <Button variant="ghost" size="sm" onClick={leave} className="-ml-2 self-start">
+      <Button variant="ghost" size="sm" onClick={goBack} className="-ml-2 self-start">
         <ChevronLeftIcon size={14} />
         {CARDS_UI.back}
       </Button>

@@ -4,9 +4,9 @@ import { flushSync } from 'react-dom'
 import { isSendableImage, toImageInput } from '../attachments'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
-import { Button, CameraIcon, Notice, useDoubleClickGuard } from '../kit'
+import { Button, CameraIcon, Notice, UNDO_MS, UndoBar, useDoubleClickGuard, usePassing } from '../kit'
 import { CardList } from './card-list'
-import { CardPage, cardLeftOn } from './card-page'
+import { type CardChange, CardPage, changing } from './card-page'
 import { CardReview } from './card-review'
 import { ReviewForm } from './review-form'
 import { CARDS_UI } from './texts'
@@ -22,7 +22,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     {},
     ({ type }) => type === 'cards.changed',
   )
-  const [opened, setOpened] = useState(() => cardLeftOn(client))
+  const [opened, setOpened] = useState(() => changing(client).get()?.card)
   const [review, setReview] = useState(() => CardReview.leftOn(client))
   const [scanError, setScanError] = useState<string | null>(null)
   const reading = useChange(setScanError)
@@ -45,10 +45,17 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     if (read) reading.change(async () => setReview(await read))
   })
   useEffect(() => followRead(), [])
-  const closeCard = () => {
+  const [unsaved, setUnsaved] = usePassing<CardChange>(UNDO_MS)
+  const closeCard = (left?: CardChange) => {
+    setUnsaved(left)
     // A save may be answered when another card is open already.
     setOpened((now) => (now === opened ? undefined : now))
     void reload()
+  }
+  const takeBack = (change: CardChange) => {
+    setUnsaved(undefined)
+    changing(client).set(change)
+    setOpened(change.card)
   }
   const closeReview = () => {
     setReview(undefined)
@@ -69,6 +76,11 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
         {error && <Notice tone="failed">{error}</Notice>}
         <CardList cards={answer?.cards} failed={failed} onOpen={setOpened} />
         <p className="text-xs text-muted-foreground">{CARDS_UI.where}</p>
+        {unsaved && (
+          <div className="sticky bottom-0 z-10">
+            <UndoBar onUndo={() => takeBack(unsaved)}>{CARDS_UI.unsaved}</UndoBar>
+          </div>
+        )}
       </div>
       {covering && (
         // The room at the foot keeps the buttons clear of the assistant's floating button.

@@ -24,6 +24,7 @@ export const CARDS_UI = {
   saving: '저장하는 중…',
   cancel: '취소',
   back: '목록으로',
+  unsaved: '고친 내용은 저장하지 않았어요',
   remove: '지우기',
   removeAsk: '이 명함을 지울까요? 사진도 함께 지워져요.',
   removeAgree: '지우기',
