@@ -9,11 +9,22 @@ import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
 const fromSelf = (from: string, email: string): boolean =>
   ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())
 
-/** Gmail takes the quotation marks off a name in other letters, and what they held would then part a list. */
-const asRecipient = (from: string): string => {
-  const [, name = '', address] = /^([^"<]*)(<[^<]*)$/.exec(from) ?? []
-  return /[,;:@]/.test(name) ? `"${name.trim()}" ${address}` : from
+/** One person, behind any addresses that stand alone. */
+const withQuotes = (people: string): string => {
+  const [before = '', address, more] = people.split(/(?=<)/)
+  const pieces = before.split(',')
+  const start = Math.min(pieces.findLastIndex((piece) => piece.includes('@')) + 1, pieces.length - 1)
+  const name = pieces.slice(start).join(',').trim()
+  if (!address || more || people.includes('"') || !/[,;:@]/.test(name)) return people
+  return [...pieces.slice(0, start), ` "${name}" ${address}`].join(',').trim()
 }
+
+/** Gmail takes the quotation marks off a name in other letters, and what they held would then part the list. */
+const recipients = (list: string): string =>
+  list
+    .split(/(?<=>)\s*,\s*/)
+    .map(withQuotes)
+    .join(', ')
 
 export const readThread = async (
   api: GoogleApiHandle,
@@ -37,10 +48,10 @@ export const readThread = async (
       id,
       draftId,
       from,
-      to: header(payload, 'To'),
-      cc: header(payload, 'Cc'),
-      bcc: header(payload, 'Bcc'),
-      replyRecipient: addressOf(replyTo) ? replyTo : asRecipient(from),
+      to: recipients(header(payload, 'To')),
+      cc: recipients(header(payload, 'Cc')),
+      bcc: recipients(header(payload, 'Bcc')),
+      replyRecipient: recipients(addressOf(replyTo) ? replyTo : from),
       subject: header(payload, 'Subject'),
       date: Number(message.internalDate) || 0,
       text: text.length > TEXT_MAX ? `${text.slice(0, TEXT_MAX)}\n…` : text,

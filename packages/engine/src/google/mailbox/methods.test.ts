@@ -121,13 +121,15 @@ test('a thread leaves out the trash, and tells which drafts may be edited', asyn
   })
   box.trash(box.addMail({ threadId }).id)
   box.addMail({ threadId, from: `김, 민준 <not-${google.email}>` })
-  const drafts = [{}, { text: 'a'.repeat(60_001) }, { from: 'alias@example.com' }].map((mail) =>
+  const to =
+    'a@example.com, 김, 민준 <b@example.com>, 이 <c@example.com>, "하, 은" <d@example.com>, e@example.com'
+  const drafts = [{ to }, { text: 'a'.repeat(60_001) }, { from: 'alias@example.com' }].map((mail) =>
     box.writeDraft({ threadId, ...mail }),
   )
   expect((await engine.call('mailbox.thread', { accountId, threadId })).thread.messages).toMatchObject([
     { replyRecipient: '"정, 하은" <h@example.com>', mine: false, draftId: null },
     { replyRecipient: `"김, 민준" <not-${google.email}>`, mine: false },
-    { draftId: drafts[0], editable: true, mine: true },
+    { draftId: drafts[0], editable: true, mine: true, to: to.replace('김, 민준', '"$&"') },
     { draftId: drafts[1], editable: false, text: `${'a'.repeat(60_000)}\n…` },
     { draftId: drafts[2], editable: false },
   ])
