@@ -97,6 +97,10 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
     .find('h3 >> nth=0')
     .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
   await saved('<h3>&lt;수</h3>')
+  // Nor does a change of the deck's style end the text.
+  agentChanges('theme.css', '', '/* 밤 */')
+  const thumbnail = button('1번 슬라이드').locator('iframe').contentFrame()
+  await expect.poll(() => thumbnail.locator('html').innerHTML()).toContain('/* 밤 */')
   await slide.typeOver('입>')
   await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
   await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)

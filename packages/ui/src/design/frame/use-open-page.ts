@@ -25,7 +25,8 @@ type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
 const movedOffsets = ({ newest: from, words }: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep) => {
   if (!from || from.name !== to?.name) return null
-  if (isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
+  // With the same time, only a style or a picture beside the file has changed.
+  if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
   return words ? retypedOffsets(from.html, to.html, words) : null
 }
 
