@@ -104,6 +104,16 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await slide.typeOver('입>')
   await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
   await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
+  // Each drag begins while the result of the one before is being drawn.
+  const [x, y] = await slide.placeInWindow('.source')
+  const shift = () => Number(read('01.html').match(/translate: (\d+)px[^>]*class="source"/)?.[1])
+  for (const drops of [1, 2, 3]) {
+    await page.mouse.move(x + 20 * (drops - 1), y)
+    await page.mouse.down()
+    await page.mouse.move(x + 20 * drops, y, { steps: 3 })
+    await page.mouse.up()
+    await expect.poll(shift).toBeGreaterThan(drops * 70)
+  }
   agentChanges('01.html', '48억', '49억')
   await drawn('text=49억')
   await slide.inMode('edit')

@@ -75,6 +75,8 @@ export const drivenDesign = (frame: Locator) => {
 
   return {
     find,
+    /** The middle of an element in the window. */
+    placeInWindow: async (selector: string) => inWindow(await placeOf(selector)),
     hover,
     click,
     drag,

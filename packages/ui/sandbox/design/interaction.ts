@@ -41,7 +41,7 @@ export class Interaction {
   ): void {
     const listener = (event: WindowEventMap[Type]) => {
       if (!this.tool) return
-      // Each press is told, also one that only selects: the host expects it once the page has the focus.
+      // First, so that the host keeps this page, also when another one is just taking its place.
       if (type === 'pointerdown') this.reportBusy(0, true)
       // A second finger means no element.
       if (type.startsWith('pointer') && !(event as PointerEvent).isPrimary) this.tool.cancel()
@@ -57,7 +57,7 @@ export class Interaction {
     if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.busy)) {
       clearTimeout(this.idleTimer)
       this.idleTimer = undefined
-      if (!this.toldBusy) tell({ type: 'busy', busy: true })
+      if (pressed || !this.toldBusy) tell({ type: 'busy', busy: true })
       this.toldBusy = true
     } else if (this.toldBusy) {
       this.idleTimer ??= setTimeout(() => {

@@ -1,9 +1,7 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { offsetsInOrder, retypedOffsets, type TypedWords } from './retyped-offsets'
-
-/** Longer than a busy PC takes to tell of a press. */
-const PRESS_TOLD_MS = 1000
 
 interface OpenPage {
   /** The version that is drawn. */
@@ -15,6 +13,8 @@ interface OpenPage {
   busy: boolean
   /** What they last typed into the newest version. */
   words?: TypedWords
+  /** With the page that covers this one until it is drawn, and a version that has all its elements. */
+  before?: OpenPage
 }
 
 const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =>
@@ -39,13 +39,18 @@ const followed = (
   const { drawn, offsets } = last
   const isOpen = edits && last.busy
   if (isSameVersion(last.newest, newest)) {
-    if (offsets && !isOpen) return { drawn: newest, newest, busy: false }
+    if (offsets && !isOpen) return { drawn: newest, newest, busy: false, before: last }
     return last.newest === newest ? last : { ...last, newest, drawn: offsets ? drawn : newest }
   }
-  const moved = isOpen ? movedOffsets(last, newest, isOwn) : null
-  if (!moved) return { drawn: newest, newest, busy: false }
-  const since = offsets && new Map([...offsets].map(([at, to]) => [at, moved.get(to) ?? -1]))
-  return { drawn, newest, busy: true, offsets: since ?? moved }
+  const moved = edits ? movedOffsets(last, newest, isOwn) : null
+  if (!moved) return { drawn: newest, newest, busy: false, before: offsets ? last : last.before }
+  const keep = (page: OpenPage): OpenPage => {
+    const since = page.offsets && new Map([...page.offsets].map(([at, to]) => [at, moved.get(to) ?? -1]))
+    return { drawn: page.drawn, newest, busy: true, offsets: since ?? moved }
+  }
+  if (isOpen) return keep(last)
+  const covering = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
+  return { drawn: newest, newest, busy: false, before: keep(covering) }
 }
 
 const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMessage => {
@@ -65,29 +70,38 @@ export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isO
   const [stored, setOpen] = useState<OpenPage>({ drawn: newest, newest, busy: false })
   const open = followed(stored, newest, edits, isOwn)
   if (open !== stored) setOpen(open)
-  const pressTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const setBusy = (busy: boolean) => {
-    clearTimeout(pressTimer.current)
-    setOpen((last) => ({ ...last, busy }))
-  }
 
   return {
     drawn: open.drawn,
     /** The drawn page is not the newest version, so the host's offsets mean nothing to it. */
     kept: open.offsets !== undefined,
-    /** The page has taken the focus, most likely by a press, of which it has not told yet. */
-    entered() {
-      setBusy(true)
-      pressTimer.current = setTimeout(() => setBusy(false), PRESS_TOLD_MS)
+    /** Whether `goBack` can draw this page again, which another one is just replacing. */
+    canGoBack: (page: DesignFrame) =>
+      open.before !== undefined &&
+      isSameVersion(open.before.drawn, page) &&
+      isSameVersion(open.before.newest, newest),
+    /** The person has pressed the page that is being replaced. At once, since its next message tells what they pressed. */
+    goBack: () =>
+      flushSync(() =>
+        setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
+      ),
+    /** A message of the page that is being replaced, with the version that it is about. */
+    hearLast(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
+      const { newest: version, drawn, offsets } = open.before ?? {}
+      return version && isSameVersion(drawn, page) ? [version, carried(message, offsets)] : [page, message]
     },
     /** Takes each message of the drawn page, and gives it as one about the newest version. */
     hear(message: DesignMessage): DesignMessage {
       const heard = carried(message, open.offsets)
-      if (heard.type === 'busy' || heard.type === 'ready') setBusy(heard.type === 'busy' && heard.busy)
+      if (heard.type === 'busy' || heard.type === 'ready')
+        setOpen((last) => ({ ...last, busy: heard.type === 'busy' && heard.busy }))
+      else if (heard.type === 'deck') setOpen((last) => (last.before ? { ...last, before: undefined } : last))
       else if (heard.type === 'edit' && 'text' in heard.edit) {
         const words = { at: heard.at, text: heard.edit.text }
         setOpen((last) => ({ ...last, words }))
-      }
+      } else if (heard.type === 'edit' || heard.type === 'edits')
+        // A drag has ended, which no second click follows. The arrow keys wait for its result.
+        setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
       return heard
     },
   }

@@ -49,35 +49,36 @@ export const SlideStage = (props: Props) => {
   const scaleOf = (frame: DesignFrame) =>
     fitScale(stage.width, stage.height, frame.width, slideHeight(frame), pad)
 
-  // The press that ends the typing beside the slide is seen here only as the focus going there.
-  const blurred = useEffectEvent(() => stage.ref.current?.contains(document.activeElement) && open.entered())
-  useEffect(() => {
-    const listening = new AbortController()
-    addEventListener('blur', () => blurred(), { signal: listening.signal })
-    return () => listening.abort()
-  }, [])
-
-  const uncover = useEffectEvent(() => setDrawn(shown))
+  // The keys of a frame that is about to go would reach nobody.
+  const freeFocus = () => {
+    const box = stage.ref.current
+    if (box?.querySelector('[data-stage-page="last"]')?.contains(document.activeElement))
+      box.focus({ preventScroll: true })
+  }
+  const covered = useEffectEvent((last: DesignFrame) => open.canGoBack(last) || freeFocus())
+  useLayoutEffect(() => {
+    if (cover) covered(cover.page)
+  }, [cover])
+  const uncover = () => {
+    freeFocus()
+    setDrawn(shown)
+  }
+  const waitedEnough = useEffectEvent(uncover)
   useEffect(() => {
     if (!cover) return
-    const timer = setTimeout(uncover, COVER_MS)
+    const timer = setTimeout(waitedEnough, COVER_MS)
     return () => clearTimeout(timer)
   }, [cover])
 
-  // The keys of a frame that is about to go would reach nobody.
-  useLayoutEffect(() => {
-    const box = stage.ref.current
-    if (cover && box?.querySelector('[data-stage-page="last"]')?.contains(document.activeElement))
-      box.focus({ preventScroll: true })
-  }, [cover, stage.ref])
-
   const layer = ({ page: frame, key }: NonNullable<typeof shown>) => {
     const live = key === shown?.key
+    const stays = !live && open.canGoBack(frame)
     const received = (message: DesignMessage) => {
-      if (live && message.type === 'deck') setDrawn(shown)
+      if (live && message.type === 'deck') uncover()
       // Words that were being typed are reported as their frame loses the focus.
       if (live && page) onMessage(page, open.hear(message))
-      else if (message.type === 'edit') onMessage(frame, message)
+      else if (message.type === 'edit' || message.type === 'key') onMessage(...open.hearLast(frame, message))
+      else if (stays && message.type === 'busy' && message.busy) open.goBack()
     }
     const size = { width: frame.width, height: slideHeight(frame) }
     const scale = scaleOf(frame)
@@ -87,19 +88,21 @@ export const SlideStage = (props: Props) => {
         data-stage-page={live ? 'live' : 'last'}
         className={classes(
           'absolute inset-0 m-auto overflow-clip ring ring-border',
-          !live && 'pointer-events-none z-1',
+          !live && 'z-1',
+          !live && !stays && 'pointer-events-none',
         )}
         style={{ width: size.width * scale, height: size.height * scale }}
       >
         <div className="origin-top-left" style={{ ...size, scale }}>
           <DesignFrameView
             {...size}
-            {...(live && { select: open.kept ? undefined : select, nudge, pins, editText })}
+            {...(live && { select: open.kept ? undefined : select, pins, editText })}
+            nudge={nudge}
             frame={{ ...frame, height: size.height }}
             src={src}
             mode={mode}
             scale={scale}
-            live={live && !still}
+            live={(live || stays) && !still}
             embeds
             onMessage={received}
           />
