@@ -293,7 +293,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await page.keyboard.type('*sum(')
   await sheetCell(page, 'B6').click()
   await sheetCell(page, 'C6').click({ modifiers: ['Shift'] })
-  await page.keyboard.type(')\n')
+  await press(down) // also closes the bracket
 
   // A table of a website keeps its columns, which its text has lost.
   await page.evaluate(async () => {

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef } from 'react'
 import { isComposing } from '../../kit'
+import { typed } from '../file/cell-text'
 import { treeOf } from '../formula/evaluate'
 import { isError } from '../formula/values'
 import type { CellEdit } from './use-cell-edit'
@@ -14,7 +15,8 @@ const ARROWS = new Map<string, [right: number, down: number]>([
 
 /** Whether an arrow key goes on to the next cell. In an unfinished formula it moves the caret. */
 const isDone = ({ isEntry, text }: CellEdit): boolean => {
-  const formula = text.startsWith('=') ? treeOf(text.slice(1)) : undefined
+  const value = String(typed(text)) // with its last brackets closed
+  const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
   return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
 }
 
