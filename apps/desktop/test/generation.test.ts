@@ -145,7 +145,7 @@ test('layers, letters and masks are placed by hand over their picture', async ()
   await drag(app.button('layer2 크기'), -0.2 * width, -0.1 * height)
   expect(await layerWidth()).toBeLessThan(largest)
 
-  await node('글자 · title').click()
+  await drag(node('글자 · title'), 2, 1) // a press that trembles
   await app.button('글자 옮기기').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowRight')
 

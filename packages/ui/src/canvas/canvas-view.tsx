@@ -32,8 +32,9 @@ const SETTINGS: ReactFlowProps = {
   deleteKeyCode: null,
   selectionKeyCode: 'Shift',
   multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
-  // In pixels. A press that trembles would pin down a note to which the layout gives its place.
+  // In pixels. A press that trembles would pin down a note to which the layout gives its place, or select nothing.
   nodeDragThreshold: 4,
+  paneDragThreshold: 4,
   nodesConnectable: false,
   nodesFocusable: false,
   disableKeyboardA11y: true,

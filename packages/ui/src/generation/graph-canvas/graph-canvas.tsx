@@ -44,6 +44,8 @@ const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
   fitViewOptions: FIT,
   minZoom: ZOOMS[0],
   maxZoom: ZOOMS[1],
+  // In pixels. A press that trembles would select nothing.
+  paneDragThreshold: 4,
   nodesDraggable: false,
   nodesConnectable: false,
   nodesFocusable: false,
