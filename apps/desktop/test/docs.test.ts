@@ -209,7 +209,9 @@ test('what is typed into a document stands there as typed', async () => {
 })
 
 test('keys in headings, lists and tables do what they do elsewhere', async () => {
-  const markdown = `## 새 제목
+  const markdown = `> 인용
+
+## 새 제목
 
 [가게](/shop)
 
@@ -236,6 +238,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
   const edits = {
+    인용: ['Home', 'Backspace'],
     '새 제목': ['Home', 'Delete', 'Delete'],
     가게: ['End', '5'],
     '줄<br>': ['End', 'ArrowLeft', '6'],
@@ -259,7 +262,9 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   await expect.poll(() => app.called('doc.save').length).toBe(1)
   expect(app.called('doc.save')).toMatchObject([
     {
-      markdown: `## 제목
+      markdown: `인용
+
+## 제목
 
 [가게](/shop)5
 

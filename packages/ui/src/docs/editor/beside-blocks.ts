@@ -10,9 +10,13 @@ import {
 import type { EditorView } from '@milkdown/prose/view'
 import { findUnread } from './unread-blocks'
 
+/** These leave no line to write on above the document's first block and below its last. */
+const isClosed = (block: Node | null) => ['table', 'code_block', 'hr'].includes(block?.type.name ?? '')
+
 const toLineAt = (tr: Transaction, at: number): Transaction => {
+  const { nodeAfter } = tr.doc.resolve(at)
   const { paragraph } = tr.doc.type.schema.nodes
-  if (paragraph && tr.doc.resolve(at).nodeAfter?.type !== paragraph) tr.insert(at, paragraph.create())
+  if (paragraph && (!nodeAfter || isClosed(nodeAfter))) tr.insert(at, paragraph.create())
   return tr.setSelection(Selection.near(tr.doc.resolve(at + 1))).scrollIntoView()
 }
 
@@ -43,18 +47,17 @@ export const selectBeside = (_: EditorView, $anchor: ResolvedPos, $head: Resolve
   return TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
 }
 
-/** A table, code or a rule leaves no line to write on above the document's first block or below its last. */
-const isClosed = (doc: Node, block: Node | null) =>
-  ['table', 'code_block', 'hr'].includes(block?.type.name ?? '') && !findUnread(doc)
-
 export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
-  if (!isClosed(doc, doc.firstChild) || !selection.eq(Selection.atStart(doc))) return false
+  if (!isClosed(doc.firstChild) || !selection.eq(Selection.atStart(doc))) return false
   dispatch?.(toLineAt(tr, 0))
   return true
 }
 
+/** Not while the rest of the document is still being read. */
+const endsClosed = (doc: Node) => isClosed(doc.lastChild) && !findUnread(doc)
+
 export const goBelowEnd: Command = ({ doc, selection, tr }, dispatch) => {
-  if (!isClosed(doc, doc.lastChild) || !selection.eq(Selection.atEnd(doc))) return false
+  if (!endsClosed(doc) || !selection.eq(Selection.atEnd(doc))) return false
   dispatch?.(toLineAt(tr, doc.content.size))
   return true
 }
@@ -62,7 +65,7 @@ export const goBelowEnd: Command = ({ doc, selection, tr }, dispatch) => {
 export const pressBelowEnd = (view: EditorView, event: MouseEvent): boolean => {
   const { doc, tr } = view.state
   const end = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? 0
-  if (event.target !== view.dom || event.clientY < end || !isClosed(doc, doc.lastChild)) return false
+  if (event.target !== view.dom || event.clientY < end || !endsClosed(doc)) return false
   event.preventDefault()
   view.dispatch(toLineAt(tr, doc.content.size))
   view.focus()

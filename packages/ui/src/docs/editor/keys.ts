@@ -2,7 +2,7 @@ import { commandsCtx, type Editor, keymapCtx } from '@milkdown/core'
 import { headingKeymap, listItemKeymap } from '@milkdown/preset-commonmark'
 import { addRowAfterCommand, goToNextTableCellCommand } from '@milkdown/preset-gfm'
 import { findParent } from '@milkdown/prose'
-import { joinTextblockForward } from '@milkdown/prose/commands'
+import { joinTextblockForward, lift, setBlockType } from '@milkdown/prose/commands'
 import { splitListItem } from '@milkdown/prose/schema-list'
 import { type Command, type EditorState, Selection, TextSelection } from '@milkdown/prose/state'
 import { isInTable, nextCell, selectionCell } from '@milkdown/prose/tables'
@@ -20,6 +20,15 @@ const breakInside: Command = (state, dispatch) => {
   if (lineBreak)
     dispatch?.(state.tr.setMeta('hardbreak', true).replaceSelectionWith(lineBreak, false).scrollIntoView())
   return true
+}
+
+/** At the document's start there is no line before a quotation or emptied code that Backspace could join it to. */
+const leaveFirstBlock: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const { paragraph } = state.schema.nodes
+  if (!empty || $from.parentOffset > 0 || !paragraph) return false
+  if (!$from.parent.type.spec.code) return lift(state, dispatch)
+  return $from.parent.content.size === 0 && setBlockType(paragraph)(state, dispatch)
 }
 
 /** The editor's own command gives the next task the mark of the last one. */
@@ -54,6 +63,7 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
   // And at the end of a line it brings up the next one, where that would become an item or a paragraph first.
   add('Delete', 60, joinTextblockForward)
+  add('Backspace', 0, leaveFirstBlock)
   add('Shift-Enter', 60, breakInside)
   add('ArrowUp', 60, goAboveStart)
   add('ArrowDown', 60, goBelowEnd)
