@@ -185,7 +185,7 @@ test('a question of the agent is answered on its card', async () => {
   await card.getByText('2일째: 섬').waitFor()
   const send = card.getByRole('button', { name: '보내기' })
   expect(await send.isDisabled()).toBe(true)
-  await card.getByRole('button', { name: '바다' }).click()
+  await card.getByRole('button', { name: '바다' }).dblclick()
   await card.getByRole('textbox').press('Enter')
   await expect
     .poll(() => called('approval.decide'))
@@ -292,6 +292,21 @@ test('the reader can go back to the very first message, and keeps the place unti
   await expect.poll(goUp, { interval: 20 }).toBe(1)
   await button('나중 말').click()
   await page.getByText('나중 말').last().waitFor()
+})
+
+test('a message that comes does not move the text that the person is selecting', async () => {
+  const text = Array.from({ length: 60 }, (_, place) => `${place}번째 줄`).join('\n\n')
+  const page = await open({ messages: [said('long', text, 'assistant')] })
+  const line = page.getByText('55번째 줄')
+  await line.hover() // once the view has come to rest at the end
+  const { x, y } = (await line.boundingBox()) ?? { x: 0, y: 0 }
+  await page.mouse.move(x + 1, y + 8)
+  await page.mouse.down()
+  await tell({ type: 'message', sessionKey: KEY, message: said('next', text, 'assistant') })
+  await page.getByText('59번째 줄').nth(1).waitFor()
+  await page.mouse.move(x + 60, y + 8)
+  await page.mouse.up()
+  expect(await page.evaluate('String(getSelection())')).toMatch(/^55번째 줄?$/)
 })
 
 test('what was said before a fresh start is out of sight, also for who had scrolled back, and can be read again', async () => {

@@ -62,16 +62,19 @@ export const Transcript = ({
     if (farBack) showNewest()
     toEnd()
   }
+  /** A jump would change what the person is selecting. */
+  const isSelecting = () => column.current?.matches(':active')
   const newest = state.messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
   useLayoutEffect(() => {
     // Whoever reads far back would not find the place again.
-    if (!farBack || newest?.role === 'user') toNewest()
+    if (isSelecting()) stay()
+    else if (!farBack || newest?.role === 'user') toNewest()
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
   useLayoutEffect(() => {
     // Else the buttons of a new card could slide under the pointer that is about to answer another one.
-    if (column.current?.querySelector('[data-guide="approval-card"] button:hover')) stay()
+    if (isSelecting() || column.current?.querySelector('[data-guide="approval-card"] button:hover')) stay()
     else toNewest()
   }, [state.approvals.map(({ id }) => id).join()])
 
