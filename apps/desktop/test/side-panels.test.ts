@@ -7,6 +7,11 @@ import { dragBeside } from './support/side-panel'
 const app = new ApplicationPage()
 const { button } = app
 const chat = (name: string) => app.page.getByRole('region', { name, exact: true })
+const isWritingIn = (name: string) =>
+  chat(name)
+    .locator('textarea')
+    .last()
+    .evaluate((box) => box.matches(':focus'))
 const chats = () =>
   app.page
     .locator('[data-conversation] > section')
@@ -22,6 +27,7 @@ test('at most three panels stand beside the main conversation, which is never on
   expect(await chats()).toEqual(['가게'])
 
   for (const name of ['간판', '전단', /^타모 나만/, '간판', '장부']) await dragBeside(button(name))
+  expect(await isWritingIn('가게 · 장부')).toBe(true)
   expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
 
   // The other panels keep their state when one of them becomes the main conversation.
@@ -34,6 +40,7 @@ test('at most three panels stand beside the main conversation, which is never on
   await app.tell({ type: 'session.removed', key: 's4' })
   await button('타모 패널 닫기').click()
   expect(await chats()).toEqual(['가게'])
+  expect(await isWritingIn('가게')).toBe(true)
 })
 
 test('panels count as on screen only while they are drawn', async () => {

@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
 import { ChatScreen } from '../chat'
-import { useFocusReturn } from '../kit'
 import { type Panel, panelId } from '../routes/panel'
 import type { ScreenHost } from '../routes/screen'
 import { useDragging } from '../sidebar'
@@ -32,10 +31,15 @@ export const SidePanels = ({ host, panels, add, close }: SidePanelList & { host:
 
 const SidePanel = ({ host, panel, onClose }: { host: ScreenHost; panel: Panel; onClose: () => void }) => {
   const frame = useRef<HTMLDivElement>(null)
-  useFocusReturn(frame)
-  // The row may be wider than the window.
   useLayoutEffect(() => {
-    frame.current?.firstElementChild?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const panel = frame.current?.firstElementChild
+    // The row may be wider than the window.
+    panel?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    // The drag has left the focus on a row of the sidebar.
+    panel?.querySelector<HTMLElement>('[data-composer] textarea')?.focus()
+    return () => {
+      if (panel?.contains(document.activeElement)) document.getElementById('composer')?.focus()
+    }
   }, [])
   return (
     <div ref={frame} data-side-panel className="contents">
