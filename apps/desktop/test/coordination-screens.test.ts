@@ -182,7 +182,10 @@ test('the menus of "#" and "@" work from the keyboard, and their tags go with th
   await page.keyboard.insertText('홈')
   expect(await page.getByRole('listbox').count()).toBe(0)
   await press('Backspace', 'Backspace', '#', 'ArrowUp', 'Tab', '@')
-  await page.getByRole('option', { name: /^@계산대/ }).click()
+  const computer = page.getByRole('option', { name: /^@계산대/ })
+  await computer.click()
+  await press('Control+z') // gives back the "@"
+  await computer.click()
   // A computer that is switched off cannot be picked, so Enter sends.
   await press('@', 'ArrowDown', 'Enter')
   await expect

@@ -12,7 +12,16 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { pastedFiles } from '../../attachments'
-import { ArrowUpIcon, caretToEnd, classes, IconButton, isComposing, Notice, useComposition } from '../../kit'
+import {
+  ArrowUpIcon,
+  caretToEnd,
+  classes,
+  IconButton,
+  isComposing,
+  Notice,
+  typeOver,
+  useComposition,
+} from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { CHAT_COPY } from '../texts'
@@ -101,8 +110,7 @@ export const Composer = ({
   const query = slashQuery(text)
   const completion = query === undefined ? tagMenuOf(text, tags) : skillMenuOf(query, slash)
   const write = (words: string) => {
-    drafts.set(draftKey, words)
-    box.current?.focus()
+    if (!typeOver(box.current, words)) drafts.set(draftKey, words)
   }
   const { menu, boxProps, takeKey } = useCompletion(text, completion, (row) => {
     if (query === undefined) picks.current.push(row)
@@ -133,7 +141,8 @@ export const Composer = ({
     const picked = picks.current.splice(0)
     const projects = taggedProjects(text, tags.projects, picked)
     const computers = taggedComputers(text, tags.computers, picked)
-    write('')
+    drafts.set(draftKey, '')
+    box.current?.focus()
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
       ...asSent(attached),
@@ -160,7 +169,7 @@ export const Composer = ({
     const area = box.current
     if (!area) return
     const next = insertAt(area.value, area.selectionStart, area.selectionEnd, words, block)
-    drafts.set(draftKey, next.text)
+    write(next.text)
     requestAnimationFrame(() => {
       area.focus()
       area.setSelectionRange(next.caret, next.caret)
