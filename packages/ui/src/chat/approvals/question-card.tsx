@@ -63,7 +63,7 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
           key={place}
           type="button"
           aria-pressed={picked}
-          onClick={() => onAnswer(pick(question, answer, label))}
+          onClick={({ detail }) => detail < 2 && onAnswer(pick(question, answer, label))} // a double click would take it back
           className={classes(
             'rounded-xl border px-3.5 py-2 text-left transition-colors',
             picked ? 'border-accent-text bg-accent-soft' : 'border-border hover:bg-muted',

@@ -14,8 +14,14 @@ export const LIT = 'bg-accent-soft text-accent-text'
 type ButtonProps = Look & Omit<ComponentProps<typeof IconButton>, 'title'> & { hint: string }
 
 /** A mode of the conversation, which a press changes. */
-export const ModeButton = ({ icon, auto, lit, hint, ...rest }: ButtonProps) => (
-  <IconButton {...rest} size="lg" title={hint} className={classes('relative', lit && LIT)}>
+export const ModeButton = ({ icon, auto, lit, hint, onClick, ...rest }: ButtonProps) => (
+  <IconButton
+    {...rest}
+    size="lg"
+    title={hint}
+    onClick={(event) => event.detail < 2 && onClick?.(event)} // the second half of a double click would go one further
+    className={classes('relative', lit && LIT)}
+  >
     <Glyph icon={icon} auto={auto} />
   </IconButton>
 )
