@@ -294,6 +294,22 @@ test('the reader can go back to the very first message, and keeps the place unti
   await page.getByText('나중 말').last().waitFor()
 })
 
+test('a double click opens a link once and saves a file once', async () => {
+  const files = [{ id: 'f1', name: '메뉴.txt', mediaType: 'text/plain', size: 4 }]
+  const link = said('link', '[가게](https://shop.example/)', 'assistant')
+  const page = await open({ messages: [link, { ...said('file', ''), meta: { files } }] })
+  app.answers['attachment.file'] = () => ({ name: '메뉴.txt', mediaType: 'text/plain', data: 'YWJj' })
+  const opened: unknown[] = []
+  page.context().on('page', (other) => opened.push(other))
+  await page.getByRole('link', { name: '가게' }).dblclick()
+  await expect.poll(() => opened.length).toBe(1)
+  const saved = page.waitForEvent('download')
+  await button('메뉴.txt 내려받기').dblclick({ delay: 50 })
+  await saved
+  expect(called('attachment.file')).toHaveLength(1)
+  expect(opened).toHaveLength(1)
+})
+
 test('a message that comes does not move the text that the person is selecting', async () => {
   const text = Array.from({ length: 60 }, (_, place) => `${place}번째 줄`).join('\n\n')
   const page = await open({ messages: [said('long', text, 'assistant')] })
