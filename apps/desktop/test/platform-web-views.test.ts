@@ -100,6 +100,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     page.run(`document.body.innerHTML = ${JSON.stringify(link)}; document.querySelector('a').click()`, {
       gesture: true,
     })
+  const altKey = (page: PageHandle, key: string) =>
+    page.run(
+      `void document.dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', altKey: true, bubbles: true }))`,
+    )
 
   test('a page loads, tells its state, and goes back and forward', async () => {
     const page = await open('/one')
@@ -129,8 +133,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(state).toEqual(['/two', '둘', true, false])
     page.back()
     await poll(state).toEqual(['/one', '하나', false, true])
-    const forwardKey = `new KeyboardEvent('keydown', { key: 'ArrowRight', altKey: true, bubbles: true })`
-    if (mode === 'isolated') await page.run(`document.dispatchEvent(${forwardKey})`)
+    if (mode === 'isolated') await altKey(page, 'ArrowRight')
     else page.forward()
     await poll(state).toEqual(['/two', '둘', true, false])
     await page.run(`location.hash = 'a'; document.title = '셋'; globalThis.mark = 1`)
@@ -294,6 +297,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await page.load(`${site.origin}/two`)
     await page.run('onbeforeunload = () => "unsaved"; 0', { gesture: true })
     const ways = [
+      () => (mode === 'isolated' ? altKey(page, 'ArrowLeft') : page.back()),
       () => page.back(),
       () => page.reload(),
       () => void page.load(`${site.origin}/one`),

@@ -23,6 +23,7 @@ export class PageFrames {
   constructor(
     private readonly devtools: DevTools,
     private readonly top: Pick<Surface, 'id' | 'session' | 'focus' | 'ownWindow' | 'opensWindow'>,
+    private readonly onStep: (step: 'back' | 'forward') => void,
   ) {}
 
   async follow(session = this.top.session, popup = false): Promise<void> {
@@ -59,6 +60,7 @@ export class PageFrames {
         embedded: !this.top.ownWindow,
         popup,
         onUnfocusedClick: () => this.top.focus().catch(() => {}), // the view has gone
+        onStep: this.onStep,
       }),
       session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ])

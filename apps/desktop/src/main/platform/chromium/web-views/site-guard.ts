@@ -9,6 +9,7 @@ export const TYPED_AGO_JS = 'performance.now() - (globalThis.pelmoriaTypedAt ?? 
 export const POSTED_TO_JS = 'globalThis.pelmoriaPostedTo'
 export const TITLE_BINDING = 'pelmoriaTitle'
 const CLICK_BINDING = 'pelmoriaUnfocusedClick'
+const STEP_BINDING = 'pelmoriaStep'
 /** What the guard asks with `confirm`, in place of the browser. */
 export const LEAVE_QUESTION = 'pelmoria: leave this page?'
 /** Whether the top document may be left for another place of its history, or for an address (0). */
@@ -40,11 +41,11 @@ const LEAVE_JS = `
 
 /** The browser takes these for steps of our own page. */
 const STEP_JS = `
-  hear('mouseup', ({ button }) => button > 2 && history.go(button === 3 ? -1 : 1))
+  hear('mouseup', ({ button }) => button > 2 && ${STEP_BINDING}(button === 3 ? 'back' : 'forward'))
   hear('keydown', (event) => {
-    const steps = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    const step = { ArrowLeft: 'back', ArrowRight: 'forward' }[event.key]
     const held = event.altKey && !event.ctrlKey && !event.shiftKey && !navigator.platform.startsWith('Mac')
-    if (steps && held && !event.defaultPrevented) history.go(steps)
+    if (step && held && !event.defaultPrevented) ${STEP_BINDING}(step)
   })
 `
 
@@ -144,11 +145,19 @@ const guardJs = (embedded: boolean) => `{
  */
 export async function guardSite(
   session: Session,
-  { embedded, popup, onUnfocusedClick }: { embedded: boolean; popup: boolean; onUnfocusedClick(): void },
+  {
+    embedded,
+    popup,
+    onUnfocusedClick,
+    onStep,
+  }: { embedded: boolean; popup: boolean; onUnfocusedClick(): void; onStep(step: 'back' | 'forward'): void },
 ): Promise<void> {
   let guarded = !popup
   let stopped: { url: string; referrer?: string } | undefined
-  session.on('Runtime.bindingCalled', ({ name }) => name === CLICK_BINDING && onUnfocusedClick())
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === CLICK_BINDING) onUnfocusedClick()
+    if (name === STEP_BINDING) onStep(payload === 'back' ? 'back' : 'forward')
+  })
   // No script hears of a server's redirect.
   session.on(
     'Fetch.requestPaused',
@@ -174,6 +183,7 @@ export async function guardSite(
     }),
     session.send('Runtime.addBinding', { name: TITLE_BINDING, executionContextName: GUARD_WORLD }),
     session.send('Runtime.addBinding', { name: CLICK_BINDING, executionContextName: GUARD_WORLD }),
+    session.send('Runtime.addBinding', { name: STEP_BINDING, executionContextName: GUARD_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: guardJs(embedded),
       worldName: GUARD_WORLD,

@@ -242,7 +242,10 @@ export class SiteView implements WebView, PageHandle {
     this.popup = undefined
     const surface = await this.deps.openSurface(events, () => this.look, popup)
     const { session } = surface
-    const connection = { surface, frames: new PageFrames(this.deps.devtools(), surface) }
+    const connection = {
+      surface,
+      frames: new PageFrames(this.deps.devtools(), surface, (step) => this[step]()),
+    }
     session.on('Inspector.targetCrashed', events.closed)
     session.on('Page.frameRequestedNavigation', () => (this.ownLoad = false))
     session.on('Page.frameNavigated', ({ frame }) => {
