@@ -97,11 +97,14 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
     .find('h3 >> nth=0')
     .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
   await saved('<h3>&lt;수</h3>')
-  // Nor does a change of the deck's style end the text.
-  agentChanges('theme.css', '', '/* 밤 */')
+  // Nor does a change of the deck's style end the text, or one beside it.
   const thumbnail = button('1번 슬라이드').locator('iframe').contentFrame()
+  agentChanges('theme.css', '', '/* 밤 */')
   await expect.poll(() => thumbnail.locator('html').innerHTML()).toContain('/* 밤 */')
-  await slide.typeOver('입>')
+  await slide.typeOver('입')
+  agentChanges('01.html', '광고비</h3>', '새 광고비</h3>')
+  await thumbnail.getByText('새 광고비').waitFor()
+  await slide.typeOver('>')
   await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
   await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
   // Each drag begins while the result of the one before is being drawn.
@@ -119,8 +122,11 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await slide.inMode('edit')
   // A typed number goes to its element, and the field shows that of the next one.
   const size = editor.getByRole('spinbutton', { name: 'px' })
+  const sizeBefore = await slide
+    .find('h3 >> nth=0')
+    .evaluate((title) => String(Number.parseFloat(getComputedStyle(title).fontSize)))
   await slide.click('h3 >> nth=0')
-  const sizeBefore = await size.inputValue()
+  await expect.poll(() => size.inputValue()).toBe(sizeBefore)
   await size.fill('48')
   await slide.drag('h3 >> nth=1', 0, 90, () => saved('<h3 style="font-size: 48px">'))
   await expect.poll(() => read('01.html')).toMatch(/<h3 style="translate: 0px \d+px">/)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { offsetsInOrder, retypedOffsets } from './retyped-offsets'
+import { offsetsAround, offsetsInOrder, retypedOffsets } from './retyped-offsets'
 
 const page = (title: string, rest = '<p data-pmx-at="40">둘</p>') =>
   `<main data-pmx-at="0"><h1 data-pmx-at="6" title="a > b">${title}</h1>${rest}</main>`
@@ -34,4 +34,15 @@ test('offsets are carried over a change that keeps the elements, also past new n
     [40, 60],
   ])
   expect(offsetsInOrder(after, page('일'))).toBeNull()
+})
+
+test("offsets are carried over another's change, unless it is one of the words that are being typed over", () => {
+  const after = page('일').replace('title="a > b"', 'class="big"').replace('"40">둘', '"99">셋')
+  expect(offsetsAround(page('일'), after, 6)?.get(40)).toBe(99)
+  for (const other of [
+    page('이'),
+    page('일').replace('<h1', '<h2'),
+    page('일', '<p data-pmx-at="40">둘</p><p data-pmx-at="60">셋</p>'),
+  ])
+    expect(offsetsAround(page('일'), other, 6)).toBeNull()
 })

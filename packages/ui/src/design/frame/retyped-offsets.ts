@@ -47,3 +47,20 @@ export const offsetsInOrder = (before: string, after: string): ReadonlyMap<numbe
   const offsets = marksOf(before).map((at, place) => [at, now[place] ?? -1] as const)
   return offsets.length <= now.length ? new Map(offsets) : null
 }
+
+/** The same for a change by somebody else. Null if it touched the words of the element at `at`, or the elements. */
+export const offsetsAround = (
+  before: string,
+  after: string,
+  at: number,
+): ReadonlyMap<number, number> | null => {
+  const [old, now] = [before.split(MARK), after.split(MARK)]
+  const place = old.indexOf(`${at}`)
+  const elementIn = (parts: string[]) => {
+    const [start = '', rest = ''] = [parts[place - 1], parts[place + 1]]
+    const tag = restOfTag(rest)
+    return start.slice(start.lastIndexOf('<')) + rest.slice(tag.length, rest.indexOf('<', tag.length))
+  }
+  const isSame = place > 0 && old.length === now.length && elementIn(old) === elementIn(now)
+  return isSame ? offsetsInOrder(before, after) : null
+}

@@ -1,7 +1,7 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
-import { offsetsInOrder, retypedOffsets, type TypedWords } from './retyped-offsets'
+import { offsetsAround, offsetsInOrder, retypedOffsets, type TypedWords } from './retyped-offsets'
 
 interface OpenPage {
   /** The version that is drawn. */
@@ -13,6 +13,8 @@ interface OpenPage {
   busy: boolean
   /** What they last typed into the newest version. */
   words?: TypedWords
+  /** Where in the newest version they are typing. */
+  typing?: number
   /** With the page that covers this one until it is drawn, and a version that has all its elements. */
   before?: OpenPage
 }
@@ -23,11 +25,13 @@ const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =
 /** Whether the person's own change has made the second version out of the first. */
 type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
-const movedOffsets = ({ newest: from, words }: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep) => {
+const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep) => {
+  const { newest: from, words, typing } = last
   if (!from || from.name !== to?.name) return null
   // With the same time, only a style or a picture beside the file has changed.
   if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
-  return words ? retypedOffsets(from.html, to.html, words) : null
+  const retyped = words ? retypedOffsets(from.html, to.html, words) : null
+  return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
 }
 
 const followed = (
@@ -46,7 +50,8 @@ const followed = (
   if (!moved) return { drawn: newest, newest, busy: false, before: offsets ? last : last.before }
   const keep = (page: OpenPage): OpenPage => {
     const since = page.offsets && new Map([...page.offsets].map(([at, to]) => [at, moved.get(to) ?? -1]))
-    return { drawn: page.drawn, newest, busy: true, offsets: since ?? moved }
+    const typing = page.typing === undefined ? undefined : moved.get(page.typing)
+    return { drawn: page.drawn, newest, busy: true, offsets: since ?? moved, typing }
   }
   if (isOpen) return keep(last)
   const covering = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
@@ -57,6 +62,7 @@ const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMe
   if (!offsets) return message
   const moved = <Item extends { at: number }>(item: Item) => ({ ...item, at: offsets.get(item.at) ?? -1 })
   if (message.type === 'edit') return moved(message)
+  if (message.type === 'typing') return { ...message, words: message.words && moved(message.words) }
   if (message.type === 'edits') return { ...message, items: message.items.map(moved) }
   if (message.type === 'selection') return { ...message, items: message.items.map(moved) }
   return message
@@ -96,9 +102,10 @@ export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isO
       if (heard.type === 'busy' || heard.type === 'ready')
         setOpen((last) => ({ ...last, busy: heard.type === 'busy' && heard.busy }))
       else if (heard.type === 'deck') setOpen((last) => (last.before ? { ...last, before: undefined } : last))
+      else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
       else if (heard.type === 'edit' && 'text' in heard.edit) {
         const words = { at: heard.at, text: heard.edit.text }
-        setOpen((last) => ({ ...last, words }))
+        setOpen((last) => ({ ...last, words, typing: undefined }))
       } else if (heard.type === 'edit' || heard.type === 'edits')
         // A drag has ended, which no second click follows. The arrow keys wait for its result.
         setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
