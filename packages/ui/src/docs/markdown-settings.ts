@@ -17,9 +17,9 @@ const GFM_WRITE = { tablePipeAlign: false }
 
 /**
  * GFM's writer keeps a typed or pasted web address from becoming a link, which whoever wrote it expects. Where the
- * address has further marks of the writer, they would get into the link.
+ * address has further marks of the writer, or formatted words right behind it, they would get into the link.
  */
-const withAddresses = (text: string) => text.replace(/\b(https?)\\:(?=\/\/[^\s\\]*(?!\S))/gi, '$1:')
+const withAddresses = (text: string) => text.replace(/\b(https?)\\:(?=\/\/[^\s\\*~`[]*[*~]*(?!\S))/gi, '$1:')
 
 /** The writer for Korean emphasis replaces GFM's paragraph writer, and with it the box of a task. This writes it again. */
 const taskBoxes: Plugin = function () {
