@@ -37,7 +37,7 @@ const lineRule = (line: NodeType) =>
 
 /**
  * Signs become formatting only around words of their own: Korean writes ranges with a tilde ("월~금, 토~일"), a star
- * behind a word is a note or a product, lines wait for an entry ("__월 __일"), and "*^^*" is a face. A year begins a date
+ * behind a word is a note or a product, lines wait for an entry ("__월__일"), and "*^^*" is a face. A year begins a date
  * ("2026. 3. 5. 회의") and no numbered list.
  */
 export const typingRules: Parameters<Editor['use']>[0] = (ctx) => async () => {
@@ -50,7 +50,7 @@ export const typingRules: Parameters<Editor['use']>[0] = (ctx) => async () => {
       emphasisSchema.type(ctx),
     ),
     markRule(/(?<![\p{L}\p{N}*])\*\*(?=[^\s*])([^*]*[^\s*])\*\*$/u, strongSchema.type(ctx)),
-    markRule(/(?<![\p{L}\p{N}_])__(?=[^\s_])([^_]*[^\s_])__$/u, strongSchema.type(ctx)),
+    markRule(/(?<![\p{L}\p{N}_])__(?=[^\s_]{2})([^_]*[^\s_])__$/u, strongSchema.type(ctx)),
     markRule(/(?<![\p{L}\p{N}~])~~(?=[^\s~])(.*[^\s~])~~$/u, strikethroughSchema.type(ctx)),
     wrappingInputRule(
       /^\s*(\d{1,3})\.\s$/,
