@@ -47,8 +47,16 @@ const goToNextRow: Command = (state, dispatch) => {
   return true
 }
 
-const indentCode: Command = ({ selection, tr }, dispatch) => {
-  if (selection.$head.parent.type.spec.code) dispatch?.(tr.insertText('\t').scrollIntoView())
+/** Also all lines that are selected, which a tab must not replace. */
+const indentCode: Command = ({ selection: { $from, $to, empty }, tr }, dispatch) => {
+  const { parent, parentOffset } = $from
+  if (!parent.type.spec.code || !$from.sameParent($to)) return true
+  const starts = [...parent.textContent.matchAll(/^/gm)].map(({ index }) => index)
+  const selected = starts.filter(
+    (start, line) => start < $to.parentOffset && (starts[line + 1] ?? Infinity) > parentOffset,
+  )
+  for (const place of empty ? [parentOffset] : selected.reverse()) tr.insertText('\t', $from.start() + place)
+  dispatch?.(tr.scrollIntoView())
   return true
 }
 
