@@ -189,6 +189,7 @@ test('what is typed into a document stands there as typed', async () => {
     '네~~ 좋아요~~ 견적서_김대리_v2 _a_b',
     '12000 * 3 * 2, 2*3*4, 이름*, 주소*, *별도 *포함',
     '이름**, 주소** 견적__v2__ ____년 __월 __일 *^^*',
+    '__월__일까지',
     '2026. 3. 5. 회의',
     '12. 27. 회의',
   ]
@@ -291,9 +292,8 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
 })
 
 test('there is a line to write on around tables and code, and what is done there leaves them alone', async () => {
-  const docs = [
-    { name: '메모.md', markdown: '| 이름 |\n| - |\n| 꿀 |\n\n뒤\n\n```\nnpm\n```\n', updatedAt: 1 },
-  ]
+  const tables = '| 이름 |\n| - |\n| 꿀 |\n\n| 값 |\n| - |\n| 5 |\n'
+  const docs = [{ name: '메모.md', markdown: `${tables}\n뒤\n\n\`\`\`\nnpm\nnpx\n\`\`\`\n`, updatedAt: 1 }]
   const page = await app.openConversation(withOneDoc(docs))
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
@@ -309,16 +309,18 @@ test('there is a line to write on around tables and code, and what is done there
   await page.evaluate('new Promise((heard) => setTimeout(heard, 50))')
   await page.keyboard.type('2')
   await editor(page).getByText('이름').click()
-  for (const key of ['ArrowUp', 'ArrowUp', '1']) {
+  for (const key of ['ArrowUp', 'ArrowUp', '1', 'Delete', '0']) {
     await page.evaluate('new Promise((heard) => setTimeout(heard, 50))')
     await page.keyboard.press(key)
   }
+  await editor(page).getByText('npm').selectText()
+  await page.keyboard.press('Tab')
   const { width = 0, height = 0 } = (await editor(page).boundingBox()) ?? {}
   await editor(page).click({ position: { x: width / 2, y: height - 5 } })
   await page.keyboard.type('3')
   await button(page, '저장').click()
   await page.getByText('저장했어요').waitFor()
-  expect(docs[0]?.markdown).toBe('1\n\n| 이름 |\n| - |\n| 꿀 |\n\n2\n\n```\nnpm\n```\n\n3\n')
+  expect(docs[0]?.markdown).toBe(`10\n\n${tables}\n2\n\n\`\`\`\n\tnpm\n\tnpx\n\`\`\`\n\n3\n`)
 })
 
 test('an unsaved edit outlasts the window', async () => {

@@ -21,30 +21,45 @@ const toLineAt = (tr: Transaction, at: number): Transaction => {
 }
 
 /**
- * A press selects a picture, an arrow key also a note's number or a rule that it meets, and Backspace the table or rule
- * above. What is typed next would take its place or be lost, and tear a table apart; a held key would delete it.
+ * A press selects a picture, an arrow key also a note's number or a rule that it meets, Backspace the table or rule
+ * above, and Delete the table below. What is typed next would take its place or be lost, and tear a table apart; a held
+ * key would delete it.
  */
-export const typeBeside = (view: EditorView, event: KeyboardEvent): boolean => {
-  const { selection, doc, tr } = view.state
-  if (!(selection instanceof NodeSelection)) return false
-  const { key, keyCode, repeat, ctrlKey, metaKey } = event
-  const isText = keyCode === 229 || (key.length === 1 && !ctrlKey && !metaKey)
-  if (selection.node.isInline) {
-    if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
-    return false
+export const typeBeside = () => {
+  let selectedBy = ''
+  return (view: EditorView, event: KeyboardEvent): boolean => {
+    const { selection, doc, tr } = view.state
+    const { key, keyCode, repeat, ctrlKey, metaKey } = event
+    if (!(selection instanceof NodeSelection)) {
+      selectedBy = key
+      return false
+    }
+    const isText = keyCode === 229 || (key.length === 1 && !ctrlKey && !metaKey)
+    if (selection.node.isInline) {
+      if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
+      return false
+    }
+    if (isText && selectedBy === 'Delete')
+      view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
+    else if (isText) view.dispatch(toLineAt(tr, selection.to))
+    return repeat && (key === 'Backspace' || key === 'Delete')
   }
-  if (isText) view.dispatch(toLineAt(tr, selection.to))
-  return repeat && (key === 'Backspace' || key === 'Delete')
 }
 
 const tableAround = findParent(({ type }) => type.name === 'table')
 
 /** A selection that went on into a table would take a part of it along, and composed text tear it apart. */
-export const selectBeside = (_: EditorView, $anchor: ResolvedPos, $head: ResolvedPos): Selection | null => {
+export const selectBeside = (
+  view: EditorView,
+  $anchor: ResolvedPos,
+  $head: ResolvedPos,
+): Selection | null => {
   const table = tableAround($head)
   if (!table || tableAround($anchor)) return null
   const [edge, side] = $anchor.pos < $head.pos ? [table.from, -1] : [table.to, 1]
-  return TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
+  const selection = TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
+  // The next text may be that of another table.
+  return selectBeside(view, $anchor, selection.$head) ?? selection
 }
 
 export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {

@@ -119,7 +119,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         editable: () => false,
         nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask, keydown: keyboardExit(), mousedown: pressBelowEnd },
-        handleKeyDown: typeBeside,
+        handleKeyDown: typeBeside(),
         createSelectionBetween: selectBeside,
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
