@@ -98,7 +98,16 @@ test('a live transcript follows what is said, except while the person reads furt
   await transcript.getByText('이어서').waitFor()
   expect(await toEnd()).toBeLessThan(2)
 
+  // It stands still while the person selects words in it.
   await transcript.hover()
+  await page.mouse.down()
+  await say('고르는 동안')
+  await transcript.getByText('고르는 동안').waitFor()
+  expect(await toEnd()).toBeGreaterThan(10)
+  await page.mouse.up()
+  await say('그다음 말씀은')
+  await expect.poll(toEnd).toBeLessThan(2)
+
   await page.mouse.wheel(0, -400)
   await expect.poll(toEnd).toBeGreaterThan(300)
   await say('그리고 또')

@@ -48,6 +48,8 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       scrolled()
     }
     const sizes = new ResizeObserver(() => {
+      // A jump would change what the person is selecting.
+      if (content.matches(':active')) return
       // A column that grew shorter has moved the reader up, who is at its end all the same.
       if (reader.current.atEnd) reader.current.top = scrollToEnd(box)
     })
