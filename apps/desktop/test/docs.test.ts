@@ -362,7 +362,7 @@ test('an unsaved edit outlasts the window', async () => {
   await expect.poll(() => editor(page).getByRole('row').allTextContents()).toEqual(['항목금액', '버터9,000'])
 })
 
-test('pasted tables keep their rows and columns, and lines pasted into a cell stay in it', async () => {
+test('pasted tables, checklists and messages keep their form, and lines pasted into a cell stay in it', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
   const page = await app.openConversation(withOneDoc(docs))
   await page.getByRole('tab', { name: '문서' }).click()
@@ -397,6 +397,12 @@ test('pasted tables keep their rows and columns, and lines pasted into a cell st
   await expect
     .poll(() => editor(page).locator('> p').allTextContents())
     .toEqual(['안녕하세요', '매출이에요', '끝'])
+
+  await page.keyboard.press('Control+A')
+  const message = '<p style="white-space: pre-wrap">가\n나</p>'
+  await paste(page, 'text/html', `<ul><li><input type="checkbox" checked>빵</li></ul>${message}`)
+  await button(page, '저장').click()
+  await expect.poll(() => docs[0]?.markdown).toBe('- [x] 빵\n\n가\\\n나\n')
 })
 
 test('an unsaved edit outlasts a crash', async () => {

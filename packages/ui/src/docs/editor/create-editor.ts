@@ -11,6 +11,7 @@ import {
   commonmark,
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
+  hardbreakSchema,
   inlineCodeSchema,
   insertHrInputRule,
   linkSchema,
@@ -26,8 +27,8 @@ import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
+import { pastedBlocks } from './pasted-blocks'
 import { asWritten } from './pasted-html'
-import { pastedTables } from './pasted-tables'
 import { tidyTree } from './tidy-tree'
 import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
@@ -98,6 +99,11 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
       })
       // What is typed behind a link is no part of it.
       ctx.update(linkSchema.key, (schemaOf) => (schemaCtx) => ({ ...schemaOf(schemaCtx), inclusive: false }))
+      // Text whose lines are parted by nothing else, such as a copied message, keeps them.
+      ctx.update(hardbreakSchema.key, (schemaOf) => (schemaCtx) => ({
+        ...schemaOf(schemaCtx),
+        linebreakReplacement: true,
+      }))
       // Office programs strike words out with these.
       ctx.update(strikethroughSchema.key, (schemaOf) => (schemaCtx) => {
         const schema = schemaOf(schemaCtx)
@@ -127,6 +133,6 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
     })
     .use([...commonmark, ...gfm].filter((plugin) => !LEFT_OUT.includes(plugin)))
     .use(typingRules)
-    .use(pastedTables)
+    .use(pastedBlocks)
     .use(history)
     .create()

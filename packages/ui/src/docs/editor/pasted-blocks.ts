@@ -53,9 +53,15 @@ const tidyTable = (table: HTMLTableElement) => {
   )
 }
 
+const markTask = (box: HTMLInputElement) => {
+  const item = box.closest('li')
+  if (item) Object.assign(item.dataset, { itemType: 'task', checked: box.checked })
+}
+
 class PasteParser extends DOMParser {
   override parseSlice(dom: HTMLElement, options?: ParseOptions) {
     for (const table of dom.querySelectorAll('table')) tidyTable(table)
+    for (const box of dom.querySelectorAll<HTMLInputElement>('li input[type="checkbox"]')) markTask(box)
     return super.parseSlice(dom, options)
   }
 }
@@ -76,7 +82,7 @@ const goBelowPasted = (transactions: readonly Transaction[], _: EditorState, { d
   return tr.setSelection(TextSelection.create(tr.doc, at + 1)).scrollIntoView()
 }
 
-export const pastedTables: Parameters<Editor['use']>[0] = (ctx) => async () => {
+export const pastedBlocks: Parameters<Editor['use']>[0] = (ctx) => async () => {
   await ctx.wait(SchemaReady)
   const schema = ctx.get(schemaCtx)
   const clipboardParser = new PasteParser(schema, DOMParser.fromSchema(schema).rules)
