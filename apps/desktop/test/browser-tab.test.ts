@@ -116,6 +116,9 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await app.button('localhost:5173').click()
   expect(await asked('navigate')).toEqual([[key, 'http://localhost:5173']])
 
+  // It is also asked while the windows of other programs lie over the page, whose tab can still be closed.
+  const overPage = app.button('앱 창 띄우기').first()
+  await overPage.click()
   await push({
     question: {
       id: 7,
@@ -130,6 +133,7 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await name.press('End')
   await name.pressSequentially('밥\n')
   expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
+  await overPage.click()
 
   // The page leads on to another one, and the AI opens a tab, while the next address is being typed.
   await push({ url: 'https://shop.example/' })

@@ -76,10 +76,18 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
       {actions}
     </TabStrip>
   )
+  const asking = question && (
+    <PageQuestionCard
+      key={question.id}
+      question={question}
+      onAnswer={(yes, text) => browser.answer(sessionKey, question.id, yes, text)}
+    />
+  )
   if (apps.inFront) {
     return (
       <>
         {strip}
+        {asking}
         <AppView apps={apps} sessionKey={sessionKey} />
       </>
     )
@@ -124,13 +132,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
           </Button>
         </Band>
       )}
-      {question && (
-        <PageQuestionCard
-          key={question.id}
-          question={question}
-          onAnswer={(yes, text) => browser.answer(sessionKey, question.id, yes, text)}
-        />
-      )}
+      {asking}
       <div className="flex min-h-0 flex-1 flex-col border-t border-border">
         {state?.url === '' && (
           <EmptyView client={client} onNavigate={navigate}>
