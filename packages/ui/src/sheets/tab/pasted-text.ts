@@ -50,7 +50,7 @@ export const pastedText = (data: Pick<DataTransfer, 'getData'>): string => {
   if (widths.size === 1 && !widths.has(1)) return text
   // A document of its own loads no pictures.
   const { body } = document.implementation.createHTMLDocument()
-  // Of itself it would also drop what stands in a "font" or "center". Not every phone has it.
+  // By default it also drops the text of "font" and "center" elements. Some phones do not have it.
   body.setHTML?.(data.getData('text/html'), { sanitizer: { removeElements: ['style', 'title'] } })
   return body.querySelector('table') ? partLines(body).join('\n') : text
 }
