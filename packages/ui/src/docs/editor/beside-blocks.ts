@@ -59,7 +59,7 @@ export const selectBeside = (
   const [edge, side] = $anchor.pos < $head.pos ? [table.from, -1] : [table.to, 1]
   const selection = TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
   // The next text may be that of another table.
-  return selectBeside(view, $anchor, selection.$head) ?? selection
+  return selectBeside(view, selection.$anchor, selection.$head) ?? selection
 }
 
 export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
