@@ -315,13 +315,17 @@ test('what the AI asks for after its answer waits in the room, and no card shows
     await app.tell({ type: 'approval.decided', approval: { ...card, id, status: 'approved' } })
     return { ok: true }
   }
-  await app.button('올리기').last().click()
+  await app.messageBox().fill('tha')
+  await app.button('올리기').last().focus()
+  await page.keyboard.down('Enter')
   await expect.poll(() => cards.count()).toBe(1)
-  await page.keyboard.type('tha')
+  await page.keyboard.down('Enter') // still held
+  await page.keyboard.up('Enter')
   await app.button('지우기').last().click()
   await page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
   await page.keyboard.type('nks')
   expect(await app.messageBox().inputValue()).toBe('thanks')
+  expect(app.called('rooms.live.send')).toEqual([])
 })
 
 test("a room that another PC's screen covers is not read", async () => {

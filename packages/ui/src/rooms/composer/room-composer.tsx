@@ -89,7 +89,8 @@ export const RoomComposer = ({
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
-    send()
+    // Held down since it answered a card, it would send what is only half written.
+    if (!event.repeat) send()
   }
   const paste = (event: ClipboardEvent) => {
     const pasted = pastedFiles(event.clipboardData).filter(isPicture)
