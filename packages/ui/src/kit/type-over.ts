@@ -1,6 +1,26 @@
+import { caretToEnd } from './caret-to-end'
+
 /** Replaces a box's text as if the new one were typed, so that an undo brings the old one back. False when it cannot. */
 export const typeOver = (box: HTMLTextAreaElement | null, text: string): boolean => {
   box?.focus()
-  box?.select()
-  return document.activeElement === box && document.execCommand('insertText', false, text)
+  if (!box || document.activeElement !== box) return false
+  const { start, end, piece } = changeOf(box.value, text)
+  box.setSelectionRange(start, end)
+  const done =
+    (start === end && !piece) || document.execCommand(piece ? 'insertText' : 'delete', false, piece)
+  caretToEnd(box)
+  return done
+}
+
+/** What to put in place of a range of the old text. The browser takes seconds to type a thousand lines anew. */
+const changeOf = (old: string, text: string) => {
+  const [before, after] = [[...old], [...text]] // so that no emoji is cut in two
+  const shorter = Math.min(before.length, after.length)
+  let head = 0
+  while (head < shorter && before[head] === after[head]) head++
+  let tail = 0
+  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const start = before.slice(0, head).join('').length
+  const end = old.length - before.slice(before.length - tail).join('').length
+  return { start, end, piece: after.slice(head, after.length - tail).join('') }
 }
