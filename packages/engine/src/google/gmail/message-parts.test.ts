@@ -67,14 +67,14 @@ test('the layout of HTML source is no text, and the cells of a table stay apart'
       </tr>
       <tr><td>식빵</td><td>3</td><td>12,000원</td></tr>
     </table>
-    <blockquote>맛있어요</blockquote>
+    <blockquote>&zwnj;&nbsp;&ldquo;맛있어요&rdquo; &middot; &none;</blockquote>
     <hr> 감사합니다
     <br clear="all">
     <pre>첫째 줄
 둘째 줄</pre>
   </body>`
   expect(htmlToText(html)).toBe(
-    '안녕하세요\n보내 주신 주문이에요.\n\n식빵 3 12,000원\n맛있어요\n감사합니다\n첫째 줄\n둘째 줄',
+    '안녕하세요\n보내 주신 주문이에요.\n\n식빵 3 12,000원\n“맛있어요” · &none;\n감사합니다\n첫째 줄\n둘째 줄',
   )
 })
 

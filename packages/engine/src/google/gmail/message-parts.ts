@@ -9,7 +9,33 @@ export const header = (payload: GmailPart | undefined, wanted: string): string =
 
 export const hasLabel = ({ labelIds = [] }: GmailMessage, label: string): boolean => labelIds.includes(label)
 
-const ENTITIES: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', amp: '&' }
+/** Those that mails hold. Newsletters fill the line that a list shows with invisible ones. */
+const ENTITIES: Record<string, string> = {
+  nbsp: ' ',
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  apos: "'",
+  amp: '&',
+  middot: '·',
+  bull: '•',
+  hellip: '…',
+  ndash: '–',
+  mdash: '—',
+  lsquo: '‘',
+  rsquo: '’',
+  ldquo: '“',
+  rdquo: '”',
+  laquo: '«',
+  raquo: '»',
+  copy: '©',
+  reg: '®',
+  trade: '™',
+  times: '×',
+  deg: '°',
+  zwnj: '',
+  shy: '',
+}
 
 const letterOf = (entity: string, name: string): string => {
   const code = Number(name.replace(/^#(x?)/i, (_, hex) => (hex ? '0x' : '')))
@@ -41,7 +67,7 @@ export const htmlToText = (html: string): string =>
     .replace(BLOCKS, `${EDGE}$&`)
     .replace(/<\/t[dh]\s*>/gi, ' ')
     .replace(/<[^>]*(>|$)/g, (tag, end) => (end ? '' : tag))
-    .replace(/&(nbsp|lt|gt|quot|amp|#\d{1,7}|#[xX][\da-fA-F]{1,6});/g, letterOf)
+    .replace(/&([a-z]{2,6}|#\d{1,7}|#[xX][\da-fA-F]{1,6});/g, letterOf)
     .split('\n')
     .map(linesOf)
     .join('\n')
