@@ -228,6 +228,9 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
 
 - 둘
 
+1. 콩
+2. 팥
+
 | 이름 | 값 |
 | - | -: |
 | 꿀 | 1 |
@@ -248,6 +251,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
     가지: ['End', 'Tab', '7'],
     빵: ['End', 'Enter', '8'],
     하나: ['End', 'Tab', 'Shift+Tab', 'Delete'],
+    콩: ['End', 'Enter', 'Enter', '4'],
     이름: ['Shift+Tab', 'End', '9'],
     꿀: ['End', 'Enter', 'Tab', 'Tab', '5', 'Tab', '3'],
   }
@@ -280,6 +284,12 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
 - [ ] 8
 
 하나둘
+
+1. 콩
+
+4
+
+2. 팥
 
 | 이름9 | 값 |
 | - | -: |

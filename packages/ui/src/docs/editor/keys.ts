@@ -3,7 +3,7 @@ import { headingKeymap, listItemKeymap } from '@milkdown/preset-commonmark'
 import { addRowAfterCommand, goToNextTableCellCommand } from '@milkdown/preset-gfm'
 import { findParent } from '@milkdown/prose'
 import { joinTextblockForward, lift, setBlockType } from '@milkdown/prose/commands'
-import { splitListItem } from '@milkdown/prose/schema-list'
+import { liftListItem, splitListItem } from '@milkdown/prose/schema-list'
 import { type Command, type EditorState, Selection, TextSelection } from '@milkdown/prose/state'
 import { isInTable, nextCell, selectionCell } from '@milkdown/prose/tables'
 import { goAboveStart, goBelowEnd } from './beside-blocks'
@@ -37,6 +37,21 @@ const beginTask: Command = (state, dispatch) => {
   if (!item?.attrs.checked || !isAtEnd(state)) return false
   return splitListItem(item.type, { ...item.attrs, checked: false })(state, dispatch)
 }
+
+/** A line that leaves a numbered list in its middle would have the rest count from the start again. */
+const leaveNumbers: Command = (state, dispatch) => {
+  const { $from, $to } = state.selection
+  if (!$from.sameParent($to) || $from.depth < 3 || $from.node(-3).type.name === 'list_item') return false
+  const [item, list, at] = [$from.node(-1), $from.node(-2), $from.index(-2)]
+  if (list.type.name !== 'ordered_list' || item.childCount > 1 || at === list.childCount - 1) return false
+  return liftListItem(item.type)(
+    state,
+    dispatch &&
+      ((tr) => dispatch(tr.setNodeAttribute(tr.selection.$from.after(), 'order', list.attrs.order + at))),
+  )
+}
+
+const isInEmptyLine = ({ selection }: EditorState) => selection.$from.parent.content.size === 0
 
 /** From the last row, Enter leaves the table. */
 const goToNextRow: Command = (state, dispatch) => {
@@ -75,6 +90,8 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   add('Shift-Enter', 60, breakInside)
   add('ArrowUp', 60, goAboveStart)
   add('ArrowDown', 60, goBelowEnd)
+  add('Enter', 60, (state, dispatch) => isInEmptyLine(state) && leaveNumbers(state, dispatch))
+  add('Shift-Tab', 60, leaveNumbers)
   add('Enter', 60, beginTask)
   add('Enter', 60, goToNextRow)
   // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
