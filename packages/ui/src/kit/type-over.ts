@@ -1,10 +1,14 @@
 import { caretToEnd } from './caret-to-end'
 
+/** The browser types a thousand lines for seconds. */
+const MOST_LINES = 200
+
 /** Replaces a box's text as if the new one were typed, so that an undo brings the old one back. False when it cannot. */
 export const typeOver = (box: HTMLTextAreaElement | null, text: string): boolean => {
   box?.focus()
   if (!box || document.activeElement !== box) return false
   const { start, end, piece } = changeOf(box.value, text)
+  if (piece.split('\n').length > MOST_LINES) return false
   box.setSelectionRange(start, end)
   const done =
     (start === end && !piece) || document.execCommand(piece ? 'insertText' : 'delete', false, piece)
@@ -12,7 +16,7 @@ export const typeOver = (box: HTMLTextAreaElement | null, text: string): boolean
   return done
 }
 
-/** What to put in place of a range of the old text. The browser takes seconds to type a thousand lines anew. */
+/** What to put in place of a range of the old text, so that the rest is not typed anew. */
 const changeOf = (old: string, text: string) => {
   const [before, after] = [[...old], [...text]] // so that no emoji is cut in two
   const shorter = Math.min(before.length, after.length)
