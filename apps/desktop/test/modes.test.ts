@@ -41,8 +41,10 @@ test('a mode changes step by step, one change at a time, and what went wrong is 
   await ready('자동·꺼짐')
   await page.keyboard.press('Enter')
   await ready('켬')
-  await page.keyboard.press('Enter')
-  await ready('끔')
+  await button('워크플로 모드: 켬').hover()
+  await page.mouse.down({ clickCount: 2 }) // a quick second press
+  await page.mouse.up({ clickCount: 2 })
+  await button('워크플로 모드: 끔').waitFor()
 
   await button('코드 모드: 끔').press('Enter')
   await page.getByRole('alert').filter({ hasText: '켤 수 없어요' }).waitFor()

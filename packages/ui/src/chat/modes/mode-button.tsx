@@ -19,7 +19,8 @@ export const ModeButton = ({ icon, auto, lit, hint, onClick, ...rest }: ButtonPr
     {...rest}
     size="lg"
     title={hint}
-    onClick={(event) => event.detail < 2 && onClick?.(event)} // the second half of a double click would go one further
+    // The second half of a double click would switch it back. Among three settings each quick press goes one further.
+    onClick={(event) => (rest.role === 'switch' && event.detail > 1) || onClick?.(event)}
     className={classes('relative', lit && LIT)}
   >
     <Glyph icon={icon} auto={auto} />
