@@ -245,12 +245,20 @@ test('a long conversation opens at its end and shows older messages where the re
   await page.getByRole('navigation', { name: '내가 보낸 메시지로 가기' }).getByRole('button').first().click()
   await expect.poll(() => inView(120), { timeout: 5000 }).toBe(true)
 
-  // News lead back to the end, and the chat stays there while it grows.
-  await tell({
-    type: 'message',
-    sessionKey: KEY,
-    message: said('new', '# 새 소식\n\n길게\n\n더 길게', 'assistant'),
-  })
+  // What the agent says meanwhile leaves the reader there. The next own message leads back to the end, where the chat
+  // stays while it grows.
+  const news = (text: string) =>
+    tell({
+      type: 'message',
+      sessionKey: KEY,
+      message: said(text, `# 새 소식\n\n길게\n\n${text}`, 'assistant'),
+    })
+  await news('첫 소식')
+  await page.getByText('첫 소식').waitFor({ state: 'attached' })
+  expect(await inView(120)).toBe(true)
+  await tell({ type: 'message', sessionKey: KEY, message: said('own', '고마워') })
+  await page.getByText('고마워').waitFor()
+  await news('더 길게')
   const atEnd = () => page.getByText('더 길게').evaluate((line) => line.getBoundingClientRect().bottom < 700)
   await expect.poll(atEnd).toBe(true)
   await page.getByRole('tab', { name: '파일' }).focus()

@@ -50,7 +50,7 @@ export const Transcript = ({
     ],
     [state.messages],
   )
-  const { scroller, column, toEnd, goTo, stay } = useStickToEnd()
+  const { scroller, column, toEnd, goTo, stay, readsBack } = useStickToEnd()
   const top = usePublishedHeight('--sticky-top', scroller)
   const { from, to, wentBack, showOlder, showNewer, showNewest, showAround } = useDrawnPart(messages)
   const hasOlder = from > 0 || oldestIdOf(state) !== state.firstId
@@ -67,9 +67,9 @@ export const Transcript = ({
   const newest = state.messages.at(-1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
   useLayoutEffect(() => {
-    // Whoever reads far back would not find the place again.
+    // Whoever reads further up while the agent works would lose the place.
     if (isSelecting()) stay()
-    else if (!farBack || newest?.role === 'user') toNewest()
+    else if (newest?.role === 'user' || !(farBack || readsBack())) toNewest()
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
   useLayoutEffect(() => {

@@ -14,17 +14,17 @@ const scrollToEnd = (box: HTMLElement): number => {
 export const useStickToEnd = (nearPx = NEAR_PX) => {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
-  const reader = useRef({ atEnd: true, travels: false, top: 0 })
+  const reader = useRef({ atEnd: true, readsBack: false, travels: false, top: 0 })
 
   const toEnd = () => {
-    reader.current.atEnd = true
+    Object.assign(reader.current, { atEnd: true, readsBack: false })
     if (scroller.current) reader.current.top = scrollToEnd(scroller.current)
   }
   const stay = () => {
     reader.current.atEnd = false
   }
   const goTo = (element: Element) => {
-    Object.assign(reader.current, { atEnd: false, travels: true })
+    Object.assign(reader.current, { atEnd: false, readsBack: true, travels: true })
     element.scrollIntoView({ block: 'start', behavior: motionOk() ? 'smooth' : 'instant' })
   }
 
@@ -40,8 +40,9 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       const movedUp = up >= 1 // less is only rounded, with another zoom
       if (movedUp || up < 0) reader.current.top = top
       if (reader.current.travels) return
-      if (box.scrollHeight - box.clientHeight - top <= nearPx) reader.current.atEnd = true
-      else if (movedUp) reader.current.atEnd = false
+      if (box.scrollHeight - box.clientHeight - top <= nearPx)
+        Object.assign(reader.current, { atEnd: true, readsBack: false })
+      else if (movedUp) Object.assign(reader.current, { atEnd: false, readsBack: true })
     }
     const arrived = () => {
       reader.current.travels = false
@@ -70,5 +71,8 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     }
   }, [nearPx])
 
-  return { scroller, column, toEnd, stay, goTo }
+  /** Whether the reader has gone up. Not everyone who is away from the end has: it also moves as they unfold something. */
+  const readsBack = () => reader.current.readsBack
+
+  return { scroller, column, toEnd, stay, goTo, readsBack }
 }
