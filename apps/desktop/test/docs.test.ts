@@ -248,7 +248,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
     '줄<br>': ['End', 'ArrowLeft', '6'],
     첫줄: ['End', 'Shift+Enter', 'ArrowLeft', 'ArrowLeft', 'Shift+Enter'],
     '큰 무': ['Home', 'Delete', 'Delete'],
-    가지: ['End', 'Tab', '7'],
+    가지: ['End', 'Tab', '7', 'Enter', 'Enter', 'Backspace'],
     빵: ['End', 'Enter', '8'],
     하나: ['End', 'Tab', 'Shift+Tab', 'Delete'],
     콩: ['End', 'Enter', 'Enter', '4'],

@@ -53,6 +53,17 @@ const leaveNumbers: Command = (state, dispatch) => {
 
 const isInEmptyLine = ({ selection }: EditorState) => selection.$from.parent.content.size === 0
 
+/** The halves of a list become one again without the empty line that parts them. Otherwise their signs would differ. */
+const joinLists: Command = ({ selection: { $from, empty }, doc, tr }, dispatch) => {
+  if (!empty || $from.parent.type.name !== 'paragraph' || $from.parent.content.size > 0) return false
+  const [start, end] = [$from.before(), $from.after()]
+  const [list, rest] = [doc.resolve(start).nodeBefore, doc.resolve(end).nodeAfter]
+  if (!list?.type.name.endsWith('_list') || list.type !== rest?.type) return false
+  tr.delete(start, end).join(start)
+  dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), -1)).scrollIntoView())
+  return true
+}
+
 /** From the last row, Enter leaves the table. */
 const goToNextRow: Command = (state, dispatch) => {
   const below = isInTable(state) && nextCell(selectionCell(state), 'vert', 1)
@@ -86,6 +97,7 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
   // And at the end of a line it brings up the next one, where that would become an item or a paragraph first.
   add('Delete', 60, joinTextblockForward)
+  add('Backspace', 60, joinLists)
   add('Backspace', 0, leaveFirstBlock)
   add('Shift-Enter', 60, breakInside)
   add('ArrowUp', 60, goAboveStart)
