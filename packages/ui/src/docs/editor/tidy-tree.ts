@@ -8,8 +8,19 @@ const isEmpty = (node: Nodes) =>
     ? HOLDING_TEXT.includes(node.type) && node.children.length === 0
     : node.type === 'text' && node.value === ''
 
+/** A break at the end would be written as a backslash. */
+const trimEnd = (line: Nodes[]): void => {
+  const last = line.at(-1)
+  const value = last?.type === 'text' ? last.value.replace(/(?<! ) +$/, '') : ''
+  if (last?.type === 'text' && value) line.splice(-1, 1, { ...last, value })
+  else if (last?.type === 'text' || last?.type === 'break') {
+    line.pop()
+    trimEnd(line)
+  }
+}
+
 /**
- * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks at the end of a line of text, and no
+ * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks or breaks at the end of a text, and no
  * line breaks in a small heading or a table's cell, where the writer would join the words around them.
  */
 export const tidyTree = <Node extends Nodes>(node: Node, inOneLine = false): Node => {
@@ -22,13 +33,6 @@ export const tidyTree = <Node extends Nodes>(node: Node, inOneLine = false): Nod
         isOneLine && child.type === 'break' ? { type: 'text', value: ' ' } : tidyTree(child, isOneLine),
     )
     .filter((child) => !isEmpty(child))
-  const last = children.at(-1)
-  if (
-    last?.type === 'text' &&
-    (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell')
-  ) {
-    const value = last.value.replace(/(?<! ) +$/, '')
-    children.splice(-1, 1, ...(value ? [{ ...last, value }] : []))
-  }
+  if (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell') trimEnd(children)
   return { ...node, children }
 }
