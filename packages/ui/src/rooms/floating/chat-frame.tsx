@@ -101,8 +101,9 @@ const Panel = ({ roomId, leaving, opener, onClose, children }: PanelProps) => {
       inert={leaving}
       data-leaving={leaving || undefined}
       onKeyDown={(event) => {
-        // Within a room it would drop the typed text.
-        if (event.key === 'Escape' && !roomId && !isComposing(event)) onClose()
+        // Within a room, or in the name of a new one, it would drop the typed text.
+        const typed = event.target instanceof HTMLInputElement && event.target.value !== ''
+        if (event.key === 'Escape' && !roomId && !typed && !isComposing(event)) onClose()
       }}
       className={surfaceClass(
         classes('team-chat-panel flex flex-col overflow-hidden shadow-float outline-none', roomId && 'h-140'),
