@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { MEET_ORIGIN } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, afterEach, beforeAll, describe, expect, vi } from 'vitest'
@@ -324,6 +325,12 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await page.run('void setTimeout(() => { for (;;); })')
     await page.load(`${site.origin}/two`)
     expect(page.title()).toBe('둘')
+
+    // A page that does not come holds nothing up.
+    const started = record(page, 'started')
+    void page.load(`${site.origin}/never`)
+    await poll(() => started).toEqual(['started /never'])
+    expect(await Promise.race([page.mayClose(), pause(1000)])).toBe(true)
   })
 
   test('a page can be printed', async () => {

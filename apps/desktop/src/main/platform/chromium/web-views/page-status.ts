@@ -18,6 +18,8 @@ export class PageStatus {
   url = ''
   title = ''
   loading = false
+  /** The next page is on its way. */
+  leaving = false
   /** Entries of the history. */
   previous: number | undefined
   next: number | undefined
@@ -38,11 +40,14 @@ export class PageStatus {
     }
 
     on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      if (frameId === id && !/sameDocument$/i.test(navigationType)) this.tell('started', url)
+      if (frameId !== id || /sameDocument$/i.test(navigationType)) return
+      this.leaving = true
+      this.tell('started', url)
     })
     on('Page.frameNavigated', ({ frame, type }) => {
       if (frame.id !== id || (fresh && isBlank(frame.url))) return
       fresh = false
+      this.leaving = false
       if (type === 'Navigation') this.title = ''
       moved('committed', frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
       if (type === 'Navigation') return
@@ -53,7 +58,11 @@ export class PageStatus {
     on('Page.domContentEventFired', () => fresh || this.tell('dom-ready'))
     on('Page.loadEventFired', () => fresh || this.tell('loaded'))
     on('Page.frameStartedLoading', ({ frameId }) => frameId === id && this.change({ loading: true }))
-    on('Page.frameStoppedLoading', ({ frameId }) => frameId === id && this.change({ loading: false }))
+    on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== id) return
+      this.leaving = false
+      this.change({ loading: false })
+    })
     on(
       'Runtime.bindingCalled',
       ({ name, payload }) => name === TITLE_BINDING && this.change({ title: payload }),
@@ -81,6 +90,7 @@ export class PageStatus {
   /** Address and title stay, for the page that takes its place. */
   unfollow(): void {
     this.followed = undefined
+    this.leaving = false
     this.change({ loading: false, previous: undefined, next: undefined, question: null })
   }
 

@@ -140,7 +140,8 @@ export class SiteView implements WebView, PageHandle {
   }
 
   async mayClose(): Promise<boolean> {
-    return !this.connection || this.mayLeave()
+    // Once the next page is on its way, the person has agreed to leave this one, which then answers nothing.
+    return !this.connection || this.status.leaving || this.mayLeave()
   }
 
   async run<T>(code: string, { world, gesture }: RunOptions = {}): Promise<T> {
