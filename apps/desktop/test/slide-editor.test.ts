@@ -108,6 +108,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
   await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
   // Each drag begins while the result of the one before is being drawn.
+  await drawn('text=새 광고비')
+  await slide.inMode('edit')
+  await slide.hover('.source')
   const [x, y] = await slide.placeInWindow('.source')
   const shift = () => Number(read('01.html').match(/translate: (\d+)px[^>]*class="source"/)?.[1])
   for (const drops of [1, 2, 3]) {
@@ -117,7 +120,18 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
     await page.mouse.up()
     await expect.poll(shift).toBeGreaterThan(drops * 70)
   }
+  agentChanges('01.html', '3.6억', '3.7억')
+  await drawn('text=3.7억')
+  await slide.inMode('edit')
+  // What the agent changes beside the typing is not typed over unseen.
+  await slide.startText('.source')
+  await slide.typeOver('수치')
   agentChanges('01.html', '48억', '49억')
+  await thumbnail.getByText('49억').waitFor()
+  await slide.startText('.figure >> nth=0')
+  await saved('>수치</p>')
+  await slide.typeOver('50억')
+  await page.keyboard.press('Enter')
   await drawn('text=49억')
   await slide.inMode('edit')
   // A typed number goes to its element, and the field shows that of the next one.

@@ -80,8 +80,10 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
           onMessage={(message) => {
             if (message.type === 'wheel') {
               if (live && page.current) turnWheel(page.current, message)
-            } else if (frame === drawn) handlers.current?.message(data.frame, key, open.hear(message))
-            else handlers.current?.message(frame, key, message)
+              return
+            }
+            const [version, heard] = frame === drawn ? open.hear(frame, message) : [frame, message]
+            handlers.current?.message(version, key, heard)
           }}
         />
       </div>

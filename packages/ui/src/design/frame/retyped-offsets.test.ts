@@ -36,13 +36,20 @@ test('offsets are carried over a change that keeps the elements, also past new n
   expect(offsetsInOrder(after, page('일'))).toBeNull()
 })
 
-test("offsets are carried over another's change, unless it is one of the words that are being typed over", () => {
-  const after = page('일').replace('title="a > b"', 'class="big"').replace('"40">둘', '"99">셋')
-  expect(offsetsAround(page('일'), after, 6)?.get(40)).toBe(99)
-  for (const other of [
-    page('이'),
-    page('일').replace('<h1', '<h2'),
-    page('일', '<p data-pmx-at="40">둘</p><p data-pmx-at="60">셋</p>'),
+test("offsets are carried over another's change of other elements, but not to those", () => {
+  const list = (...words: string[]) =>
+    page('일', words.map((word, n) => `<p data-pmx-at="${40 + n * 20}">${word}</p>`).join(''))
+  const after = list('둘', '넷').replace('title="a > b"', 'class="big"').replace('"40"', '"42"')
+  expect([...(offsetsAround(list('둘', '셋'), after, 6) ?? [])]).toEqual([
+    [0, 0],
+    [6, 6],
+    [40, 42],
   ])
-    expect(offsetsAround(page('일'), other, 6)).toBeNull()
+  for (const other of [
+    list('둘', '셋').replace('일', '이'),
+    list('둘', '셋').replace('<h1', '<h2'),
+    list('둘', '셋', '넷'),
+    list('셋', '둘'),
+  ])
+    expect(offsetsAround(list('둘', '셋'), other, 6)).toBeNull()
 })

@@ -48,7 +48,13 @@ export const offsetsInOrder = (before: string, after: string): ReadonlyMap<numbe
   return offsets.length <= now.length ? new Map(offsets) : null
 }
 
-/** The same for a change by somebody else. Null if it touched the words of the element at `at`, or the elements. */
+/** An element's attributes and first words, given the page from its mark on. */
+const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
+
+/**
+ * The same for a change by somebody else, without the elements that it touched. Null if it touched the words of the
+ * element at `at`, or added, removed or moved elements.
+ */
 export const offsetsAround = (
   before: string,
   after: string,
@@ -61,6 +67,17 @@ export const offsetsAround = (
     const tag = restOfTag(rest)
     return start.slice(start.lastIndexOf('<')) + rest.slice(tag.length, rest.indexOf('<', tag.length))
   }
-  const isSame = place > 0 && old.length === now.length && elementIn(old) === elementIn(now)
-  return isSame ? offsetsInOrder(before, after) : null
+  if (place < 0 || old.length !== now.length || elementIn(old) !== elementIn(now)) return null
+
+  const offsets = new Map<number, number>()
+  const [lost, found] = [new Set<string | undefined>(), new Set<string | undefined>()]
+  for (let mark = 1; mark < old.length; mark += 2) {
+    const [was, is] = [startOf(old[mark + 1]), startOf(now[mark + 1])]
+    if (was === is || mark === place) offsets.set(Number(old[mark]), Number(now[mark]))
+    if (was === is) continue
+    lost.add(was)
+    found.add(is)
+  }
+  // What one element has lost and another one has now was moved.
+  return [...found].some((start) => lost.has(start)) ? null : offsets
 }

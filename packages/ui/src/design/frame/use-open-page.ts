@@ -69,6 +69,19 @@ const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMe
 }
 
 /**
+ * A message of a drawn page, with the version that it is about. One whose element somebody else has changed stays with
+ * the drawn version, so that the engine refuses the edit.
+ */
+const heardOn = (
+  { newest, offsets }: OpenPage,
+  page: DesignFrame,
+  message: DesignMessage,
+): [DesignFrame, DesignMessage] => {
+  const heard = carried(message, offsets)
+  return newest && !(heard.type === 'edit' && heard.at < 0) ? [newest, heard] : [page, message]
+}
+
+/**
  * The version to draw. Pressing an element ends the typing in another one or beside the page, and begins a drag or a
  * double click. So that this is not cut off as what was typed is saved, the page stays until the person has finished.
  */
@@ -92,13 +105,13 @@ export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isO
         setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
       ),
     /** A message of the page that is being replaced, with the version that it is about. */
-    hearLast(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
-      const { newest: version, drawn, offsets } = open.before ?? {}
-      return version && isSameVersion(drawn, page) ? [version, carried(message, offsets)] : [page, message]
-    },
-    /** Takes each message of the drawn page, and gives it as one about the newest version. */
-    hear(message: DesignMessage): DesignMessage {
-      const heard = carried(message, open.offsets)
+    hearLast: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
+      open.before && isSameVersion(open.before.drawn, page)
+        ? heardOn(open.before, page, message)
+        : [page, message],
+    /** Takes each message of the drawn page, and gives it with the version that it is about: mostly the newest. */
+    hear(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
+      const [version, heard] = heardOn(open, page, message)
       if (heard.type === 'busy' || heard.type === 'ready')
         setOpen((last) => ({ ...last, busy: heard.type === 'busy' && heard.busy }))
       else if (heard.type === 'deck') setOpen((last) => (last.before ? { ...last, before: undefined } : last))
@@ -109,7 +122,7 @@ export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isO
       } else if (heard.type === 'edit' || heard.type === 'edits')
         // A drag has ended, which no second click follows. The arrow keys wait for its result.
         setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
-      return heard
+      return [version, heard]
     },
   }
 }

@@ -39,7 +39,7 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
   const onMessage = (from: DesignFrame, message: DesignMessage): boolean => {
     if (!active) return false
     if (message.type === 'key') onKey(message.key, message.shift)
-    else if (message.type !== 'edit') return editing.onMessage(message)
+    else if (message.type !== 'edit') return editing.onMessage(from, message)
     else if ('text' in message.edit) {
       // A device's batch takes no words, so a pending move goes ahead and the words wait for it.
       editing.flush()

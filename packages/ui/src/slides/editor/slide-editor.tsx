@@ -105,7 +105,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
 
   const frameMessage = (frame: DesignFrame, message: DesignMessage) => {
     if (message.type === 'key') onKey(message.key, message.shift)
-    else if (message.type !== 'height' && !comments.onMessage(message) && !editing.onMessage(message))
+    else if (message.type !== 'height' && !comments.onMessage(message) && !editing.onMessage(frame, message))
       editing.redrawUnless(props.onMessage(frame, message))
   }
 

@@ -76,7 +76,7 @@ export const SlideStage = (props: Props) => {
     const received = (message: DesignMessage) => {
       if (live && message.type === 'deck') uncover()
       // Words that were being typed are reported as their frame loses the focus.
-      if (live && page) onMessage(page, open.hear(message))
+      if (live) onMessage(...open.hear(frame, message))
       else if (message.type === 'edit' || message.type === 'key') onMessage(...open.hearLast(frame, message))
       else if (stays && message.type === 'busy' && message.busy) open.goBack()
     }

@@ -100,8 +100,11 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
       return true
     },
 
-    /** Answers whether it took the frame's message. A single edit is taken only to go with a pending move. */
-    onMessage(message: DesignMessage): boolean {
+    /**
+     * Answers whether it took the frame's message. A single edit of the shown version, which is `from`, is taken only to
+     * go with a pending move.
+     */
+    onMessage(from: DesignFrame, message: DesignMessage): boolean {
       if (message.type === 'selection') {
         const reported = message.items
         setSelection({
@@ -112,7 +115,8 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
         })
       } else if (message.type === 'edits') {
         if (on) write(message.items)
-      } else if (message.type === 'edit' && writer.nudging) write([{ at: message.at, edit: message.edit }])
+      } else if (message.type === 'edit' && writer.nudging && from === page)
+        write([{ at: message.at, edit: message.edit }])
       else return false
       return true
     },
