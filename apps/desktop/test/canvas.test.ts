@@ -270,10 +270,11 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
 test('words being typed are not lost in silence when the agent changes their page, nor when the tab goes', async () => {
   const frames = [designFrame('a.html', '<h1 data-pmx-at="0">처음</h1>')]
   const changed = designFrame('a.html', '<h1 data-pmx-at="0">에이전트</h1>', { updatedAt: 2 })
+  const saved = designFrame('a.html', '<h1 data-pmx-at="0">떠</h1>', { updatedAt: 3 })
   const page = await openCanvas(
     app,
     { frames },
-    { 'design.edit': () => ({ frame: changed, conflict: true }) },
+    { 'design.edit': ({ base }) => (base === 2 ? { frame: saved } : { frame: changed, conflict: true }) },
   )
   const design = drivenDesign(page.getByTitle('a.html'))
   await page.getByRole('radio', { name: '편집' }).check()
@@ -287,11 +288,23 @@ test('words being typed are not lost in silence when the agent changes their pag
 
   await design.inMode('edit')
   await design.startText('h1')
-  await design.typeOver('떠나며')
+  await design.typeOver('떠')
+  // The person looks something up in another window, and types on.
+  await page.evaluate('document.hasFocus = () => false')
+  await design
+    .find('h1')
+    .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+  await expect.poll(() => app.called('design.edit')).toHaveLength(2)
+  await page.evaluate('delete document.hasFocus')
+  await design.typeOver('나며')
   await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
   await expect
     .poll(() => app.called('design.edit'))
-    .toMatchObject([{ edit: { text: '나의 말' } }, { base: 2, edit: { text: '떠나며' } }])
+    .toMatchObject([
+      { edit: { text: '나의 말' } },
+      { base: 2, edit: { text: '떠' } },
+      { base: 3, edit: { text: '떠나며' } },
+    ])
 })
 
 test('a design under the pointer stays there while the agent adds another, and the wheel moves the canvas', async () => {

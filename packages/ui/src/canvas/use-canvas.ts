@@ -111,8 +111,9 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     else if (message.type === 'key' && (message.key === 'undo' || message.key === 'redo'))
       designs[message.key]()
     else return
-    // The frame's element is about to be replaced, and the keys for undo must still reach the canvas.
-    const focused = document.activeElement
+    // The frame's element is about to be replaced, and the keys for undo must still reach the canvas. Words that were
+    // saved since the person went to another window stay open for them.
+    const focused = document.hasFocus() && document.activeElement
     if (focused instanceof HTMLIFrameElement && focused.title === frame.name) viewport.current?.focus()
   }
 
