@@ -4,7 +4,7 @@ import { setTimeout } from 'node:timers/promises'
 import { DESIGN_DIR, SLIDES_DIR } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { drivenDesign } from './support/design-frame'
 import { openOtherPc, tellConnection } from './support/other-pc-page'
@@ -209,6 +209,38 @@ test("with a mouse on another PC's screen, a nudge is kept by the change that fo
   await page.keyboard.insertText('200')
   await page.keyboard.press('Enter')
   await expect.poll(() => app.called('slides.batch').length).toBe(3)
+})
+
+test('words being typed stay open while the ones before them are refused, since the agent has changed the slide', async () => {
+  const { answers, deck } = await withDecks(app)
+  const file = path.join(deck.dir, '02.html')
+  const read = () => readFileSync(file, 'utf8')
+  const { 'slides.edit': edit } = answers as Required<typeof answers>
+  let agentWrote = false
+  answers['slides.edit'] = async (params) => {
+    await vi.waitUntil(() => agentWrote)
+    return edit(params)
+  }
+  const page = await app.open(answers)
+  const stage = stageOf(page)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of [`${deck.title} 열기`, '썸네일 펴기', '2번 슬라이드', '편집'])
+    await app.button(name).click()
+  await stage.find('h3 >> nth=2').waitFor()
+  await uncovered(page)
+  await stage.inMode('edit')
+  await stage.startText('h3 >> nth=0')
+  await stage.typeOver('수입')
+  await stage.startText('h3 >> nth=1')
+  await stage.typeOver('비')
+  writeFileSync(file, read().replace('62%', '63%'))
+  agentWrote = true
+  await page.getByText('그사이 AI가 이 장을 고쳤어요').waitFor()
+  await setTimeout(500)
+  await stage.typeOver('용')
+  await page.keyboard.press('Enter')
+  await expect.poll(read).toContain('<h3>비용</h3>')
+  for (const kept of ['<h3>매출</h3>', '63%']) expect(read()).toContain(kept)
 })
 
 test('a show has the notes that were saved as it began, and outlasts the tabs that open by themselves', async () => {

@@ -39,10 +39,13 @@ export const SlideStage = (props: Props) => {
   const { waiting = <LoadingState />, still, pad = STAGE_PAD } = props
   const stage = useSize()
   const open = useOpenPage(page, mode === 'edit', props.isOwnStep)
-  const { drawn: current } = open
+  const { drawn: current, kept } = open
+  // A kept page, in which the person goes on, may show a refused edit: the newest version follows it anyway.
+  const [drawnReload, setDrawnReload] = useState(reload)
+  if (!kept && drawnReload !== reload) setDrawnReload(reload)
   const shown = current && {
     page: current,
-    key: `${current.name}:${current.updatedAt}:${current.html.length}:${reload}`,
+    key: `${current.name}:${current.updatedAt}:${current.html.length}:${drawnReload}`,
   }
   const [drawn, setDrawn] = useState<typeof shown>()
   const cover = drawn?.key === shown?.key ? undefined : drawn
@@ -96,7 +99,7 @@ export const SlideStage = (props: Props) => {
         <div className="origin-top-left" style={{ ...size, scale }}>
           <DesignFrameView
             {...size}
-            {...(live && { select: open.kept ? undefined : select, pins, editText })}
+            {...(live && { select: kept ? undefined : select, pins, editText })}
             nudge={nudge}
             frame={{ ...frame, height: size.height }}
             src={src}

@@ -101,8 +101,8 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     },
 
     /**
-     * Answers whether it took the frame's message. A single edit of the shown version, which is `from`, is taken only to
-     * go with a pending move.
+     * Answers whether it took the frame's message, which is about the version `from`. A single edit is taken only to go
+     * with a pending move of the same version.
      */
     onMessage(from: DesignFrame, message: DesignMessage): boolean {
       if (message.type === 'selection') {
