@@ -13,9 +13,9 @@ interface OpenPage {
   busy: boolean
   /** What they last typed into the newest version. */
   words?: TypedWords
-  /** Where in the newest version they are typing. */
+  /** Where in the newest version they are typing, or did before the gesture that goes on. */
   typing?: number
-  /** With the page that covers this one until it is drawn, and a version that has all its elements. */
+  /** With the page that covers this one until it is drawn. The person may press that and go on in it. */
   before?: OpenPage
 }
 
@@ -112,13 +112,16 @@ export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isO
     /** Takes each message of the drawn page, and gives it with the version that it is about: mostly the newest. */
     hear(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
       const [version, heard] = heardOn(open, page, message)
-      if (heard.type === 'busy' || heard.type === 'ready')
-        setOpen((last) => ({ ...last, busy: heard.type === 'busy' && heard.busy }))
-      else if (heard.type === 'deck') setOpen((last) => (last.before ? { ...last, before: undefined } : last))
+      if (heard.type === 'busy' || heard.type === 'ready') {
+        const busy = heard.type === 'busy' && heard.busy
+        setOpen((last) => ({ ...last, busy, typing: busy ? last.typing : undefined }))
+      } else if (heard.type === 'deck')
+        setOpen((last) => (last.before ? { ...last, before: undefined } : last))
       else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
       else if (heard.type === 'edit' && 'text' in heard.edit) {
         const words = { at: heard.at, text: heard.edit.text }
-        setOpen((last) => ({ ...last, words, typing: undefined }))
+        // Not over yet, if the person has only gone to another window.
+        setOpen((last) => ({ ...last, words, typing: heard.at }))
       } else if (heard.type === 'edit' || heard.type === 'edits')
         // A drag has ended, which no second click follows. The arrow keys wait for its result.
         setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
