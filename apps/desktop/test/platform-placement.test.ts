@@ -101,6 +101,9 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
   })
 
   test('a floating window comes and goes above the others, and the focus stays where it is', async () => {
+    await until(() => expect(main.focused).toBe(true))
+    const blurred = vi.fn()
+    main.on('blur', blurred)
     const { window, run } = await open({
       title: 'pop-up',
       floating: true,
@@ -112,6 +115,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     expect(window.visible).toBe(false)
     await until(() => expect(listed('pop-up')).toBeUndefined())
     await until(() => expect(main.focused).toBe(true))
+    if (mode === 'isolated') expect(blurred).not.toHaveBeenCalled()
     const active = x('xdotool', 'getactivewindow')
 
     for (const height of [260, 120, 400]) {

@@ -16,7 +16,7 @@ export const popupPage = async (main: Page): Promise<Page> => {
 
 /**
  * Runs `beginTurn`, the first turn of the application, and waits for what that sets off: the pop-up's window is made and
- * has the focus for a moment. Real keys and clicks are safe only afterwards.
+ * lies over the main one for a moment, as an ordinary app window with the focus. Real clicks are safe only afterwards.
  */
 export const withFirstTurn = async (main: Page, screen: VirtualScreen, beginTurn: () => Promise<unknown>) => {
   const mainHasFocus = () =>

@@ -69,8 +69,8 @@ export class ApprovalPopup {
       this.notices.delete(event.approval.id)
       this.drop([event.approval.id])
     }
-    // Making the window takes time and, for a moment, the focus. The least disturbing moment for that is when the
-    // person has just sent a message in the main window.
+    // Making the window takes time and, without a frameless app, the focus for a moment. The least disturbing moment
+    // for that is when the person has just sent a message in the main window.
     const { enabled, looking } = this.options
     if (event.type === 'turn.started' && !this.held && enabled() && looking({ kind: 'app' }))
       this.ensureWindow()

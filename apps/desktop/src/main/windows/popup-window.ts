@@ -86,7 +86,7 @@ export class PopupWindow {
       ...popupBounds(this.area, this.height),
     })
     this.opened = window
-    // It is kept, since making another would take the focus.
+    // It is kept, since making another takes time.
     window.onClose(() => {
       dismissed()
       return 'hide'

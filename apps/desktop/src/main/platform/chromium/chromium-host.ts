@@ -243,9 +243,12 @@ export class ChromiumHost {
       floating && mode === 'isolated' && (await this.originOf('frameless').then(Boolean, () => false))
     const origin = mode === 'plain' ? PLAIN_ORIGIN : await this.originOf(frameless ? 'frameless' : 'framed')
     const url = new URL(path.posix.join('/', page), `${origin}/`).href
-    const arrival = arrivals.expect(url, () =>
-      mode === 'plain' ? process.openAppWindow(url) : browser.send('PWA.launch', { manifestId: origin, url }),
-    )
+    const arrival = arrivals.expect(url, () => {
+      if (mode === 'plain') return process.openAppWindow(url)
+      // Only a target opened in the background leaves the focus, and what the person types, where it is.
+      if (frameless) return browser.send('Target.createTarget', { url, newWindow: true, background: true })
+      return browser.send('PWA.launch', { manifestId: origin, url })
+    })
     // An ordinary window would have its page before our script. The caller sends that at once, and the browser has
     // taken it in when it has answered a later call.
     if (mode === 'plain')
