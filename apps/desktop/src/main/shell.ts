@@ -26,8 +26,8 @@ export class Shell {
     readonly platform: DesktopPlatform,
     /** Nothing is shown in a background launch. */
     readonly background: boolean,
-    /** The main window opens as hidden as it was before an update. */
-    readonly hidden = false,
+    /** The main window opens as hidden as it was before an update, unless the person asks for it. */
+    public hidden = false,
   ) {
     this.leaving = new Leaving(platform, () => this.windows())
     this.panels = new PanelWindows({ platform, main: this.win, leaving: this.leaving })
@@ -71,6 +71,7 @@ export class Shell {
 
   /** Brings the main window up. While the application still starts, its first window is on its way. */
   readonly open = async (): Promise<void> => {
+    this.hidden = false
     if (!this.createWindow || this.quitting()) return
     try {
       const window = await this.ensureWindow(this.createWindow)

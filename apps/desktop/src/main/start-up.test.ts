@@ -11,11 +11,14 @@ import { catchStrayErrors } from './failures'
 import { Shell } from './shell'
 import { startUp } from './start-up'
 
-const start = async (prepare: (platform: RecordingPlatform, folder: string) => void = () => {}) => {
+const start = async (
+  prepare: (platform: RecordingPlatform, folder: string) => void = () => {},
+  hidden = false,
+) => {
   const folder = tempFolder()
   const platform = new RecordingPlatform(folder)
   prepare(platform, folder)
-  const shell = new Shell(platform, false)
+  const shell = new Shell(platform, false, hidden)
   onTestFinished(() => shell.quit())
   const world = { zunDir: path.join(folder, 'assistant'), userConfigDir: path.join(folder, 'login') }
   const engine = await startUp({ shell, dataFolder: folder, world })
@@ -72,9 +75,9 @@ test('later starts that come too early get the window that is on its way', async
         },
       })
     }
-  })
+  }, true)
   await new Promise(setImmediate)
-  expect(platform.windows).toHaveLength(1)
+  expect(platform.windows).toMatchObject([{ options: { hidden: false } }])
 })
 
 test('a start that finds the application running touches nothing', async () => {
