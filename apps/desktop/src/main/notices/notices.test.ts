@@ -107,6 +107,9 @@ test('a press leads to the conversation, and a decision takes the notice back', 
     .poll(() => window.pushes)
     .toEqual([{ channel: 'notices:open', args: [{ kind: 'session', key: 'project:1', projectId: 'shop' }] }])
   expect(window).toMatchObject({ visible: true, focused: true })
+  notices.notify('초기화 쿠폰을 썼어요', '')
+  platform.notices[1]?.click?.()
+  await expect.poll(() => window.pushes[1]).toMatchObject({ args: [{ kind: 'zun' }] })
 
   let closed = 0
   Object.assign(platform.notices[0] ?? {}, { close: () => closed++ })

@@ -82,9 +82,9 @@ export const startNotices = (options: NoticesOptions) => {
 
   return {
     popup,
-    /** Something that the person should know, but need not answer. */
+    /** Something that the person should know, but need not answer. More of it is in the assistant's conversation. */
     notify: (title: string, body: string): void => {
-      if (!quiet) system.show({ title, body, target: { kind: 'app' } })
+      if (!quiet) system.show({ title, body, target: { kind: 'zun' } })
     },
     attachRooms: (server: NoticedRooms): void => {
       rooms = createRoomNotify({
