@@ -105,16 +105,19 @@ test('the close button hides the window, whose page goes on, and it comes back w
   }
 })
 
-test('the reload keys neither reload the page nor close the window', async () => {
+test('the keys of the browser neither reload the page, close the window nor open another one', async () => {
   const reloaded = vi.fn()
+  const blurred = vi.fn()
   const released = vi.fn()
   window.on('reloaded', reloaded)
+  window.on('blur', blurred)
   platform.on('released', (_, key) => released(key))
-  execFileSync('xdotool', ['key', 'F5', 'ctrl+r', 'ctrl+shift+r', 'shift+F5', 'End'], { env })
+  execFileSync('xdotool', ['key', 'F5', 'ctrl+r', 'ctrl+shift+r', 'shift+F5', 'ctrl+u', 'End'], { env })
   await vi.waitFor(() => expect(released).toHaveBeenCalledWith('End'), 15_000)
   ticks = 0
   await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 15_000)
   expect(reloaded).not.toHaveBeenCalled()
+  expect(blurred).not.toHaveBeenCalled()
   expect(window.visible).toBe(true)
 })
 

@@ -46,9 +46,12 @@ export function keepPageInPlace(
   page.addEventListener('click', followElsewhere)
   page.addEventListener('auxclick', followElsewhere)
 
+  // Ctrl+U underlines rich text. Anywhere else the browser opens a window with the page's source.
+  const opensSource = ({ ctrlKey, altKey, keyCode, target }: PageEvent) =>
+    ctrlKey && !altKey && keyCode === 85 && !(target as { isContentEditable?: boolean }).isContentEditable
   page.addEventListener(
     'keydown',
-    (event) => (isTaken(event) || isReload(event)) && event.preventDefault(),
+    (event) => (isTaken(event) || isReload(event) || opensSource(event)) && event.preventDefault(),
     true,
   )
 }
