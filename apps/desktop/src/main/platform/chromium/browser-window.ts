@@ -324,7 +324,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   private async leaveScreen(): Promise<void> {
-    if (!this.options.floating) await this.frame.read()
+    if (!this.options.floating) await this.frame.leaveFullscreen()
     const native = await this.findNative()
     await (native ? native.hide() : this.frame.setState('minimized'))
     if (native) this.link?.markOffScreen(true) // a minimised one knows it, and comes back without us

@@ -89,6 +89,12 @@ export class WindowFrame {
     if (this.minimized) await this.setState(this.stateBefore)
   }
 
+  /** A window that is hidden in full screen would come back at its former size, but without its title bar. */
+  async leaveFullscreen(): Promise<void> {
+    await this.read()
+    if (this.state === 'fullscreen') await this.setState('normal')
+  }
+
   async read(): Promise<void> {
     if (!this.window) return
     const { browser, windowId } = this.window
