@@ -5,7 +5,7 @@ interface DocList {
   docs: DocFile[]
   /** Names of documents that are too large to be shown. */
   tooBig: string[]
-  /** False while the last listing failed, as on a PC whose application knows no documents. */
+  /** False when the first listing failed, as on a PC whose application knows no documents. */
   available: boolean
   loaded: boolean
   reload(): Promise<void>
@@ -29,7 +29,8 @@ export const useDocs = (client: EngineClient, sessionKey: string | null): DocLis
     (event) =>
       (event.type === 'doc.changed' || event.type === 'turn.ended') && event.sessionKey === sessionKey,
   )
-  const available = problem === undefined
+  // A PC that has listed its documents knows them; it only did not answer this time.
+  const available = problem === undefined || answer !== undefined
   const { docs = NO_DOCS, tooBig = NONE } = answer ?? {}
   return { docs, tooBig, available, loaded: answer !== undefined || !available, reload }
 }

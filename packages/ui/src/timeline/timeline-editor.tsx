@@ -32,8 +32,7 @@ export const TimelineEditor = ({ work, ...host }: Props) => {
     return document.hasFocus() || screen.closest('[data-rail-tab]') !== null
   })
   const file = files.find(({ name }) => name === picked) ?? newest
-  // A PC that has listed timelines knows them; it only did not answer this time.
-  if (oldPc || (!work.available && !file)) return <EmptyState>{TL.oldPc}</EmptyState>
+  if (oldPc || !work.available) return <EmptyState>{TL.oldPc}</EmptyState>
   if (!file) return work.loaded ? <EmptyState>{TL.empty}</EmptyState> : <LoadingState />
   return (
     <FileView

@@ -5,7 +5,7 @@ export interface WorkList {
   files: WorkFile[]
   /** Names of files that are too large to be shown. */
   tooBig: string[]
-  /** False while the last listing failed, as on a PC whose application knows no work files. */
+  /** False when the first listing failed, as on a PC whose application knows no work files. */
   available: boolean
   loaded: boolean
   reload(): Promise<void>
@@ -24,7 +24,8 @@ export const useWork = (client: EngineClient, sessionKey: string | null, kind: W
       (event.type === 'turn.ended' || (event.type === 'work.changed' && event.kind === kind)) &&
       event.sessionKey === sessionKey,
   )
-  const available = problem === undefined
+  // A PC that has listed its files knows them; it only did not answer this time.
+  const available = problem === undefined || answer !== undefined
   const { files = NO_FILES, tooBig = NONE } = answer ?? {}
   return { files, tooBig, available, loaded: answer !== undefined || !available, reload }
 }
