@@ -1,4 +1,4 @@
-import type { EngineClient, MethodParams, WorkFile } from '@pelmoria/contract'
+import { type EngineClient, type MethodParams, RemoteCallError, type WorkFile } from '@pelmoria/contract'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { WORK_COPY } from './texts'
@@ -9,10 +9,10 @@ const Screen = ({ client, saves }: { client: EngineClient; saves: SaveWork[] }) 
   return null
 }
 
-/** One stored file, which another writer changes before each of the next `intrusions` saves. */
+/** One stored file, which another writer changes before each of the next `intrusions` saves. The next `cuts` answers are lost. */
 const setUp = (text: string) => {
   const first: WorkFile = { name: 'a.json', text, updatedAt: 1 }
-  const disk = { file: first, intrusions: 0, bases: [] as (number | undefined)[] }
+  const disk = { file: first, intrusions: 0, cuts: 0, bases: [] as (number | undefined)[] }
   const store = (text: string) => {
     disk.file = { ...first, text, updatedAt: disk.file.updatedAt + 1 }
   }
@@ -21,6 +21,7 @@ const setUp = (text: string) => {
     if (disk.intrusions-- > 0) store(`${disk.file.text}!`)
     if (base !== disk.file.updatedAt) return { file: disk.file, conflict: true }
     store(text)
+    if (disk.cuts-- > 0) throw new RemoteCallError('연결이 끊겼어요', 'disconnected')
     return { file: disk.file }
   }
   const saves: SaveWork[] = []
@@ -49,4 +50,12 @@ test('the fourth conflict fails the save, and the next one still runs', async ()
   await expect(save('a.json', first, adding('b'))).rejects.toThrow(WORK_COPY.busy)
   expect(disk.bases.length).toBe(4)
   expect(await save('a.json', first, adding('c'))).toMatchObject({ text: 'a!!!!c' })
+})
+
+test('a save whose answer was lost with the line to another PC is repeated, and counts once', async () => {
+  const { first, disk, save } = setUp('a')
+  disk.cuts = 1
+  expect(await save('a.json', first, adding('b'))).toMatchObject({ text: 'ab' })
+  expect(await save('a.json', first, adding('c'))).toMatchObject({ text: 'abc' })
+  expect(disk.bases).toEqual([1, 1, 2])
 })

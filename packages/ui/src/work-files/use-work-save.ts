@@ -1,8 +1,11 @@
 import type { EngineClient, WorkFile, WorkKind } from '@pelmoria/contract'
 import { useCallback, useLayoutEffect, useRef } from 'react'
+import { isLinkDown, neverLeft } from '../client/link-down'
 import { WORK_COPY } from './texts'
 
 const TRIES = 4
+/** So long a save waits for a lost line to another PC. Then the edit goes from the screen. */
+const LINE_WAIT_MS = 5 * 60_000
 
 /**
  * Saves an edit of `latest` (null for a new file). `mutate` makes the new text from the current one, or gives up with
@@ -38,8 +41,9 @@ export const useWorkSave = (
           const text = mutate(current?.text ?? null)
           if (text === null) return null
           const base = current && { base: current.updatedAt }
-          const { file, conflict } = await client.call('work.save', { sessionKey, kind, name, text, ...base })
-          if (!conflict) {
+          const write = () => client.call('work.save', { sessionKey, kind, name, text, ...base })
+          const { file, conflict, mayBeOurs } = await overLostLine(write)
+          if (!conflict || (mayBeOurs && file.text === text)) {
             written.current.set(key, file)
             saved.current?.(file)
             return file
@@ -54,4 +58,18 @@ export const useWorkSave = (
     },
     [client, sessionKey, kind],
   )
+}
+
+/** Repeats the call until the line carries again. `mayBeOurs`: an earlier try may have arrived, and lost its answer. */
+const overLostLine = async <Answer>(call: () => Promise<Answer>) => {
+  const began = Date.now()
+  let mayBeOurs = false
+  for (;;) {
+    try {
+      return { ...(await call()), mayBeOurs }
+    } catch (error) {
+      if (!isLinkDown(error) || Date.now() - began > LINE_WAIT_MS) throw error
+      mayBeOurs ||= !neverLeft(error)
+    }
+  }
 }
