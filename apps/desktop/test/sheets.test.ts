@@ -314,3 +314,31 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
       ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })
 })
+
+test('over a bad line two presses make one sheet, which stays when the list cannot be read', async () => {
+  const files: WorkFile[] = []
+  let save = () => {}
+  const page = await app.openConversation({
+    ...withSheets(files),
+    'work.save': ({ name, text }) =>
+      new Promise((resolve) => {
+        save = () => {
+          const file = { name, text, updatedAt: files.push({ name, text, updatedAt: 1 }) }
+          resolve({ file })
+        }
+      }),
+  })
+  await page.getByRole('tab', { name: '시트', exact: true }).click()
+  for (let presses = 0; presses < 2; presses++) await app.button('새 시트').click()
+  save()
+  await page.locator('[data-cell] input:focus').waitFor()
+  expect(app.called('work.save')).toHaveLength(1)
+
+  await page.keyboard.type('12')
+  app.answers['work.list'] = () => Promise.reject(new Error('연결이 끊겼어요'))
+  const listings = app.called('work.list').length
+  await app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
+  await expect.poll(() => app.called('work.list').length).toBeGreaterThan(listings)
+  await page.keyboard.type('34')
+  expect(await page.locator(':focus').inputValue()).toBe('1234')
+})

@@ -114,6 +114,7 @@ test('operations change a copy, and the changes name what they touched', () => {
     'g4',
     undefined,
   ])
+  expect(applyBoardOp(grouped, { op: 'addGroup', title: '묶음', ids: ['n1'] })).toBe(grouped)
   expect(after({ op: 'removeGroup', id: 'g1' }).notes[0]).not.toHaveProperty('group')
   const restore: BoardOp = { op: 'restore', notes: [...board.notes.entries()].slice(0, 1) }
   expect(applyBoardOp(after({ op: 'remove', ids: ['n1'] }), restore)).toEqual(board)

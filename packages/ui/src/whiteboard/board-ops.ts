@@ -78,6 +78,8 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
       return { ...board, notes }
     }
     case 'addGroup': {
+      // A second press, before the screen shows what the first has done, would leave an empty group.
+      if (isGroup(board, op.title, op.ids)) return board
       const group = { id: freshId(board, 'g'), title: groupTitle(op.title) }
       return changeNotes(
         { ...board, groups: [...board.groups, group] },
@@ -154,6 +156,15 @@ const patchedFields = (board: BoardFile, { text, color, owner, due, done, group 
 
 const existingGroup = ({ groups }: BoardFile, id: string | null | undefined) =>
   groups.find((group) => group.id === id)?.id
+
+/** Whether these notes are such a group already. */
+const isGroup = ({ notes, groups }: BoardFile, title: string, ids: readonly string[]) =>
+  groups.some((group) => {
+    const members = notes.filter((note) => note.group === group.id)
+    return (
+      group.title === title && members.length === ids.length && members.every(({ id }) => ids.includes(id))
+    )
+  })
 
 const groupTitle = (title: string) => title.trim() || UNTITLED_GROUP
 

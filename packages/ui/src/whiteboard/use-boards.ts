@@ -108,7 +108,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   }
 
   // Its own saves: `save` remembers edited versions, and would write over one that the list has left out.
-  const saveNew = useWorkSave(client, sessionKey, 'board', reload)
+  const saveNew = useWorkSave(client, sessionKey, 'board')
   const created = useRef(new Map<string, WorkFile[]>())
   const createFile = async () => {
     const text = serializeBoard(emptyBoard(BOARD_COPY.newName))
@@ -119,7 +119,9 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
       created.current.set(name, files)
       // The first call may get the text of a file since deleted. A second one means that the name is taken.
       let tries = 0
-      if (await saveNew(name, null, () => (tries++ === 0 ? text : null))) return name
+      if (!(await saveNew(name, null, () => (tries++ === 0 ? text : null)))) continue
+      await reload()
+      return name
     }
     throw new Error(WORK_COPY.busy)
   }

@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useRef } from 'react'
 import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
@@ -12,9 +12,13 @@ export interface BoardProps {
 type Asking = { onAsk?: (text: string) => void }
 
 export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & { inToolbar?: boolean }) => {
+  // Over a bad line to another PC it takes seconds, and the person presses again.
+  const creating = useRef(false)
   const create = async ({ detail }: MouseEvent) => {
-    if (detail > 1) return // a double click wants one board
+    if (detail > 1 || creating.current) return // a double click wants one board
+    creating.current = true
     const file = await whiteboards.create()
+    creating.current = false
     if (file) boards.choose(file)
   }
   return whiteboards.boards.length > 0 ? (

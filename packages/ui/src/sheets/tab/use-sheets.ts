@@ -102,9 +102,14 @@ export const useSheets = (
     }
   }
 
-  const create = () => {
+  // Over a bad line to another PC it takes seconds, and the person presses again.
+  const creating = useRef(false)
+  const create = async () => {
+    if (creating.current) return
+    creating.current = true
     setNote(undefined)
-    createFile().catch((error: Error) => setNote(error.message))
+    await createFile().catch((error: Error) => setNote(error.message))
+    creating.current = false
   }
 
   /** The file to show. It does not switch under an open edit or a save, nor while the grid has the focus. */
