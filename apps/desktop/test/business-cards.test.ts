@@ -87,6 +87,28 @@ test('a changed card that is left for the list can be had back for a moment', as
   expect(await field('메모').inputValue()).toBe('단골')
 })
 
+test('a card takes no more letters while it is saved, and a failure is told of where it has been left', async () => {
+  let fail = () => {}
+  const page = await openBusinessCards(app, {
+    'cards.save': () =>
+      new Promise((_, reject) => {
+        fail = () => reject(new Error('연결이 끊겼어요'))
+      }),
+  })
+  await app.button(/^박서준/).click()
+  await field('메모').fill('단골')
+  await app.button('저장').click()
+  await field('메모').press('!')
+  expect(await field('메모').inputValue()).toBe('단골')
+  await app.button('목록으로').click()
+  fail()
+  const unsaved = page.getByRole('alert').filter({ hasText: "'박서준'에 저장하지 못한 내용이 있어요" })
+  app.answers['cards.save'] = () => ({ card: businessCard() })
+  await unsaved.getByRole('button', { name: '다시 저장' }).click()
+  await unsaved.waitFor({ state: 'detached' })
+  expect(app.called('cards.save')).toEqual(Array(2).fill({ id: 'card', fields: { memo: '단골' } }))
+})
+
 test("on another PC's narrow screen the book is a sheet, whose long list grows as it is scrolled", async () => {
   const cards = Array.from({ length: 100 }, (_, n) => businessCard({ id: `${n}`, name: `사람 ${n}번` }))
   const page = await openOtherPc(app, {

@@ -14,13 +14,21 @@ export const Photo = ({ image }: { image: CardImage }) => (
   />
 )
 
+interface FieldsProps {
+  value: CardFields
+  /** The card is being saved, and what is typed now would go with the form. */
+  readOnly: boolean
+  onChange: (value: CardFields) => void
+}
+
 /** It checks nothing: the engine says what is wrong. */
-export const Fields = ({ value, onChange }: { value: CardFields; onChange: (value: CardFields) => void }) => {
+export const Fields = ({ value, readOnly, onChange }: FieldsProps) => {
   return (
     <div className="grid gap-x-2 gap-y-3 @3xs:grid-cols-2">
       {CARD_FIELDS.map((field) => {
         const control = {
           value: value[field],
+          readOnly,
           autoComplete: 'off',
           spellCheck: false,
           onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>

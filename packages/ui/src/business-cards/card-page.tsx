@@ -4,8 +4,9 @@ import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
 import { Button, ChevronLeftIcon, InlineConfirm, Notice } from '../kit'
-import { keptWork } from '../unsaved'
+import { keptWork, useSay } from '../unsaved'
 import { Fields, Photo } from './card-form'
+import { cardLines } from './card-lines'
 import { CARDS_UI } from './texts'
 
 /** What the person has changed on a card, and the card as it was then. */
@@ -37,7 +38,6 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const image = useAnswer(client, 'cards.image', card.hasImage ? { id } : null).answer?.image
   const [question, setQuestion] = useState<'open' | 'closed'>()
   const [error, setError] = useState<string | null>(null)
-  const { busy, change } = useChange(setError)
 
   const write = (fields: CardFields) => {
     changing(client).set({ card: base, fields })
@@ -51,6 +51,13 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const changed = Object.fromEntries(
     CARD_FIELDS.filter((field) => fields[field] !== base[field]).map((field) => [field, fields[field]]),
   )
+  const say = useSay(setError)
+  const { busy, change } = useChange((text) => {
+    if (text === null || question === 'open') return setError(text)
+    const again = () => client.call('cards.save', { id, fields: changed })
+    // Whoever has left the card takes it for saved. Only when its tab went is the change still kept.
+    say(text, { name: cardLines(card).title, ...(begun() ? { kept: true } : { again }) })
+  })
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))
   const goBack = () => leave(!busy && Object.keys(changed).length > 0 ? { card: base, fields } : undefined)
   const remove = () => change(() => client.call('cards.remove', { id }).then(() => leave()))
@@ -62,7 +69,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
         {CARDS_UI.back}
       </Button>
       {image && <Photo image={image} />}
-      <Fields value={fields} onChange={write} />
+      <Fields value={fields} readOnly={busy} onChange={write} />
       {error && <Notice tone="failed">{error}</Notice>}
       {question === 'open' ? (
         <InlineConfirm

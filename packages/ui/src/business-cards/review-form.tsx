@@ -20,7 +20,7 @@ export const ReviewForm = ({ review, onDone }: { review: CardReview; onDone: () 
       <Notice tone={note ? 'waiting' : 'quiet'}>
         {note ?? CARDS_UI.readBy[reader === 'none' ? 'manual' : reader]}
       </Notice>
-      <Fields value={fields} onChange={(fields) => review.write(fields)} />
+      <Fields value={fields} readOnly={busy === 'saving'} onChange={(fields) => review.write(fields)} />
       {error && <Notice tone="failed">{error}</Notice>}
       <div className="flex flex-wrap gap-2">
         <Button
