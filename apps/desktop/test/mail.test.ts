@@ -172,3 +172,16 @@ test("a thread of another PC's mail stays open, and is read again, when a lost l
   await expect.poll(() => app.called('mailbox.thread').length).toBe(2)
   expect(await app.button('목록으로').isVisible()).toBe(true)
 })
+
+test("another PC's mail stays listed while it is read again over a mended line", async () => {
+  const page = await openOtherPc(app, MAIL_ANSWERS)
+  await page.getByRole('tab', { name: '메일' }).click()
+  const entry = app.button(/밀가루 단가 안내/).first()
+  await entry.waitFor()
+  app.answers['mailbox.list'] = () => new Promise(() => {})
+  await tellConnection(app, 'reconnecting')
+  await page.getByText('다시 연결 중…').first().waitFor()
+  await tellConnection(app, 'connected')
+  await expect.poll(() => app.called('mailbox.list').length).toBe(2)
+  expect(await entry.isVisible()).toBe(true)
+})

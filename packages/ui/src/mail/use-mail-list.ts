@@ -60,8 +60,16 @@ export const useMailList = (client: EngineClient, filter: MailFilter, linked: st
     ask(undefined, refreshedMail)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: these decide what is listed
-  useEffect(() => onFilter(), [client, filter.box, filter.query, filter.accountId, linked])
-  useEffect(() => client.onEvent(({ type }) => type === 'mailbox.changed' && onChanged()), [client])
+  useEffect(() => onFilter(), [filter.box, filter.query, filter.accountId, linked])
+  // A mended line comes with a copy of the client. What was read stays, unless a part of it is missing.
+  const onClient = useEffectEvent(() => {
+    if (state.problem !== undefined) load()
+    else if (state.pages) onChanged()
+  })
+  useEffect(() => {
+    onClient()
+    return client.onEvent(({ type }) => type === 'mailbox.changed' && onChanged())
+  }, [client])
 
   return { ...state, load, loadMore, dropDraft }
 }
