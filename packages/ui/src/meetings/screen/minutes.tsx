@@ -1,6 +1,7 @@
 import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
+import { isLinkDown } from '../../client/link-down'
 import { Notice } from '../../kit'
 import { notMadeText, reason } from '../error-texts'
 import { WAITING_TEXT } from '../texts'
@@ -25,7 +26,10 @@ const useMinutes = (client: EngineClient, meeting: MeetingView) => {
     const load = () =>
       void client.call('meeting.minutes', { id: meeting.id }).then(
         ({ markdown }) => current && setMinutes((now) => (now.markdown === markdown ? now : { markdown })),
-        (error) => current && setMinutes({ error: reason(error) }),
+        (error) =>
+          current &&
+          // Over a lost line the minutes stay that are being read.
+          setMinutes((now) => (now.markdown && isLinkDown(error) ? now : { error: reason(error) })),
       )
     load()
     window.addEventListener('focus', load)
