@@ -1,5 +1,6 @@
-import type { DesignFrame, EngineClient } from '@pelmoria/contract'
+import { type DesignFrame, type EngineClient, RemoteCallError } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
+import { unsavedEdits } from '../../unsaved'
 import { RemoteDeck } from '../store'
 import { WRITE_COPY } from '../writes'
 import { devicePanel } from './device-panel'
@@ -81,6 +82,16 @@ test('waiting words whose element cannot be found again are not written, and the
   writes.batch(page('a', 1), [])
   expect(await writes.edit(page('a', 1, 0, 20), 20, { text: '새 글' })).toBe(false)
   expect([sent('slides.edit'), said]).toEqual([[], [WRITE_COPY.editConflict]])
+})
+
+test('words that a lost line kept from their slide can be saved when it is back', async () => {
+  const answers: Record<string, object> = { 'slides.edit': new RemoteCallError('끊겼어요', 'disconnected') }
+  const { writes, sent } = await deckWith(answers)
+  expect(await writes.edit(page('a', 1), 20, { text: '새 글' })).toBe(false)
+  const [unsaved] = unsavedEdits.state.edits
+  answers['slides.edit'] = {}
+  if (unsaved) await unsavedEdits.saveAgain(unsaved)
+  expect([sent('slides.edit').length, unsavedEdits.state.edits]).toEqual([2, []])
 })
 
 test.each([

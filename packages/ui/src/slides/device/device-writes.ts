@@ -8,7 +8,8 @@ import {
   type SlideMove,
   slideOpFor,
 } from '@pelmoria/contract'
-import type { Say, UnsavedEdit } from '../../unsaved'
+import { isLinkDown } from '../../client/link-down'
+import { type Say, type UnsavedEdit, unsavedEdits } from '../../unsaved'
 import { errText } from '../err-text'
 import { mapSelection } from '../source'
 import { type RemoteDeck, readFrames } from '../store'
@@ -53,6 +54,7 @@ export class DeviceWrites {
         return this.isWritten(target ? await this.send(target.frame, target.at, edit) : { conflict: true })
       },
       this.unsaved(() => this.send(frame, at, edit)),
+      'text' in edit,
     )
     return written ?? false
   }
@@ -60,7 +62,7 @@ export class DeviceWrites {
   /** Moves, sizes, styles and pictures. Answers whether they were written. */
   async batch(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean> {
     const write = () => this.store.client.call('slides.batch', { ...this.versionOf(frame), edits })
-    const written = await this.guarded(async () => this.isWritten(await write()), this.unsaved(write))
+    const written = await this.guarded(async () => this.isWritten(await write()), this.unsaved(write), true)
     return written ?? false
   }
 
@@ -172,18 +174,28 @@ export class DeviceWrites {
     return { name: this.store.deck, again }
   }
 
-  private attempt<Result>(work: () => Promise<Result>, edit?: UnsavedEdit): Promise<Result | null> {
+  /** `isDropped`: after a failure the slide is drawn without the edit, which can be saved once a lost line is back. */
+  private attempt<Result>(
+    work: () => Promise<Result>,
+    edit?: UnsavedEdit,
+    isDropped?: boolean,
+  ): Promise<Result | null> {
     return work().catch((error) => {
-      this.say(errText(error), edit)
+      if (edit && isDropped && isLinkDown(error)) unsavedEdits.add(errText(error), edit)
+      else this.say(errText(error), edit)
       return null
     })
   }
 
-  private async guarded<Result>(work: () => Promise<Result>, edit?: UnsavedEdit): Promise<Result | null> {
+  private async guarded<Result>(
+    work: () => Promise<Result>,
+    edit?: UnsavedEdit,
+    isDropped?: boolean,
+  ): Promise<Result | null> {
     if (this.running) return null
     this.moved = []
     this.onBusy(true)
-    const run = this.attempt(work, edit).then(async (result) => {
+    const run = this.attempt(work, edit, isDropped).then(async (result) => {
       await this.store.loadOutline()
       this.running = undefined
       this.onBusy(false)
