@@ -1,5 +1,6 @@
 import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
+import { isLinkDown, neverLeft } from '../client/link-down'
 import { PageStore } from '../kit'
 import { keptWork, unsavedEdits } from '../unsaved'
 import { UNSAVED_COPY } from '../unsaved/texts'
@@ -13,8 +14,9 @@ export interface EditedDraft extends Record<DraftField, string> {
   draftId?: string
   /** Of an existing draft: its message, as it was opened. */
   messageId?: string
-  /** Of a new reply: the message that it answers. */
+  /** Of a new reply: the message that it answers, and their thread. */
   replyTo?: string
+  threadId?: string
   files: FilePart[]
 }
 
@@ -47,6 +49,8 @@ interface KeptEdit {
 export class DraftEdit extends PageStore<EditState> {
   /** The person knows that someone else has changed the draft, and may write over that. */
   private isWarned = false
+  /** The words of a new reply whose save got no answer over a lost line. They may be a draft already. */
+  private unanswered: string | undefined
 
   private constructor(
     readonly thread: string,
@@ -119,7 +123,8 @@ export class DraftEdit extends PageStore<EditState> {
 
   private async store(client: EngineClient, accountId: string): Promise<void> {
     const { form, files } = this.state
-    const { draftId, messageId, replyTo } = this.draft
+    const { messageId, replyTo } = this.draft
+    const draftId = this.draft.draftId ?? (await this.arrived(client, accountId))
     const keep = files.flatMap((file) => (file instanceof File ? [] : file.partId))
     const uploads: string[] = []
     for (const file of files.filter((one) => one instanceof File)) {
@@ -128,7 +133,7 @@ export class DraftEdit extends PageStore<EditState> {
     }
     this.set({ busy: 'saving' })
     const { to, cc, bcc, subject, body } = form
-    const { conflict } = await client.call('mailbox.saveDraft', {
+    const save = client.call('mailbox.saveDraft', {
       accountId,
       ...(draftId ? { draftId, ...(!this.isWarned && { messageId }) } : { replyTo }),
       to,
@@ -139,10 +144,23 @@ export class DraftEdit extends PageStore<EditState> {
       ...((keep.length < this.draft.files.length || uploads.length > 0) && { keep }),
       ...(uploads.length > 0 && { uploads }),
     })
+    const { conflict } = await save.catch((error: unknown) => {
+      if (!draftId && isLinkDown(error) && !neverLeft(error)) this.unanswered = body
+      throw error
+    })
     if (conflict) {
       this.isWarned = true
       throw new Error(MAIL_UI.conflict)
     }
+  }
+
+  /** The draft that an unanswered save has made. Another press would make a second one. */
+  private async arrived(client: EngineClient, accountId: string): Promise<string | undefined> {
+    const { unanswered, draft } = this
+    if (unanswered === undefined || !draft.threadId) return undefined
+    const { thread } = await client.call('mailbox.thread', { accountId, threadId: draft.threadId })
+    const ours = thread.messages.find(({ draftId, text }) => draftId && text.trim() === unanswered.trim())
+    return ours?.draftId ?? undefined
   }
 
   private keep(changes: Partial<EditState>): void {

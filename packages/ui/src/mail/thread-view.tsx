@@ -30,8 +30,12 @@ interface Props {
   onDraftGone: (draftId: string) => void
 }
 
-const replyTo = ({ id, from, replyRecipient, subject }: MailThreadMessage): EditedDraft => ({
+const replyTo = (
+  threadId: string,
+  { id, from, replyRecipient, subject }: MailThreadMessage,
+): EditedDraft => ({
   replyTo: id,
+  threadId,
   to: replyRecipient || from,
   cc: '',
   bcc: '',
@@ -154,7 +158,7 @@ export const ThreadView = ({
           {messages.map(card)}
           {answer && !messages.some(({ draftId }) => draftId && draftId === edited) && editor}
           {mayReply && (
-            <Button className="mt-1 self-start" onClick={() => edit(replyTo(answered))}>
+            <Button className="mt-1 self-start" onClick={() => edit(replyTo(threadId, answered))}>
               {MAIL_UI.reply}
             </Button>
           )}
