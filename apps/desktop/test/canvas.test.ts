@@ -391,6 +391,34 @@ test('notes that are dragged together keep their distance at the edge of their w
   expect([one.x, two.x, two.y - one.y]).toEqual([0, 200, 150])
 })
 
+test('over a slow line a note stays where it was dropped, while the move before it is listed', async () => {
+  const notes = [
+    { id: 'n1', text: '하나', x: 0, y: 0 },
+    { id: 'n2', text: '둘', x: 300, y: 0 },
+  ]
+  const boards = [{ name: 'a.json', text: JSON.stringify({ notes }), updatedAt: 1 }]
+  let answer = () => {}
+  const page = await openCanvas(
+    app,
+    { boards },
+    {
+      'work.save': ({ name, text }) =>
+        new Promise((resolve) => {
+          answer = () => {
+            const { notes: saved } = JSON.parse(text)
+            boards[0] = { name, text: JSON.stringify({ notes: [...saved, '셋'] }), updatedAt: 3 }
+            resolve({ file: { name, text, updatedAt: 2 } })
+          }
+        }),
+    },
+  )
+  for (const name of ['하나', '둘']) await dragBy(button(page, name), 0, 60)
+  answer()
+  await button(page, /^셋/).waitFor()
+  const [one, two] = await Promise.all(['하나', '둘'].map((name) => button(page, name).boundingBox()))
+  expect(two?.y).toBeCloseTo(one?.y ?? 0, 0)
+})
+
 test('a double click does not replace a document that somebody has changed', async () => {
   const doc = { name: 'plan.md', markdown: '고친 글', updatedAt: 1 }
   const page = await openCanvas(

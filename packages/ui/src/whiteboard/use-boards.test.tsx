@@ -40,7 +40,7 @@ test("an edit is applied again on the AI's version, and only the AI's share is m
   const marks = see.mock.contexts[0] as FreshMarks
 
   write('a.json', String(disk.get('a.json')?.text).replace('"b"', '"AI"'))
-  expect(await boards.moved('a.json', [{ id: 'n1', type: 'note', x: 5, y: 6 }])).toBe(true)
+  await boards.moved('a.json', [{ id: 'n1', type: 'note', x: 5, y: 6 }])
   expect(JSON.parse(String(disk.get('a.json')?.text)).notes).toMatchObject([
     { done: true, x: 5 },
     { text: 'AI' },

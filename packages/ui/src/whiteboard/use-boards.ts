@@ -57,9 +57,11 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     for (const file of files) fresh.see(file)
   }, [files, fresh])
 
+  /** Settles when the last save is listed. */
+  const listing = useRef<Promise<void>>(undefined)
   const save = useWorkSave(client, sessionKey, 'board', (file) => {
     fresh.see(file)
-    reload()
+    listing.current = reload()
   })
   const entry = (name: string) => boards.find(({ file }) => file.name === name)
   const report = (error: Error) => {
@@ -126,11 +128,12 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     throw new Error(WORK_COPY.busy)
   }
 
-  const moved = async (name: string, items: readonly MovedItem[]): Promise<boolean> => {
+  /** Ends when the list has the new places, or will not get them. */
+  const moved = async (name: string, items: readonly MovedItem[]): Promise<void> => {
     const board = entry(name)?.board
-    if (!board) return false
+    if (!board) return
     for (const { id } of items) fresh.touch(name, id)
-    return edit(name, moveOps(board, items))
+    if (await edit(name, moveOps(board, items))) await listing.current
   }
 
   /** Answers where the note stands on the whiteboard. */

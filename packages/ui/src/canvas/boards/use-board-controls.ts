@@ -22,7 +22,10 @@ const heldInside = <Item extends { position: Point }>(items: readonly Item[]): I
 }
 
 const NO_SECTIONS: BoardSection[] = []
-const NO_POSITIONS: ReadonlyMap<string, Point> = new Map()
+
+/** Where a node was dragged to. `drop` stands from its release until the place is saved and listed. */
+type DraggedPlace = { position: Point; drop?: object }
+const NO_PLACES: ReadonlyMap<string, DraggedPlace> = new Map()
 
 export type BoardControls = ReturnType<typeof useBoardControls>
 
@@ -38,9 +41,15 @@ export const useBoardControls = (
   const [planShown, setPlanShown] = useState(false)
   const [picking, setPicking] = useState(false)
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set())
-  // A new list is the truth about every position.
-  const [dragged, setDragged] = useState({ boards, positions: NO_POSITIONS })
-  const positions = dragged.boards === boards ? dragged.positions : NO_POSITIONS
+  const [dragged, setDragged] = useState({ boards, places: NO_PLACES })
+  // A new list is the truth about every place, but for those that are still being saved.
+  const places = useMemo(
+    () =>
+      dragged.boards === boards
+        ? dragged.places
+        : new Map([...dragged.places].filter(([, { drop }]) => drop)),
+    [dragged, boards],
+  )
 
   const restingNodes = useMemo(
     () =>
@@ -68,10 +77,10 @@ export const useBoardControls = (
   const nodes = useMemo(
     () =>
       pickedNodes.map((node) => {
-        const position = positions.get(node.id)
-        return position ? { ...node, position } : node
+        const place = places.get(node.id)
+        return place ? { ...node, position: place.position } : node
       }),
-    [pickedNodes, positions],
+    [pickedNodes, places],
   )
 
   const onNodesChange = (changes: NodeChange[]) => {
@@ -80,8 +89,8 @@ export const useBoardControls = (
         ? [{ id: change.id, position: change.position }]
         : [],
     )
-    const places = heldInside(drags).map(({ id, position }) => [id, position] as const)
-    if (places.length > 0) setDragged({ boards, positions: new Map([...positions, ...places]) })
+    const moves = heldInside(drags).map(({ id, position }) => [id, { position }] as const)
+    if (moves.length > 0) setDragged({ boards, places: new Map([...places, ...moves]) })
 
     const selections = changes.filter((change) => change.type === 'select')
     if (selections.length === 0) return
@@ -104,6 +113,15 @@ export const useBoardControls = (
     setPicked(ofOneBoard(sections, ids))
   }
 
+  const changePlaces = (change: (id: string, place: DraggedPlace) => DraggedPlace | undefined) =>
+    setDragged((now) => {
+      const changed = [...now.places].flatMap(([id, place]) => {
+        const next = change(id, place)
+        return next ? [[id, next] as const] : []
+      })
+      return { ...now, places: new Map(changed) }
+    })
+
   const onDragStop = (movedNodes: Node[]) => {
     const byFile = new Map<string, MovedItem[]>()
     for (const { id: nodeId, type, position } of heldInside(movedNodes)) {
@@ -118,10 +136,10 @@ export const useBoardControls = (
     }
     for (const [file, items] of byFile) {
       choose(file)
-      moved(file, items).then((saved) => {
-        // No new list will come to put the nodes back.
-        if (!saved) setDragged({ boards, positions: NO_POSITIONS })
-      })
+      const drop = {}
+      const ids = items.map(({ id }) => wbPrefix(file) + id)
+      changePlaces((id, place) => (ids.includes(id) ? { ...place, drop } : place))
+      moved(file, items).then(() => changePlaces((_, place) => (place.drop === drop ? undefined : place)))
     }
   }
 
