@@ -1,5 +1,5 @@
 import type { DecisionGroup, DecisionItem } from '@pelmoria/contract'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { heldClient } from '../../testing/held-client'
 import { openTarget, order } from './items'
 import { DECISIONS_UI } from './texts'
@@ -32,9 +32,11 @@ test('an age is told in whole hours, then in whole days', () => {
 test('a burst of events costs one call; a late answer and a failure leave the view', async () => {
   const { client, calls, tell, answer, settle } = heldClient()
   let open: number | undefined
-  const stop = followDecisions(client, (view) => {
-    open = view?.open
-  })
+  const follow = () =>
+    followDecisions(client, (view) => {
+      open = view?.open
+    })
+  const stop = follow()
   tell({ type: 'nudge.changed' })
   tell({ type: 'session.removed', key: 's1' })
   await answer(1, { open: 2 })
@@ -47,4 +49,8 @@ test('a burst of events costs one call; a late answer and a failure leave the vi
   tell({ type: 'nudge.changed' })
   await settle()
   expect([calls.length, open]).toEqual([3, 2])
+
+  onTestFinished(follow()) // as over a mended line
+  await answer(3, new Error('끊겼어요'))
+  expect(open).toBe(2)
 })

@@ -12,7 +12,7 @@ const CHANGES: readonly EngineEvent['type'][] = [
 ]
 
 /** Shows the view now and after every change, until the function that it gives is called. A burst of events costs one call. */
-export const followDecisions = (client: EngineClient, show: (view?: DecisionsView) => void) => {
+export const followDecisions = (client: EngineClient, show: (view: DecisionsView) => void) => {
   let queued = false
   const queueReload = ({ type }: EngineEvent) => {
     if (queued || !CHANGES.includes(type)) return
@@ -25,7 +25,8 @@ export const followDecisions = (client: EngineClient, show: (view?: DecisionsVie
   const follower = followAnswer(
     client,
     { ask: () => client.call('nudge.list', {}), changes: () => false },
-    ({ answer }) => show(answer),
+    // What is shown stays also when the first question over a mended line fails.
+    ({ answer }) => answer && show(answer),
   )
   const unsubscribe = client.onEvent(queueReload)
   return () => {
