@@ -10,7 +10,7 @@ interface Props {
   place?: string | number
   busy: boolean
   onType?(text: string): void
-  onSave(text: string): void
+  onSave(text: string): Promise<void>
   onCancel(): void
 }
 
@@ -21,9 +21,15 @@ const focusAtEnd = (field: HTMLTextAreaElement | null) => {
 
 export const CommentBox = ({ initial = '', label, place, busy, onType, onSave, onCancel }: Props) => {
   const [text, setText] = useState(initial)
+  const [saving, setSaving] = useState(false)
   const form = useRef<HTMLFormElement>(null)
   const canSave = text.trim() !== '' && !busy
 
+  const save = async () => {
+    setSaving(true)
+    await onSave(text.trim())
+    setSaving(false)
+  }
   const keyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return
     if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
@@ -41,7 +47,7 @@ export const CommentBox = ({ initial = '', label, place, busy, onType, onSave, o
       onKeyDown={keyDown}
       onSubmit={(event) => {
         event.preventDefault()
-        if (canSave) onSave(text.trim())
+        if (canSave) void save()
       }}
       className="flex flex-col gap-2"
     >
@@ -54,6 +60,7 @@ export const CommentBox = ({ initial = '', label, place, busy, onType, onSave, o
         aria-label={COMMENT_COPY.placeholder}
         placeholder={COMMENT_COPY.placeholder}
         value={text}
+        readOnly={saving} // what is typed now would go with the box
         onChange={({ target }) => {
           setText(target.value)
           onType?.(target.value)

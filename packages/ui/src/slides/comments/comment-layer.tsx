@@ -33,7 +33,7 @@ interface Props {
   /** Whether the open comment has words that are not saved. */
   onUnsaved(unsaved: boolean): void
   onCancelDraft(): void
-  onSaveDraft(text: string): void
+  onSaveDraft(text: string): Promise<void>
   /** Answers whether the change was saved. */
   onChange(change: CommentChange): Promise<boolean>
 }
