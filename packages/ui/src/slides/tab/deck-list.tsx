@@ -29,6 +29,14 @@ export const DeckList = (props: Props) => {
   const actions = deckActions(props)
   const [renaming, setRenaming] = useState<string>()
   const shown = useSteadyOrder(decks, renaming)
+  // Over a bad line to another PC it takes seconds, and the person presses again.
+  const copying = useRef(new Set<string>())
+  const copy = async (deck: string) => {
+    if (copying.current.has(deck)) return
+    copying.current.add(deck)
+    await actions.copy(deck)
+    copying.current.delete(deck)
+  }
   const importAll = async () => {
     setImporting(true)
     await actions.importAll(canvas)
@@ -78,7 +86,7 @@ export const DeckList = (props: Props) => {
               onRenaming={(on) => setRenaming(on ? deck.name : undefined)}
               onOpen={() => onOpen(deck.name)}
               onRename={(title) => actions.rename(deck.name, title)}
-              onCopy={() => actions.copy(deck.name)}
+              onCopy={() => copy(deck.name)}
               onRemove={() => actions.remove(deck, setRemoved)}
               onExport={onExport && ((format) => onExport(deck.name, format))}
             />
