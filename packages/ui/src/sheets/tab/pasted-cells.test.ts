@@ -21,6 +21,13 @@ test('a copied table fills the cells, with numbers where it shows money and shar
   ])
   for (const price of ['₩4,500\r\n', '4,500원'])
     expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500]])
+  const [shares] = sheetOf({ format: { 'A1:C1': { num: 'percent' } } }).tabs
+  const values = (isExact: boolean) =>
+    pastedCells('15\t0.2\t1.5%', shares, cellOf('A1'), isExact).map(([, value]) => value)
+  expect([values(false), values(true)]).toEqual([
+    [0.15, 0.2, 0.015],
+    [15, 0.2, 0.015],
+  ])
   expect(pastedCells('', blank, cellOf('A1'))).toEqual([])
   expect(pastedCells('\r\n', blank, cellOf('A1'))).toEqual([['A1', null]])
 })

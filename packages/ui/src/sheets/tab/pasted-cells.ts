@@ -8,16 +8,21 @@ import { type Cell, refName } from '../formula/refs'
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
-const storedOf = (text: string, num: NumFormat | undefined): StoredValue => {
+const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
   const number = shownNumber(text)
-  return number === undefined || num === 'date' || num === 'text' ? typed(text, num) : number
+  const isAsTyped = num === 'date' || num === 'text' || (num === 'percent' && !isExact)
+  return number === undefined || isAsTyped ? typed(text, num) : number
 }
 
-/** The cells of a table that was copied in a spreadsheet program, from `start` on in the tab. */
+/**
+ * The cells of a table that was copied in a spreadsheet program, from `start` on in the tab. Where shares stand, 15 is
+ * 15%, but an exact 1.5 is 150%.
+ */
 export const pastedCells = (
   copied: string,
   tab: TabRecord,
   start: Cell,
+  isExact = false,
 ): [ref: string, value: StoredValue][] => {
   if (copied === '') return []
   const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
@@ -28,7 +33,7 @@ export const pastedCells = (
     else col++
     const cell = { col, row }
     const text = quoted?.replaceAll('""', '"') ?? plain
-    cells.push([refName(cell), storedOf(text, formatAt(tab, cell).num)])
+    cells.push([refName(cell), storedOf(text, formatAt(tab, cell).num, isExact)])
   }
   return cells
 }

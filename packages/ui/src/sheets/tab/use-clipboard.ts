@@ -72,7 +72,9 @@ export const useClipboard = (
       return `=${formulaAt(value.slice(1), col - left, row - top, isCut ? own.area : undefined)}`
     }
     const pastedAt = (corner: Cell) =>
-      pastedCells(text, tab, corner).map(([ref, value]): CellChange => [ref, moved(value, corner)])
+      pastedCells(text, tab, corner, exact !== '').map(
+        ([ref, value]): CellChange => [ref, moved(value, corner)],
+      )
     const cells = pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
