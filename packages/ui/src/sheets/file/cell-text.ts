@@ -25,10 +25,16 @@ export const formatTyped = (text: string): NumFormat | undefined =>
 
 /** Such as 12/27, 12.27 or 12월 27일. */
 const DAY_OF_YEAR = /^(\d{1,2})(?:[-./] ?|월 ?)(\d{1,2})[.일]?$/
+/** Such as 26.12.27, or the birthday 85. 3. 1. */
+const SHORT_YEAR = /^(\d\d)(?=([-./년]) ?\d{1,2}(?:\2|월) ?\d{1,2}[.일]?$)/
+const withCentury = (year: string) => (Number(year) < 50 ? `20${year}` : `19${year}`)
 
 /** The number that a cell of this format would show so. Left as a text, it would be missing from every sum. */
 const numberShownAs = (text: string, num: NumFormat | undefined): number | undefined => {
-  if (num === 'date') return dayNumber(text.replace(DAY_OF_YEAR, `${new Date().getFullYear()}-$1-$2`))
+  if (num === 'date') {
+    const day = text.replace(DAY_OF_YEAR, `${new Date().getFullYear()}-$1-$2`)
+    return dayNumber(day.replace(SHORT_YEAR, withCentury))
+  }
   // As in other programs, 15 is 15% here, and so is 0.15.
   if (num === 'percent' && Math.abs(plainNumber(text) ?? 0) >= 1) return shownNumber(`${text}%`)
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
