@@ -62,10 +62,14 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2, A2: 'mine!' })
   expect(app.called('work.save')).toHaveLength(2)
 
-  // The selected cells can be pasted elsewhere.
+  // The selected cells can be deleted, and pasted elsewhere.
   await sheetCell(page, 'A1').click()
   await sheetCell(page, 'B2').click({ modifiers: ['Shift'] })
   await page.keyboard.press('Control+c')
+  await page.keyboard.press('Delete')
+  await expect.poll(() => cellsOf('a.json')).toEqual({ C1: 2 })
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2, A2: 'mine!' })
   const box = page.getByRole('textbox', { name: '메시지' })
   await box.press('Control+v')
   expect(await box.inputValue()).toBe('new\t1\nmine!\t3')

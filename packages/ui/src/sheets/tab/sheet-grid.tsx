@@ -38,8 +38,12 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
   const choices = edit ? undefined : optionsAt(tab, active)
   const { columns, rows, width, height } = useGridView(grid, tab, size, active)
   const focusHandlers = useGridFocus(grid, tab.name, cursor, choices !== undefined)
-  const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPut)
-  const keyDown = useGridKeys(cursor, () => onSet(''))
+  const clear = () => {
+    const filled = [...tab.cells].filter(([, cell]) => inRange(cursor.area, cell))
+    if (filled.length > 0) onPut(filled.map(([ref, { value }]) => [ref, null, value]))
+  }
+  const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPut, clear)
+  const keyDown = useGridKeys(cursor, clear)
 
   const press = (event: PointerEvent) => {
     const ref = refAt(event)

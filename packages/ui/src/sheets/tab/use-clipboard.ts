@@ -29,6 +29,7 @@ export const useClipboard = (
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
   onPut: (cells: CellChange[]) => void,
+  clear: () => void,
 ) => {
   const place = JSON.stringify([file, tab.name])
   const start = { col: area.left, row: area.top }
@@ -51,8 +52,7 @@ export const useClipboard = (
   const cut = (event: ClipboardEvent) => {
     if (edit || !valueAt) return
     copy(event, true)
-    const taken = [...tab.cells].filter(([, cell]) => inRange(area, cell))
-    if (taken.length > 0) onPut(taken.map(([ref]) => [ref, null]))
+    clear()
   }
 
   const paste = (event: ClipboardEvent) => {
