@@ -283,6 +283,12 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await app.button('굵게').click()
   await press('2', 'Enter')
 
+  // So does Korean after Tab from the controls above.
+  await app.button('AI에게 묻기').focus()
+  await press('Tab')
+  await page.keyboard.insertText('빵')
+  await press('Enter')
+
   await app.button('탭 추가').click()
   await page.keyboard.type('a b')
   const tabs = page.getByRole('tablist', { name: '탭', exact: true }).getByRole('tab')
@@ -295,6 +301,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await page.keyboard.type('=')
   await sheetCell(page, 'B5').click()
   await page.keyboard.type('*sum(')
+  await page.getByRole('rowheader', { name: '2', exact: true }).click() // as on the scroll bar
   await sheetCell(page, 'B6').click()
   await sheetCell(page, 'C6').click({ modifiers: ['Shift'] })
   await press(down) // also closes the bracket
@@ -313,7 +320,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
-      ...{ A1: 5, D1: 2, E1: '=B5*sum(B6:C6)', A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
+      ...{ A1: 5, D1: 2, D2: '빵', E1: '=B5*sum(B6:C6)', A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
       ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
       ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })

@@ -59,7 +59,13 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     if (cell && edit?.pointed) cursor.point(cell, true)
   }
   const keepFocus = (event: MouseEvent) => {
-    if (refAt(event) && !(event.target as Element).closest('input, select')) event.preventDefault()
+    if ((event.target as Element).closest('input, select')) return
+    // A formula stays open while the person scrolls to its next cell.
+    if (!refAt(event) && !edit?.text.startsWith('=')) {
+      if (!grid.current?.contains(document.activeElement)) return
+      cursor.commit()
+    }
+    event.preventDefault()
   }
   const openEdit = (event: MouseEvent) => {
     if (edit || refAt(event) !== cursor.ref) return

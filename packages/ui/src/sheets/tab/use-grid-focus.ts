@@ -33,8 +33,12 @@ export const useGridFocus = (
   }, [grid, ref, tabName, place, focusWish, hasChoices])
 
   return {
-    onFocus: () => {
+    onFocus: ({ target, currentTarget, relatedTarget }: FocusEvent) => {
       hasFocus.current = true
+      // Korean can be composed only in the cell's input. On its way out, the focus comes from there.
+      const comesIn = target === currentTarget && !currentTarget.contains(relatedTarget)
+      if (comesIn && !focusWish?.touch && !matchMedia('(pointer: coarse)').matches)
+        currentTarget.querySelector<HTMLElement>('[data-active] input')?.focus({ preventScroll: true })
     },
     onBlur: (event: FocusEvent) => {
       hasFocus.current = leavesWindow(event)
