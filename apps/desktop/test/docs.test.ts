@@ -415,6 +415,28 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
   await expect.poll(() => docs[0]?.markdown).toBe('- [x] 빵\n\n가\\\n나\n')
 })
 
+test('a pasted screenshot is made small enough for its document, and what is typed next stands behind it', async () => {
+  const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
+  const page = await app.openConversation(withOneDoc(docs))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(400, 400)
+    const noise = new ImageData(400, 400)
+    for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 255
+    canvas.getContext('2d')?.putImageData(noise, 0, 0)
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': canvas.convertToBlob() })])
+  })
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Control+V')
+  await editor(page).locator('img[src]').waitFor()
+  await page.keyboard.type('끝')
+  await button(page, '저장').click()
+  await page.getByRole('article').getByRole('img').waitFor()
+  expect(docs[0]?.markdown).toMatch(/^메!\[\]\(data:image\/webp;base64,[^)]{1000,140000}\)끝모\n$/)
+})
+
 test('an unsaved edit outlasts a crash', async () => {
   const script = `pelmoriaShell.panels = { self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }) }`
   const page = await app.open(withDocs(twoDocs()), { script, newPc: true })

@@ -70,8 +70,10 @@ const keyboardExit = () => {
 /** As in the reading view, the page loads no picture from an address: its words stand for it. */
 const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
   const inline = src.startsWith('data:') && safeUrl(src, 'src')
-  const dom = inline ? Object.assign(new Image(), { src, alt }) : document.createElement('span')
-  if (!inline) Object.assign(dom, { className: 'text-muted-foreground', textContent: alt || src })
+  // Chrome puts what is typed right behind a bare picture at the start of the paragraph.
+  const dom = document.createElement('span')
+  dom.className = inline ? 'inline-block max-w-full' : 'text-muted-foreground'
+  dom.append(inline ? Object.assign(new Image(), { src, alt }) : alt || src)
   return { dom }
 }
 

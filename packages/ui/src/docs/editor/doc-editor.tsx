@@ -8,6 +8,7 @@ import type { DocReader } from '../use-doc-edit'
 import { createEditor } from './create-editor'
 import { writeInPieces } from './in-pieces'
 import { type LoadedText, loadText } from './load-text'
+import { shrinkPictures } from './shrink-pictures'
 import { editCount } from './unread-blocks'
 
 interface Props {
@@ -26,6 +27,7 @@ const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocR
     text: async () => {
       if (editCount(view) === 0) return source
       const { document: before, unreadable } = await opened()
+      await shrinkPictures(view, before)
       const edited = view.state.doc
       if (edited.eq(before)) return source
       const shown = source.slice(0, source.length - unreadable.length)

@@ -1,0 +1,33 @@
+import type { Node } from '@milkdown/prose/model'
+import type { EditorView } from '@milkdown/prose/view'
+import { dataUrl, shrinkImage } from '../../attachments'
+import { bytesOf } from '../../attachments/save-file'
+import { asLoading } from './unread-blocks'
+
+/** A document holds its pictures itself and may have 1 MB, which a single screenshot can pass. */
+const MAX_BYTES = 100_000
+
+const largePictures = (doc: Node): Set<string> => {
+  const found = new Set<string>()
+  doc.descendants(({ attrs: { src } }) => {
+    if (typeof src === 'string' && src.startsWith('data:') && src.length > MAX_BYTES * 1.4) found.add(src)
+  })
+  return found
+}
+
+const shrink = async (view: EditorView, src: string) => {
+  const picture = new Blob([bytesOf(src.slice(src.indexOf(',') + 1))])
+  const { type, data } = await shrinkImage(picture, MAX_BYTES)
+  const { tr } = view.state
+  tr.doc.descendants((node, at) => {
+    if (node.attrs.src === src) tr.setNodeAttribute(at, 'src', dataUrl({ mediaType: type, data }))
+  })
+  view.dispatch(asLoading(tr))
+}
+
+/** Makes the pictures that the person has pasted small enough to be saved. */
+export const shrinkPictures = async (view: EditorView, opened: Node): Promise<void> => {
+  const stored = largePictures(opened)
+  for (const src of largePictures(view.state.doc))
+    if (!stored.has(src)) await shrink(view, src).catch(() => {}) // the page cannot read it, and it stays as it is
+}
