@@ -63,8 +63,10 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   expect(app.called('work.save')).toHaveLength(2)
 
   // The selected cells can be deleted, and pasted elsewhere.
-  await sheetCell(page, 'A1').click()
-  await sheetCell(page, 'B2').click({ modifiers: ['Shift'] })
+  await sheetCell(page, 'A1').hover()
+  await page.mouse.down()
+  await sheetCell(page, 'B2').hover()
+  await page.mouse.up()
   await page.keyboard.press('Control+c')
   await page.keyboard.press('Delete')
   await expect.poll(() => cellsOf('a.json')).toEqual({ C1: 2 })

@@ -45,7 +45,9 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
   const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPut, clear)
   const keyDown = useGridKeys(cursor, clear)
 
+  const isDragging = useRef(false)
   const press = (event: PointerEvent) => {
+    isDragging.current = false
     const ref = refAt(event)
     const cell = parseRef(ref)
     if (!cell) return
@@ -53,6 +55,11 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     if (cursor.point(cell, event.shiftKey)) return
     cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
     onSeen(ref)
+    isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
+  }
+  const drag = (event: PointerEvent) => {
+    const cell = isDragging.current && event.buttons === 1 && parseRef(refAt(event))
+    if (cell) cursor.drag(cell)
   }
   const release = (event: PointerEvent) => {
     const cell = parseRef(refAt(event))
@@ -113,6 +120,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
       {...focusHandlers}
       onKeyDown={keyDown}
       onPointerDown={press}
+      onPointerMove={drag}
       onPointerUp={release}
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}

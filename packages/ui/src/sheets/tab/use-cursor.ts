@@ -97,6 +97,13 @@ export const useCursor = (
       askFocus()
     },
 
+    /** Selects all cells from the active one to this. */
+    drag: (cell: Cell) => {
+      const last = anchor ?? active
+      if (refName(cell) !== refName(last))
+        select({ active, anchor: refName(cell) === ref ? undefined : cell, rowStart })
+    },
+
     press: (cell: Cell, extend: boolean, touch: boolean) => {
       editing.commit()
       select({ active: cell, anchor: extend ? (anchor ?? active) : undefined })
