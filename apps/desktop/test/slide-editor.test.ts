@@ -184,6 +184,12 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await slide.click('h3 >> nth=-1')
   const comment = editor.getByRole('dialog', { name: '코멘트' })
   await comment.getByRole('textbox').fill('더 ')
+  // They wait on their slide while the person looks at another one.
+  await button('1번 슬라이드').click()
+  await comment.waitFor({ state: 'detached' })
+  await button('4번 슬라이드').click()
+  await comment.getByText('더 ').waitFor()
+  await slide.inMode('pick')
   const besideBox = await slide.find('h2').evaluate((title) => {
     const { x, y } = title.getBoundingClientRect()
     return { x: x + 9, y: y + 9 }

@@ -9,12 +9,14 @@ interface Props {
   /** What is commented on. Another place takes the focus back from the slide. */
   place?: string | number
   busy: boolean
-  onType?(text: string): void
+  onType(text: string): void
   onSave(text: string): Promise<void>
   onCancel(): void
 }
 
 const focusAtEnd = (field: HTMLTextAreaElement | null) => {
+  // Whoever goes through the slides with the arrow keys goes on there.
+  if (document.activeElement?.closest('[data-slide-strip]')) return
   field?.focus({ preventScroll: true })
   field?.setSelectionRange(field.value.length, field.value.length)
 }
@@ -63,7 +65,7 @@ export const CommentBox = ({ initial = '', label, place, busy, onType, onSave, o
         readOnly={saving} // what is typed now would go with the box
         onChange={({ target }) => {
           setText(target.value)
-          onType?.(target.value)
+          onType(target.value)
         }}
         className={fieldClass('resize-none')}
       />

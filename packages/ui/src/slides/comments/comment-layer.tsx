@@ -7,7 +7,9 @@ import { COMMENT_COPY, whenOf } from './texts'
 
 /** A comment that is being written, on an element or on a region. */
 export interface CommentDraft {
-  /** The version of the slide that `at` belongs to. */
+  /** The name of its slide, which slide that is, and the version that `at` belongs to. */
+  name: string
+  slide: string
   html: string
   at: number | null
   region?: FrameRegion
@@ -25,13 +27,13 @@ interface Props {
   scale: number
   boxes: readonly ElementBox[]
   draft: CommentDraft | null
+  /** What is typed and not saved, by the draft's `box` or the comment's id. */
+  words: Map<number | string, string>
   open: string | null
   /** Counts the presses elsewhere that the changed words of the open comment have outlasted. */
   presses: number
   busy: boolean
   onOpen(id: string | null): void
-  /** Whether the open comment has words that are not saved. */
-  onUnsaved(unsaved: boolean): void
   onCancelDraft(): void
   onSaveDraft(text: string): Promise<void>
   /** Answers whether the change was saved. */
@@ -40,7 +42,7 @@ interface Props {
 
 /** Lies over the slide in the middle of a positioned stage. Only its pins and boxes take presses. */
 export const CommentLayer = (props: Props) => {
-  const { frame, scale, boxes, draft, open, busy, onOpen } = props
+  const { frame, scale, boxes, draft, words, open, busy, onOpen } = props
   // A pin's box may open under the pointer, with its remove button.
   const guard = useDoubleClickGuard()
   const layer = { w: props.width * scale, h: props.height * scale }
@@ -102,38 +104,40 @@ export const CommentLayer = (props: Props) => {
             </button>
           ),
       )}
-      {draft
+      {opened
         ? popUp(
+            COMMENT_COPY.pin(opened.n, opened.comment.text),
+            opened.place,
+            <OpenComment key={opened.comment.id} {...props} comment={opened.comment} />,
+          )
+        : draft &&
+          popUp(
             COMMENT_COPY.mode,
             draftPlace,
             <CommentBox
               key={draft.box}
+              initial={words.get(draft.box)}
               place={`${draft.at}:${draft.region}`}
               label={draft.label}
               busy={busy}
+              onType={(text) => words.set(draft.box, text)}
               onSave={props.onSaveDraft}
               onCancel={props.onCancelDraft}
             />,
-          )
-        : opened &&
-          popUp(
-            COMMENT_COPY.pin(opened.n, opened.comment.text),
-            opened.place,
-            <OpenComment key={opened.comment.id} {...props} comment={opened.comment} />,
           )}
     </div>
   )
 }
 
-type OpenProps = Pick<Props, 'presses' | 'busy' | 'onOpen' | 'onUnsaved' | 'onChange'> & {
+type OpenProps = Pick<Props, 'words' | 'presses' | 'busy' | 'onOpen' | 'onChange'> & {
   comment: FrameComment
 }
 
-const OpenComment = ({ comment, presses, busy, onOpen, onUnsaved, onChange }: OpenProps) => {
-  const [changing, setChanging] = useState(false)
+const OpenComment = ({ comment, words, presses, busy, onOpen, onChange }: OpenProps) => {
+  const [changing, setChanging] = useState(words.has(comment.id))
   const endChange = () => {
     setChanging(false)
-    onUnsaved(false)
+    words.delete(comment.id)
   }
   const save = async (text: string) => {
     if (await onChange({ update: comment.id, text })) endChange()
@@ -144,10 +148,10 @@ const OpenComment = ({ comment, presses, busy, onOpen, onUnsaved, onChange }: Op
   if (changing)
     return (
       <CommentBox
-        initial={comment.text}
+        initial={words.get(comment.id) ?? comment.text}
         place={presses}
         busy={busy}
-        onType={(text) => onUnsaved(text !== comment.text)}
+        onType={(text) => (text === comment.text ? words.delete(comment.id) : words.set(comment.id, text))}
         onSave={save}
         onCancel={endChange}
       />

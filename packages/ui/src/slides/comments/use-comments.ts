@@ -7,7 +7,8 @@ import {
 } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
 import { mapSelection } from '../source'
-import { slideHeight } from '../store'
+import { type RemoteDeck, slideHeight } from '../store'
+import { RenameTrail } from '../writes'
 import type { CommentChange, CommentDraft } from './comment-layer'
 import { regionShare } from './placement'
 import { COMMENT_COPY } from './texts'
@@ -16,9 +17,12 @@ import { useAway } from './use-away'
 const LABEL_TEXT = 30
 
 interface Options {
-  /** The current slide's name, and its page once that has been read. */
+  store: RemoteDeck
+  slides: readonly DesignFrame[]
+  /** The current slide's name, and once it has been read its page and which slide that is. */
   name: string
   page: DesignFrame | undefined
+  slide: string | undefined
   /** Comment mode is on. */
   on: boolean
   busy: boolean
@@ -31,12 +35,14 @@ interface Options {
 }
 
 /** The state behind a screen's `CommentLayer` and `CommentList`. */
-export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, ...host }: Options) => {
-  const [draft, setDraft] = useState<CommentDraft | null>(null)
+export const useComments = (options: Options) => {
+  const { store, name, page, slide, on, onPick, onComment, onSay, onAsk, ...host } = options
+  /** One for each slide at most, which waits there while the person is elsewhere. */
+  const [drafts, setDrafts] = useState<readonly CommentDraft[]>([])
+  /** What is typed and not saved, by the box of its draft or the id of its comment. */
+  const [words] = useState(() => new Map<number | string, string>())
   const [open, setOpen] = useState<string | null>(null)
   const [toOpen, setToOpen] = useState<string | null>(null)
-  /** The comment whose changed words are not saved. */
-  const [unsaved, setUnsaved] = useState<string | null>(null)
   const [presses, setPresses] = useState(0)
   const [measured, setMeasured] = useState<{ html: string; boxes: ElementBox[] }>()
   const [writing, setWriting] = useState(false)
@@ -49,18 +55,28 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
   const [shown, setShown] = useState({ name, on })
   if (shown.name !== name || shown.on !== on) {
     setShown({ name, on })
-    setDraft(null)
+    setDrafts(drafts.filter(({ box }) => words.get(box)))
     setOpen(toOpen)
     setToOpen(null)
-    setUnsaved(null)
+  }
+
+  // A copy counts as the same slide, so the name decides while that slide still has it.
+  const stays = (draft: CommentDraft) =>
+    host.slides.some((one) => one.name === draft.name && RenameTrail.of(store).slideOf(one) === draft.slide)
+  const draft =
+    (on && drafts.find((one) => one.slide === slide && (one.name === name || !stays(one)))) || null
+  const drop = (dropped: CommentDraft | null) => {
+    if (!dropped) return
+    words.delete(dropped.box)
+    setDrafts((now) => now.filter((one) => one !== dropped))
   }
 
   /** Opens a comment or none, unless that would lose words. Answers whether it did. */
   const openOther = (id: string | null) => {
-    const keeps =
-      unsaved !== null && unsaved === open && page?.comments.some((comment) => comment.id === open)
+    const keeps = open !== null && words.has(open) && page?.comments.some((comment) => comment.id === open)
     if (keeps) setPresses(presses + 1)
     else setOpen(id)
+    if (!keeps && id && draft && !words.get(draft.box)) drop(draft)
     return !keeps
   }
 
@@ -74,39 +90,40 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
     if (!draft || !page) return
     const { html, region } = draft
     const [at] = draft.at === null ? [0] : mapSelection(html, page.html, [draft.at])
+    // The words stay, and go along to the place that is picked next.
     if (at === undefined) onSay(COMMENT_COPY.moved)
-    else if (!(await write(page, at, region ? { text, region } : { text }))) return
-    setDraft((now) => (now === draft ? null : now))
+    else if (await write(page, at, region ? { text, region } : { text })) drop(draft)
   }
 
   /** Answers whether the frame's message was one about comments. */
   const onMessage = (message: DesignMessage): boolean => {
-    if (!page || (message.type !== 'boxes' && message.type !== 'picked' && message.type !== 'region'))
-      return false
+    if (!page || !slide) return false
+    if (message.type !== 'boxes' && message.type !== 'picked' && message.type !== 'region') return false
     const { html } = page
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on && openOther(null)) {
       // Words that are being saved stay with their own draft.
-      const box = (draft?.box ?? 0) + (writing ? 1 : 0)
+      const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
+      const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) =>
+        setDrafts([...drafts.filter((one) => one !== draft), { name, slide, html, box, ...place }])
       if (message.type === 'region') {
         const region = regionShare(message, page.width, slideHeight(page))
-        setDraft({ html, at: null, region, label: COMMENT_COPY.onRegion, box })
+        begin({ at: null, region, label: COMMENT_COPY.onRegion })
       } else if (message.at === null) onSay(COMMENT_COPY.noElement)
       else {
-        const words = message.text && ` "${cut(message.text, LABEL_TEXT)}"`
-        setDraft({ html, at: message.at, label: `<${message.tag}>${words}`, box })
+        const text = message.text && ` "${cut(message.text, LABEL_TEXT)}"`
+        begin({ at: message.at, label: `<${message.tag}>${text}` })
       }
     }
     return true
   }
 
-  const goTo = (slide: string, id: string) => {
+  const goTo = (to: string, id: string) => {
     closeList()
-    setDraft(null)
-    if (slide === name && on) return void openOther(id)
+    if (to === name && on) return void openOther(id)
     setToOpen(id)
     if (!on) host.onEnterMode()
-    if (slide !== name) onPick(slide)
+    if (to !== name) onPick(to)
   }
 
   // The draft's element is measured too, so that its box opens beside it.
@@ -118,21 +135,21 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
     /** A draft or a comment is open. */
     boxOpen: on && (draft !== null || open !== null),
     closeBoxes() {
-      setDraft(null)
+      if (open === null) return drop(draft)
+      words.delete(open)
       setOpen(null)
-      setUnsaved(null)
     },
     listOpen,
     toggleList: () => setListOpen(!listOpen),
     layer: {
       boxes: measured && measured.html === page?.html ? measured.boxes : [],
       draft,
+      words,
       open,
       presses,
       busy,
       onOpen: openOther,
-      onUnsaved: (is: boolean) => setUnsaved(is ? open : null),
-      onCancelDraft: () => setDraft(null),
+      onCancelDraft: () => drop(draft),
       onSaveDraft: saveDraft,
       onChange: async (change: CommentChange) => page !== undefined && write(page, 0, change),
     },

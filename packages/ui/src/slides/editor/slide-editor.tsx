@@ -39,6 +39,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
     ...props,
     name,
     page,
+    slide,
     on: mode === 'pick',
     onEnterMode: () => onMode('pick'),
     async onComment(frame, at, edit) {

@@ -75,6 +75,7 @@ export const useViewer = (options: ViewerOptions) => {
     ...options,
     name,
     page,
+    slide,
     busy,
     on: mode === 'pick',
     onEnterMode: () => setMode('pick'),
