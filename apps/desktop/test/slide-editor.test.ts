@@ -160,6 +160,14 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside 
   await change(() => button('--color-accent').click())
   expect(read('01.html')).toContain('color: var(--color-accent)')
   await change(() => page.keyboard.press('Control+z'))
+  // The press on the button ends the typing, and takes these words back.
+  await slide.startText('h2')
+  await slide.typeOver('낮')
+  await button('되돌리기').click()
+  await button('다시 하기').click()
+  await saved('>낮</h2>')
+  await button('되돌리기').click()
+  await saved('>밤</h2>')
 
   // Notes, which the agent changes too, and which follow their slide when it renumbers the deck.
   agentChanges('01.html', '매출은 48억', 'AI가 쓴 48억')

@@ -1,3 +1,5 @@
 export { DesignFrameView, type DesignFrameViewProps } from './design-frame-view'
+export { EditTurns } from './edit-turns'
 export { pageKey } from './page-key'
+export { offsetsInOrder } from './retyped-offsets'
 export { useOpenPage } from './use-open-page'

@@ -37,8 +37,8 @@ export class RemoteDeck {
   private items = new Map<string, OutlineSlide>()
   private shown = new Map<string, { from: DesignFrame | undefined; frame: DesignFrame }>()
   private readonly kept = new Lru<KeptPage>(KEPT_PAGES)
-  /** Of each slide, the last change that was written here: the times of the versions before and after it. */
-  private readonly ownSteps = new Map<string, { from: number; to: number }>()
+  /** Of each slide, the times of the last versions that came of one another by changes written here. */
+  private readonly ownVersions = new Map<string, number[]>()
   private readonly holds = new Map<string, number>()
   private readonly queue = new Set<string>()
   private readonly reading = new Set<string>()
@@ -67,10 +67,10 @@ export class RemoteDeck {
   /** Whether the slide's page is here, in the version that the outline names. */
   readonly loaded = (name: string): boolean => this.isFresh(this.kept.peek(name))
 
-  /** Whether the second version is the first one with a change that was written here, and nothing else. */
+  /** Whether the second version is the first one with changes that were written here, and nothing else. */
   readonly isOwnStep = (from: DesignFrame, to: DesignFrame): boolean => {
-    const step = this.ownSteps.get(to.name)
-    return step?.from === from.updatedAt && step.to === to.updatedAt
+    const versions = this.ownVersions.get(to.name)
+    return versions?.at(-1) === to.updatedAt && versions.includes(from.updatedAt)
   }
 
   /** Declares that a screen needs these slides now, until it calls the answer. */
@@ -137,7 +137,10 @@ export class RemoteDeck {
     const item = this.item(frame.name)
     if (!this.alive || !outline || !item || item.updatedAt > frame.updatedAt) return
     const { name, updatedAt, hidden, transition, comments } = frame
-    if (base !== undefined) this.ownSteps.set(name, { from: base, to: updatedAt })
+    if (base !== undefined) {
+      const before = this.ownVersions.get(name)
+      this.ownVersions.set(name, [...(before?.at(-1) === base ? before : [base]), updatedAt])
+    }
     const written = { name, updatedAt, hidden, transition, comments: comments.length }
     this.setOutline({ ...outline, slides: outline.slides.map((slide) => (slide === item ? written : slide)) })
     this.keep({ frame, themeKey: outline.themeKey })

@@ -19,7 +19,9 @@ const opened = async (answers: Record<string, unknown> = {}) => {
     if (!frame) throw new Error('이 화면 파일을 고칠 수 없어요')
     if (frame.updatedAt !== base) return { frame, conflict: true }
     deck.written.push(name)
-    return { frame: { ...frame, updatedAt: ++time } }
+    const now = { ...frame, updatedAt: ++time }
+    deck.files = deck.files.map((file) => (file === frame ? now : file))
+    return { frame: now }
   }
   const call = async (method: string, params: Params) => {
     deck.calls.push(method)
@@ -61,6 +63,23 @@ test('words that the press on another mode has ended are written', async () => {
   host.mode = 'view'
   await writes.onSlideMessage(first, { type: 'edit', at: 1, edit: { text: '새 제목' } })
   expect(deck.calls).toEqual(['slides.edit'])
+})
+
+test('changes and the undo of them wait for one another, and for words that are still to come', async () => {
+  const { deck, first, store, said, writes } = await opened({ 'slides.undo': { frame: null, undone: true } })
+  store.hold(['01.html'])
+  await vi.waitFor(() => expect(store.loaded('01.html')).toBe(true))
+  deck.calls = []
+  const edit = { text: '새 제목' }
+  writes.onSlideMessage(first, { type: 'typing', words: { at: 1, edit } })
+  const undone = writes.undo('01.html')
+  const words = writes.onSlideMessage(first, { type: 'edit', at: 1, edit })
+  expect(await Promise.all([words, writes.edit(first, 2, edit), writes.edit(first, 3, edit)])).not.toContain(
+    false,
+  )
+  await undone
+  expect(deck.calls).toEqual(['slides.edit', 'slides.edit', 'slides.edit', 'slides.undo'])
+  expect(said).toEqual([WRITE_COPY.undone])
 })
 
 test("an edit over the AI's change is not written, and its version is shown", async () => {

@@ -12,6 +12,7 @@ import {
 } from '@pelmoria/contract'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { readBase64 } from '../../attachments/read-file'
+import { EditTurns, offsetsInOrder } from '../../design/frame'
 import type { Say, UnsavedEdit } from '../../unsaved'
 import { errText } from '../err-text'
 import type { RemoteDeck } from '../store'
@@ -45,10 +46,20 @@ const heldOf = (store: RemoteDeck) => store.outline?.slides ?? []
 const renamed = (moved: SlideMove[], name: WritesHost['selected']) =>
   moved.find(({ from }) => from === name)?.to
 
+/** The edits as ones of the newest version, if only changes that were made here lie between. */
+const carried = (store: RemoteDeck, frame: DesignFrame, edits: DesignEdit[]) => {
+  const now = store.frames().find(({ name }) => name === frame.name)
+  const offsets = now?.html && store.isOwnStep(frame, now) ? offsetsInOrder(frame.html, now.html) : null
+  return now && offsets
+    ? { frame: now, edits: edits.map((edit) => ({ ...edit, at: offsets.get(edit.at) ?? edit.at })) }
+    : { frame, edits }
+}
+
 /** Every change of the open deck on this PC. Each names the version it was made from; a conflict is told, not retried. */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
   /** Set at once, while the host's flag follows with its next render. */
   let renumbering = false
+  const turns = new EditTurns()
   const idleStore = () => (host().busy || renumbering ? undefined : store)
   const say: Say = (text, edit) => host().say(text, edit)
 
@@ -77,17 +88,18 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   const send = (store: RemoteDeck, { name, updatedAt }: DesignFrame, edits: DesignEdit[]) => {
     const slide = { ...refOf(store), name, base: updatedAt }
     const [first] = edits
-    return takeFrame(
-      store,
+    const answer =
       first && edits.length === 1
         ? store.client.call('slides.edit', { ...slide, ...first })
-        : store.client.call('slides.batch', { ...slide, edits }),
-      updatedAt,
-    )
+        : store.client.call('slides.batch', { ...slide, edits })
+    return turns.run(takeFrame(store, answer, updatedAt))
   }
 
   /** Answers whether it was written; null after a failure. */
-  const write = async (store: RemoteDeck, frame: DesignFrame, edits: DesignEdit[]) => {
+  const write = async (store: RemoteDeck, page: DesignFrame, changes: DesignEdit[]) => {
+    // One that overtook the answer to the last change would meet a conflict.
+    while (turns.running) await turns.running
+    const { frame, edits } = carried(store, page, changes)
     const name = store.deck
     const again = async () => {
       if ((await send(store, frame, edits)).conflict) throw new Error(WRITE_COPY.editConflict)
@@ -105,6 +117,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   }
 
   const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
+    await turns.settle()
     const store = idleStore()
     if (!store) return
     const nothing = WRITE_COPY[`${direction}None`]
@@ -194,6 +207,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
 
     /** For a message that is an edit, answers whether it was written. */
     onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
+      turns.hear(message)
       // Also after edit mode was left: the press that leaves it ends the typing.
       if (message.type === 'edit') return edit(frame, message.at, message.edit)
       if (message.type === 'edit-miss' && host().mode === 'edit')

@@ -1,0 +1,39 @@
+import type { DesignMessage } from '@pelmoria/contract'
+
+/** Longer than a page takes to report the words that a press beside it has ended. */
+const LAST_WORDS_MS = 1000
+
+/** The order in which the person changes design pages and takes changes back, however late a page or the engine answers. */
+export class EditTurns {
+  /** The change that is on its way. */
+  running: Promise<unknown> | undefined
+  private typing = false
+  private wordsCame = () => {}
+
+  /** Takes each message of the pages. */
+  hear(message: DesignMessage): void {
+    if (message.type !== 'typing' && message.type !== 'edit') return
+    this.typing = message.type === 'typing' && message.words !== null
+    if (!this.typing) this.wordsCame()
+  }
+
+  run<Answer>(change: Promise<Answer>): Promise<Answer> {
+    const done = () => {
+      if (this.running === run) this.running = undefined
+    }
+    const run = change.then(done, done)
+    this.running = run
+    return change
+  }
+
+  /** Waits for all changes so far, and for the words whose typing the press on a button has just ended. */
+  async settle(): Promise<void> {
+    if (this.typing)
+      await new Promise<void>((resolve) => {
+        this.wordsCame = resolve
+        setTimeout(resolve, LAST_WORDS_MS)
+      })
+    this.typing = false
+    while (this.running) await this.running
+  }
+}
