@@ -79,7 +79,7 @@ test('the lists follow the engine, and an answer never replaces a newer frame', 
   expect(calls).toHaveLength(5)
 })
 
-test('undo stays with the frame edited last until its history is used up', async () => {
+test('undo waits for the words being typed, and stays with their frame until its history is used up', async () => {
   const { calls, toasts, designs } = engine(
     {},
     {},
@@ -90,8 +90,12 @@ test('undo stays with the frame edited last until its history is used up', async
   )
   await designs.undo()
   await designs.edit(frame('a'), [EDIT])
-  await designs.edit(frame('b'), [EDIT, EDIT])
-  for (const step of ['undo', 'undo', 'undo', 'redo'] as const) await designs[step]()
+  designs.hear({ type: 'typing', words: EDIT })
+  const undoing = designs.undo()
+  designs.hear({ type: 'edit', ...EDIT })
+  designs.edit(frame('b'), [EDIT, EDIT])
+  await undoing
+  for (const step of ['undo', 'undo', 'redo'] as const) await designs[step]()
   expect(calls).toMatchObject(
     ['edit a', 'batch b', 'undo b', 'undo b', 'undo a', 'redo a']
       .map((call) => call.split(' '))

@@ -1,6 +1,7 @@
-import type { DesignEdit, DesignFrame, EngineClient, FrameListing } from '@pelmoria/contract'
+import type { DesignEdit, DesignFrame, DesignMessage, EngineClient, FrameListing } from '@pelmoria/contract'
 import { followAnswer } from '../client/follow-answer'
 import { olderPc } from '../client/older-pc'
+import { EditTurns } from '../design/frame'
 import { PageStore } from '../kit'
 import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
@@ -32,6 +33,7 @@ export class DesignStore extends PageStore<Designs> {
   private readonly editStack = new Set<string>()
   private readonly redoStack = new Set<string>()
   private readonly ownVersions = new Set<string>()
+  private readonly turns = new EditTurns()
   private reloadFrames = async () => {}
   /** The pages of the last listing, by the engine's marks. */
   private pages: ReadonlyMap<string, string> = new Map()
@@ -67,7 +69,16 @@ export class DesignStore extends PageStore<Designs> {
     return this.ownVersions.has(versionOf(frame))
   }
 
-  async edit({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<void> {
+  /** Takes each message of the frames. */
+  hear(message: DesignMessage): void {
+    this.turns.hear(message)
+  }
+
+  edit(frame: DesignFrame, edits: DesignEdit[]): Promise<void> {
+    return this.turns.run(this.write(frame, edits))
+  }
+
+  private async write({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<void> {
     const file = { sessionKey: this.sessionKey, name, base }
     const single = edits.length === 1 ? edits[0] : undefined
     const write = () =>
@@ -91,6 +102,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async undo(): Promise<void> {
+    await this.turns.settle()
     const name = this.lastOf(this.editStack)
     if (name === undefined) return this.toast(CANVAS_COPY.undoNone)
     try {
@@ -106,6 +118,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async redo(): Promise<void> {
+    await this.turns.settle()
     const name = this.lastOf(this.redoStack)
     if (name === undefined) return this.toast(CANVAS_COPY.redoNone)
     try {

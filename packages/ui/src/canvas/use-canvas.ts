@@ -126,6 +126,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
         return
       }
       if (key !== frame.name) return
+      designs.hear(message)
       if (message.type === 'busy') setWorking(message.busy ? key : undefined)
       if (message.type === 'ready' && key === working) setWorking(undefined)
       const isLastEdit = message.type === 'edit' && performance.now() < lastWordsBy.current
