@@ -92,6 +92,8 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await design.click('h1')
     const note = page.getByRole('form', { name: '메모 남기기' })
     await note.getByRole('textbox').fill('지점을 ')
+    for (const other of ['보기', '메모']) await mode(other)
+    await design.inMode('pick')
     await design.click('header small') // The words go along.
     await note.getByText('<small>').waitFor()
     await page.keyboard.type('바꿔 줘')

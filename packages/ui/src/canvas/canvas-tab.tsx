@@ -44,7 +44,7 @@ const CanvasScreen = (props: CanvasProps) => {
             <SelectionBar {...boardProps} onAsk={onAsk} />
           </CanvasView>
           <BoardPanels {...boardProps} />
-          {pending && <NoteForm pick={pending} onEnd={canvas.endPick} />}
+          {pending && <NoteForm pick={pending} words={canvas.noteWords} onEnd={canvas.endPick} />}
         </>
       )}
       <p

@@ -1,5 +1,5 @@
 import { MAX_COMMENT_TEXT } from '@pelmoria/contract'
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { Button, fieldClass, isComposing, tooltip } from '../kit'
 import { REGION_TAG } from '../picked'
 import { CANVAS_COPY } from './texts'
@@ -9,14 +9,16 @@ const QUOTED_LENGTH = 24
 
 interface Props {
   pick: PendingPick
+  /** Outlasts the form, which goes with its mode. */
+  words: RefObject<string>
   /** Without a note the pick is dropped. */
   onEnd: (note?: string) => void
 }
 
 /** Takes the person's note on what they picked. */
-export const NoteForm = ({ pick, onEnd }: Props) => {
+export const NoteForm = ({ pick, words, onEnd }: Props) => {
   const input = useRef<HTMLInputElement>(null)
-  const [text, setText] = useState('')
+  const [text, setText] = useState(words.current)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pick has taken the focus into its frame
   useEffect(() => input.current?.focus(), [pick])
 
@@ -42,7 +44,10 @@ export const NoteForm = ({ pick, onEnd }: Props) => {
           placeholder={CANVAS_COPY.notePlaceholder}
           maxLength={MAX_COMMENT_TEXT}
           value={text}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => {
+            setText(target.value)
+            words.current = target.value
+          }}
           onKeyDown={(event) => {
             if (event.key !== 'Escape' || isComposing(event)) return
             event.stopPropagation()

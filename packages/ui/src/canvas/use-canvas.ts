@@ -85,6 +85,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
   const [selected, setSelected] = useState<string>()
   const [interacting, setInteracting] = useState(false)
   const [pending, setPending] = useState<PendingPick>()
+  const noteWords = useRef('')
   const [moving, setMoving] = useState<{ id: string; position: Point }>()
 
   const select = (key?: string) => {
@@ -211,9 +212,11 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
       setInteracting(!interacting)
     },
     pending,
+    noteWords,
     /** Without a note the pick is dropped. */
     endPick(note?: string) {
       setPending(undefined)
+      noteWords.current = ''
       viewport.current?.focus()
       if (!pending || !note) return
       const { frame, ...element } = pending
