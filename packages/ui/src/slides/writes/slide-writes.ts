@@ -136,6 +136,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     if (!store) return
     renumbering = true
     host().setBusy(true)
+    await turns.settle()
     const next = await attempt(() => change(store))
     await store.loadOutline()
     if (next && host().store === store) host().select(next)
