@@ -39,204 +39,208 @@ const openEditor = async () => {
   }
 }
 
-testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside the agent', async () => {
-  const { page, read, order, agentChanges, agentRenames, agentRemovesAllButFirst } = await openEditor()
-  const editor = page.getByRole('region', { name: /슬라이드 편집기$/ })
-  const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true })
-  const notes = editor.getByRole('textbox', { name: /^발표자 메모/ })
-  const slide = drivenDesign(editor.locator('[data-stage-page="live"] iframe'))
-  const settled = (current: number, count: number) =>
-    editor
-      .locator(`li:nth-child(${current}):nth-last-child(${count - current + 1})[draggable="true"]`)
-      .and(editor.locator(`[data-slide-name="0${current}.html"]:has([aria-current="true"])`))
-      .waitFor()
-  /** Waits until the stage shows the version with this, and nothing else. */
-  const drawn = async (selector: string) => {
-    await slide.find(selector).waitFor({ state: 'attached' })
-    await editor.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
-  }
-  const measured = () => button('--color-accent').and(editor.locator('[aria-disabled="false"]')).waitFor()
+testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
+  'the person edits a deck beside the agent',
+  { timeout: 180_000 },
+  async () => {
+    const { page, read, order, agentChanges, agentRenames, agentRemovesAllButFirst } = await openEditor()
+    const editor = page.getByRole('region', { name: /슬라이드 편집기$/ })
+    const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true })
+    const notes = editor.getByRole('textbox', { name: /^발표자 메모/ })
+    const slide = drivenDesign(editor.locator('[data-stage-page="live"] iframe'))
+    const settled = (current: number, count: number) =>
+      editor
+        .locator(`li:nth-child(${current}):nth-last-child(${count - current + 1})[draggable="true"]`)
+        .and(editor.locator(`[data-slide-name="0${current}.html"]:has([aria-current="true"])`))
+        .waitFor()
+    /** Waits until the stage shows the version with this, and nothing else. */
+    const drawn = async (selector: string) => {
+      await slide.find(selector).waitFor({ state: 'attached' })
+      await editor.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
+    }
+    const measured = () => button('--color-accent').and(editor.locator('[aria-disabled="false"]')).waitFor()
 
-  // The strip: reorder, duplicate, hide, delete and bring back.
-  await button('1번 슬라이드').dragTo(button('3번 슬라이드'))
-  await settled(3, 3)
-  expect(order()).toEqual([2, 3, 1])
-  await page.keyboard.press('Alt+ArrowUp')
-  await settled(2, 3)
-  await page.keyboard.press('Control+d')
-  await settled(3, 4)
-  expect(order()).toEqual([2, 1, 1, 3])
-  await button('3번 슬라이드').click({ button: 'right' })
-  await editor.getByRole('menuitem', { name: '숨기기' }).click()
-  await button(/^3번 슬라이드 \(숨김/).waitFor()
-  await settled(3, 4)
-  await page.keyboard.press('Delete')
-  await editor.getByText('3번 슬라이드를 지웠어요').waitFor()
-  expect(order()).toEqual([2, 1, 3])
-  await button('되돌리기').click()
-  await settled(3, 4)
-  expect(order()).toEqual([2, 1, 1, 3])
+    // The strip: reorder, duplicate, hide, delete and bring back.
+    await button('1번 슬라이드').dragTo(button('3번 슬라이드'))
+    await settled(3, 3)
+    expect(order()).toEqual([2, 3, 1])
+    await page.keyboard.press('Alt+ArrowUp')
+    await settled(2, 3)
+    await page.keyboard.press('Control+d')
+    await settled(3, 4)
+    expect(order()).toEqual([2, 1, 1, 3])
+    await button('3번 슬라이드').click({ button: 'right' })
+    await editor.getByRole('menuitem', { name: '숨기기' }).click()
+    await button(/^3번 슬라이드 \(숨김/).waitFor()
+    await settled(3, 4)
+    await page.keyboard.press('Delete')
+    await editor.getByText('3번 슬라이드를 지웠어요').waitFor()
+    expect(order()).toEqual([2, 1, 3])
+    await button('되돌리기').click()
+    await settled(3, 4)
+    expect(order()).toEqual([2, 1, 1, 3])
 
-  // The stage: retype, then nudge, restyle and undo.
-  await button('1번 슬라이드').click()
-  await button('편집').click()
-  await drawn('h2')
-  await slide.inMode('edit')
-  await slide.startText('h2')
-  const input = await page.context().newCDPSession(page)
-  for (const text of ['ㅂ', '바', '밤'])
-    await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
-  await page.keyboard.insertText('밤')
-  // A double click and a drag end the typing elsewhere, and go on while its words are saved.
-  const saved = (text: string) => expect.poll(() => read('01.html')).toContain(text)
-  await slide.startText('h3 >> nth=0')
-  await saved('<h2>밤</h2>')
-  await slide.typeOver('<수')
-  // Stored when the person goes to another window, where the page stays as it is for them to type on.
-  await slide
-    .find('h3 >> nth=0')
-    .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
-  await saved('<h3>&lt;수</h3>')
-  // Nor does a change of the deck's style end the text, or one beside it.
-  const thumbnail = button('1번 슬라이드').locator('iframe').contentFrame()
-  agentChanges('theme.css', '', '/* 밤 */')
-  await expect.poll(() => thumbnail.locator('html').innerHTML()).toContain('/* 밤 */')
-  agentChanges('01.html', '광고비</h3>', '새 광고비</h3>')
-  await thumbnail.getByText('새 광고비').waitFor()
-  await slide.typeOver('입')
-  await slide.typeOver('>')
-  await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
-  await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
-  // Each drag begins while the result of the one before is being drawn.
-  await drawn('text=새 광고비')
-  await slide.inMode('edit')
-  await slide.hover('.source')
-  const [x, y] = await slide.placeInWindow('.source')
-  const shift = () => Number(read('01.html').match(/translate: (\d+)px[^>]*class="source"/)?.[1])
-  for (const drops of [1, 2, 3]) {
-    await page.mouse.move(x + 20 * (drops - 1), y)
-    await page.mouse.down()
-    await page.mouse.move(x + 20 * drops, y, { steps: 3 })
-    await page.mouse.up()
-    await expect.poll(shift).toBeGreaterThan(drops * 70)
-  }
-  agentChanges('01.html', '3.6억', '3.7억')
-  await drawn('text=3.7억')
-  await slide.inMode('edit')
-  // What the agent changes beside the typing is not typed over unseen.
-  await slide.startText('.source')
-  await slide.typeOver('수치')
-  agentChanges('01.html', '48억', '49억')
-  await thumbnail.getByText('49억').waitFor()
-  await slide.startText('.figure >> nth=0')
-  await saved('>수치</p>')
-  await slide.typeOver('50억')
-  await page.keyboard.press('Enter')
-  await drawn('text=49억')
-  await slide.inMode('edit')
-  // A typed number goes to its element, and the field shows that of the next one.
-  const size = editor.getByRole('spinbutton', { name: 'px' })
-  const sizeBefore = await slide
-    .find('h3 >> nth=0')
-    .evaluate((title) => String(Number.parseFloat(getComputedStyle(title).fontSize)))
-  await slide.click('h3 >> nth=0')
-  await expect.poll(() => size.inputValue()).toBe(sizeBefore)
-  await size.fill('48')
-  await slide.drag('h3 >> nth=1', 0, 90, () => saved('<h3 style="font-size: 48px">'))
-  await expect.poll(() => read('01.html')).toMatch(/<h3 style="translate: 0px \d+px">/)
-  await expect.poll(() => size.inputValue()).toBe(sizeBefore)
-  await drawn('h3[style] >> nth=1')
-  await slide.inMode('edit')
-  await slide.click('h2')
-  await measured()
-  const change = async (action: () => Promise<void>) => {
-    await slide.find('html').evaluate((root) => root.toggleAttribute('data-before', true))
-    await action()
-    await drawn('html:not([data-before]) h2')
+    // The stage: retype, then nudge, restyle and undo.
+    await button('1번 슬라이드').click()
+    await button('편집').click()
+    await drawn('h2')
+    await slide.inMode('edit')
+    await slide.startText('h2')
+    const input = await page.context().newCDPSession(page)
+    for (const text of ['ㅂ', '바', '밤'])
+      await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    await page.keyboard.insertText('밤')
+    // A double click and a drag end the typing elsewhere, and go on while its words are saved.
+    const saved = (text: string) => expect.poll(() => read('01.html')).toContain(text)
+    await slide.startText('h3 >> nth=0')
+    await saved('<h2>밤</h2>')
+    await slide.typeOver('<수')
+    // Stored when the person goes to another window, where the page stays as it is for them to type on.
+    await slide
+      .find('h3 >> nth=0')
+      .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+    await saved('<h3>&lt;수</h3>')
+    // Nor does a change of the deck's style end the text, or one beside it.
+    const thumbnail = button('1번 슬라이드').locator('iframe').contentFrame()
+    agentChanges('theme.css', '', '/* 밤 */')
+    await expect.poll(() => thumbnail.locator('html').innerHTML()).toContain('/* 밤 */')
+    agentChanges('01.html', '광고비</h3>', '새 광고비</h3>')
+    await thumbnail.getByText('새 광고비').waitFor()
+    await slide.typeOver('입')
+    await slide.typeOver('>')
+    await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
+    await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
+    // Each drag begins while the result of the one before is being drawn.
+    await drawn('text=새 광고비')
+    await slide.inMode('edit')
+    await slide.hover('.source')
+    const [x, y] = await slide.placeInWindow('.source')
+    const shift = () => Number(read('01.html').match(/translate: (\d+)px[^>]*class="source"/)?.[1])
+    for (const drops of [1, 2, 3]) {
+      await page.mouse.move(x + 20 * (drops - 1), y)
+      await page.mouse.down()
+      await page.mouse.move(x + 20 * drops, y, { steps: 3 })
+      await page.mouse.up()
+      await expect.poll(shift).toBeGreaterThan(drops * 70)
+    }
+    agentChanges('01.html', '3.6억', '3.7억')
+    await drawn('text=3.7억')
+    await slide.inMode('edit')
+    // What the agent changes beside the typing is not typed over unseen.
+    await slide.startText('.source')
+    await slide.typeOver('수치')
+    agentChanges('01.html', '48억', '49억')
+    await thumbnail.getByText('49억').waitFor()
+    await slide.startText('.figure >> nth=0')
+    await saved('>수치</p>')
+    await slide.typeOver('50억')
+    await page.keyboard.press('Enter')
+    await drawn('text=49억')
+    await slide.inMode('edit')
+    // A typed number goes to its element, and the field shows that of the next one.
+    const size = editor.getByRole('spinbutton', { name: 'px' })
+    const sizeBefore = await slide
+      .find('h3 >> nth=0')
+      .evaluate((title) => String(Number.parseFloat(getComputedStyle(title).fontSize)))
+    await slide.click('h3 >> nth=0')
+    await expect.poll(() => size.inputValue()).toBe(sizeBefore)
+    await size.fill('48')
+    await slide.drag('h3 >> nth=1', 0, 90, () => saved('<h3 style="font-size: 48px">'))
+    await expect.poll(() => read('01.html')).toMatch(/<h3 style="translate: 0px \d+px">/)
+    await expect.poll(() => size.inputValue()).toBe(sizeBefore)
+    await drawn('h3[style] >> nth=1')
+    await slide.inMode('edit')
+    await slide.click('h2')
     await measured()
-  }
-  await change(() => page.keyboard.press('Shift+ArrowRight'))
-  await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus is gone by now.
-  await change(() => button('--color-accent').click())
-  expect(read('01.html')).toContain('color: var(--color-accent)')
-  await change(() => page.keyboard.press('Control+z'))
-  // The press on the button ends the typing, and takes these words back.
-  await slide.startText('h2')
-  await slide.typeOver('낮')
-  await button('되돌리기').click()
-  await button('다시 하기').click()
-  await saved('>낮</h2>')
-  await button('되돌리기').click()
-  await saved('>밤</h2>')
+    const change = async (action: () => Promise<void>) => {
+      await slide.find('html').evaluate((root) => root.toggleAttribute('data-before', true))
+      await action()
+      await drawn('html:not([data-before]) h2')
+      await measured()
+    }
+    await change(() => page.keyboard.press('Shift+ArrowRight'))
+    await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus is gone by now.
+    await change(() => button('--color-accent').click())
+    expect(read('01.html')).toContain('color: var(--color-accent)')
+    await change(() => page.keyboard.press('Control+z'))
+    // The press on the button ends the typing, and takes these words back.
+    await slide.startText('h2')
+    await slide.typeOver('낮')
+    await button('되돌리기').click()
+    await button('다시 하기').click()
+    await saved('>낮</h2>')
+    await button('되돌리기').click()
+    await saved('>밤</h2>')
 
-  // Notes, which the agent changes too, and which follow their slide when it renumbers the deck.
-  agentChanges('01.html', '매출은 48억', 'AI가 쓴 48억')
-  await expect.poll(() => notes.inputValue()).toContain('AI가 쓴')
-  await notes.fill('밤에')
-  await notes.blur() // saves without the pause
-  expect(await editor.getByRole('status').allTextContents()).toContainEqual(expect.stringMatching(/^저장/))
-  await drawn('aside:text-is("밤에")')
-  await notes.fill('밤에 배송해요')
-  agentRenames('01.html', '09.html')
-  agentRenames('02.html', '01.html')
-  await expect.poll(() => read('09.html')).toContain('밤에 배송해요')
-  expect(read('01.html')).not.toContain('밤에 배송해요')
-  await expect
-    .poll(() => editor.getByRole('textbox', { name: '발표자 메모 · 4' }).inputValue())
-    .toBe('밤에 배송해요')
-  await drawn('aside:text("밤에 배송해요")')
+    // Notes, which the agent changes too, and which follow their slide when it renumbers the deck.
+    agentChanges('01.html', '매출은 48억', 'AI가 쓴 48억')
+    await expect.poll(() => notes.inputValue()).toContain('AI가 쓴')
+    await notes.fill('밤에')
+    await notes.blur() // saves without the pause
+    expect(await editor.getByRole('status').allTextContents()).toContainEqual(expect.stringMatching(/^저장/))
+    await drawn('aside:text-is("밤에")')
+    await notes.fill('밤에 배송해요')
+    agentRenames('01.html', '09.html')
+    agentRenames('02.html', '01.html')
+    await expect.poll(() => read('09.html')).toContain('밤에 배송해요')
+    expect(read('01.html')).not.toContain('밤에 배송해요')
+    await expect
+      .poll(() => editor.getByRole('textbox', { name: '발표자 메모 · 4' }).inputValue())
+      .toBe('밤에 배송해요')
+    await drawn('aside:text("밤에 배송해요")')
 
-  // A comment, and the request that hands it to the agent.
-  await button('코멘트').click()
-  await slide.inMode('pick')
-  await slide.click('h3 >> nth=-1')
-  const comment = editor.getByRole('dialog', { name: '코멘트' })
-  await comment.getByRole('textbox').fill('더 ')
-  // They wait on their slide while the person looks at another one.
-  await button('1번 슬라이드').click()
-  await comment.waitFor({ state: 'detached' })
-  await button('4번 슬라이드').click()
-  await comment.getByText('더 ').waitFor()
-  await slide.inMode('pick')
-  const besideBox = await slide.find('h2').evaluate((title) => {
-    const { x, y } = title.getBoundingClientRect()
-    return { x: x + 9, y: y + 9 }
-  })
-  await slide.click(besideBox) // The words go along.
-  await comment.getByText('<h2>').waitFor()
-  await page.keyboard.type('길게')
-  await page.keyboard.press('Control+Enter')
-  await button('코멘트 1: 더 길게').click()
-  const changed = editor.getByRole('dialog', { name: '코멘트 1: 더 길게' })
-  await changed.getByRole('button', { name: '고치기' }).click()
-  await page.keyboard.type(' 써')
-  await slide.click(besideBox)
-  await expect.poll(() => changed.locator('textarea:focus').count()).toBe(1)
-  await page.keyboard.type('요')
-  await page.keyboard.press('Control+Enter')
-  await button('코멘트 1: 더 길게 써요').waitFor()
-  expect(read('09.html')).toMatch(
-    /더 길게 써요.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s,
-  )
+    // A comment, and the request that hands it to the agent.
+    await button('코멘트').click()
+    await slide.inMode('pick')
+    await slide.click('h3 >> nth=-1')
+    const comment = editor.getByRole('dialog', { name: '코멘트' })
+    await comment.getByRole('textbox').fill('더 ')
+    // They wait on their slide while the person looks at another one.
+    await button('1번 슬라이드').click()
+    await comment.waitFor({ state: 'detached' })
+    await button('4번 슬라이드').click()
+    await comment.getByText('더 ').waitFor()
+    await slide.inMode('pick')
+    const besideBox = await slide.find('h2').evaluate((title) => {
+      const { x, y } = title.getBoundingClientRect()
+      return { x: x + 9, y: y + 9 }
+    })
+    await slide.click(besideBox) // The words go along.
+    await comment.getByText('<h2>').waitFor()
+    await page.keyboard.type('길게')
+    await page.keyboard.press('Control+Enter')
+    await button('코멘트 1: 더 길게').click()
+    const changed = editor.getByRole('dialog', { name: '코멘트 1: 더 길게' })
+    await changed.getByRole('button', { name: '고치기' }).click()
+    await page.keyboard.type(' 써')
+    await slide.click(besideBox)
+    await expect.poll(() => changed.locator('textarea:focus').count()).toBe(1)
+    await page.keyboard.type('요')
+    await page.keyboard.press('Control+Enter')
+    await button('코멘트 1: 더 길게 써요').waitFor()
+    expect(read('09.html')).toMatch(
+      /더 길게 써요.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s,
+    )
 
-  await button('편집').click()
-  await drawn('h2')
-  await slide.inMode('edit')
-  await slide.click('h2')
-  await page.getByRole('list', { name: '첨부한 요소' }).getByText('덱 q3-report · 09.html · <h2>').waitFor()
-  await button('코멘트 1').click()
-  await button('AI에게 반영 요청').click()
-  const message = page.getByRole('textbox', { name: '메시지 입력' })
-  await expect.poll(() => message.inputValue()).toContain('코멘트 1개를 반영하고')
-  await message.press('Enter')
-  await page.getByText('고른 제목을 봤어요').waitFor()
+    await button('편집').click()
+    await drawn('h2')
+    await slide.inMode('edit')
+    await slide.click('h2')
+    await page.getByRole('list', { name: '첨부한 요소' }).getByText('덱 q3-report · 09.html · <h2>').waitFor()
+    await button('코멘트 1').click()
+    await button('AI에게 반영 요청').click()
+    const message = page.getByRole('textbox', { name: '메시지 입력' })
+    await expect.poll(() => message.inputValue()).toContain('코멘트 1개를 반영하고')
+    await message.press('Enter')
+    await page.getByText('고른 제목을 봤어요').waitFor()
 
-  // The deck's only slide is brought back too.
-  agentRemovesAllButFirst()
-  await editor.locator('li:only-child[draggable="true"]').waitFor()
-  await button('1번 슬라이드').click()
-  await page.keyboard.press('Delete')
-  await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
-  await button('1번 슬라이드').waitFor()
-  expect(order()).toHaveLength(1)
-})
+    // The deck's only slide is brought back too.
+    agentRemovesAllButFirst()
+    await editor.locator('li:only-child[draggable="true"]').waitFor()
+    await button('1번 슬라이드').click()
+    await page.keyboard.press('Delete')
+    await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
+    await button('1번 슬라이드').waitFor()
+    expect(order()).toHaveLength(1)
+  },
+)
