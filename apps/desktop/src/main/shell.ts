@@ -102,17 +102,25 @@ export class Shell {
 
   /** For a stop: resolves when no page holds anything that is not saved. The panel windows have closed by then. */
   readonly pagesLeft = (): Promise<unknown> => {
-    const window = this.win()
-    this.leavingPages ??= Promise.allSettled([this.panels.closeAll(), window && this.leaving.askPage(window)])
+    this.leavingPages ??= this.leavePages()
     return this.leavingPages
   }
 
   readonly quit = (): Promise<void> => this.platform.quit()
 
   readonly restart = (): Promise<void> => {
-    const hidden = !this.successor && this.win()?.visible === false
+    const wasHidden = this.quitting() ? this.hidden : this.win()?.visible === false
+    const hidden = !this.successor && wasHidden
     this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe, hidden ? [HIDDEN] : [])
     return this.quit()
+  }
+
+  private async leavePages(): Promise<void> {
+    const window = this.win()
+    this.hidden = window?.visible === false
+    await Promise.allSettled([this.panels.closeAll(), window && this.leaving.askPage(window)])
+    // Nothing is left in it, and an agent at work may take seconds to stop.
+    window?.hide().catch(() => {}) // it has closed already
   }
 
   /** A newer build takes over; any other second start brings the window up. */

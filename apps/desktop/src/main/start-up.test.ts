@@ -102,8 +102,8 @@ test('a start that cannot succeed says why, ends the process and leaves the data
   expect(readFileSync(file, 'utf8')).toBe('no database')
 })
 
-test('a second quit waits for the engine like the first', async () => {
-  const { platform, engine } = await start()
+test('a second quit waits for the engine like the first, and the empty window is gone meanwhile', async () => {
+  const { platform, engine, window } = await start()
   const { stop } = engine
   let finish = () => {}
   const slow = new Promise<void>((resolve) => {
@@ -113,7 +113,7 @@ test('a second quit waits for the engine like the first', async () => {
   platform.pressTray('끝내기')
   platform.pressTray('끝내기')
   const signal = platform.quit()
-  await new Promise(setImmediate)
+  await expect.poll(() => window.visible).toBe(false)
   expect(platform.ended).toBe(false)
 
   finish()
