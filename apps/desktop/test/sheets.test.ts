@@ -62,14 +62,14 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2, A2: 'mine!' })
   expect(app.called('work.save')).toHaveLength(2)
 
-  // The selected cells can be deleted, and pasted elsewhere.
+  // Delete empties the active one of the selected cells. All of them can be pasted elsewhere.
   await sheetCell(page, 'A1').hover()
   await page.mouse.down()
   await sheetCell(page, 'B2').hover()
   await page.mouse.up()
   await page.keyboard.press('Control+c')
   await page.keyboard.press('Delete')
-  await expect.poll(() => cellsOf('a.json')).toEqual({ C1: 2 })
+  await expect.poll(() => cellsOf('a.json')).toEqual({ B1: 1, C1: 2, B2, A2: 'mine!' })
   await page.keyboard.press('Control+z')
   await expect.poll(() => cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2, A2: 'mine!' })
   const box = page.getByRole('textbox', { name: '메시지' })

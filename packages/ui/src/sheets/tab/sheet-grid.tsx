@@ -43,7 +43,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     if (filled.length > 0) onPut(filled.map(([ref, { value }]) => [ref, null, value]))
   }
   const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPut, clear)
-  const keyDown = useGridKeys(cursor, clear)
+  const keyDown = useGridKeys(cursor, () => onSet(''))
 
   const isDragging = useRef(false)
   const press = (event: PointerEvent) => {
@@ -58,7 +58,8 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
   }
   const drag = (event: PointerEvent) => {
-    const cell = isDragging.current && event.buttons === 1 && parseRef(refAt(event))
+    isDragging.current &&= event.buttons === 1 // Let go elsewhere, the button may mark a text by now.
+    const cell = isDragging.current && parseRef(refAt(event))
     if (cell) cursor.drag(cell)
   }
   const release = (event: PointerEvent) => {

@@ -12,6 +12,8 @@ export interface Selection {
   anchor?: Cell
   /** The column where the person began to fill the row with Tab. Enter goes back to it. */
   rowStart?: number
+  /** The anchor is where a drag has ended, and the active cell where it began. */
+  dragged?: boolean
 }
 
 export const AT_A1: Selection = { active: { col: 0, row: 0 } }
@@ -22,7 +24,7 @@ export type Cursor = ReturnType<typeof useCursor>
 export const useCursor = (
   file: string,
   tab: TabRecord,
-  { active, anchor, rowStart = active.col }: Selection,
+  { active, anchor, rowStart = active.col, dragged }: Selection,
   select: (selection: Selection) => void,
   editing: CellEditing,
 ) => {
@@ -101,12 +103,12 @@ export const useCursor = (
     drag: (cell: Cell) => {
       const last = anchor ?? active
       if (refName(cell) !== refName(last))
-        select({ active, anchor: refName(cell) === ref ? undefined : cell, rowStart })
+        select({ active, anchor: refName(cell) === ref ? undefined : cell, rowStart, dragged: true })
     },
 
     press: (cell: Cell, extend: boolean, touch: boolean) => {
       editing.commit()
-      select({ active: cell, anchor: extend ? (anchor ?? active) : undefined })
+      select({ active: cell, anchor: extend ? (!dragged && anchor) || active : undefined })
       askFocus(touch)
     },
   }
