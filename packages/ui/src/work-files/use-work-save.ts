@@ -4,8 +4,11 @@ import { isLinkDown, neverLeft } from '../client/link-down'
 import { WORK_COPY } from './texts'
 
 const TRIES = 4
-/** So long a save waits for a lost line to another PC. Then the edit goes from the screen. */
-const LINE_WAIT_MS = 5 * 60_000
+/** So long a save waits for a lost line to another PC. */
+const LINE_WAIT_MS = 20_000
+/** A sheet shows the edit meanwhile. */
+const SHEET_WAIT_MS = 5 * 60_000
+const LINE_PAUSE_MS = 500
 
 /**
  * Saves an edit of `latest` (null for a new file). `mutate` makes the new text from the current one, or gives up with
@@ -41,8 +44,9 @@ export const useWorkSave = (
           const text = mutate(current?.text ?? null)
           if (text === null) return null
           const base = current && { base: current.updatedAt }
+          const waitMs = kind === 'sheet' ? SHEET_WAIT_MS : LINE_WAIT_MS
           const write = () => client.call('work.save', { sessionKey, kind, name, text, ...base })
-          const { file, conflict, mayBeOurs } = await overLostLine(write)
+          const { file, conflict, mayBeOurs } = await overLostLine(write, waitMs)
           if (!conflict || (mayBeOurs && file.text === text)) {
             written.current.set(key, file)
             saved.current?.(file)
@@ -61,15 +65,16 @@ export const useWorkSave = (
 }
 
 /** Repeats the call until the line carries again. `mayBeOurs`: an earlier try may have arrived, and lost its answer. */
-const overLostLine = async <Answer>(call: () => Promise<Answer>) => {
+const overLostLine = async <Answer>(call: () => Promise<Answer>, waitMs: number) => {
   const began = Date.now()
   let mayBeOurs = false
   for (;;) {
     try {
       return { ...(await call()), mayBeOurs }
     } catch (error) {
-      if (!isLinkDown(error) || Date.now() - began > LINE_WAIT_MS) throw error
+      if (!isLinkDown(error) || Date.now() - began > waitMs) throw error
       mayBeOurs ||= !neverLeft(error)
+      await new Promise((resolve) => setTimeout(resolve, LINE_PAUSE_MS))
     }
   }
 }
