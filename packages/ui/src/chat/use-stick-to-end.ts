@@ -24,7 +24,11 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     reader.current.atEnd = false
   }
   const goTo = (element: Element) => {
-    Object.assign(reader.current, { atEnd: false, readsBack: true, travels: true })
+    const box = scroller.current
+    const left = box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
+    // At the end nothing scrolls for what is in view there, and no event would tell of the arrival.
+    const isThere = box && left < 1 && element.getBoundingClientRect().top >= box.getBoundingClientRect().top
+    if (!isThere) Object.assign(reader.current, { atEnd: false, readsBack: true, travels: true })
     element.scrollIntoView({ block: 'start', behavior: motionOk() ? 'smooth' : 'instant' })
   }
 
