@@ -141,7 +141,9 @@ export class DraftEdit extends PageStore<EditState> {
       ...(bcc.trim() && { bcc }),
       subject,
       body,
-      ...((keep.length < this.draft.files.length || uploads.length > 0) && { keep }),
+      ...((draftId !== this.draft.draftId || keep.length < this.draft.files.length || uploads.length > 0) && {
+        keep,
+      }),
       ...(uploads.length > 0 && { uploads }),
     })
     const { conflict } = await save.catch((error: unknown) => {
