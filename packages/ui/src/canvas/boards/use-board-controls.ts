@@ -27,6 +27,13 @@ const NO_SECTIONS: BoardSection[] = []
 type DraggedPlace = { position: Point; drop?: object }
 const NO_PLACES: ReadonlyMap<string, DraggedPlace> = new Map()
 
+/** A new list is the truth about every place, but for those that are still being saved. */
+const placesIn = (
+  boards: Boards['boards'],
+  dragged: { boards: Boards['boards']; places: typeof NO_PLACES },
+) =>
+  dragged.boards === boards ? dragged.places : new Map([...dragged.places].filter(([, { drop }]) => drop))
+
 export type BoardControls = ReturnType<typeof useBoardControls>
 
 /** The whiteboards' nodes on the canvas, and what the person has dragged, picked and opened there. */
@@ -42,14 +49,7 @@ export const useBoardControls = (
   const [picking, setPicking] = useState(false)
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set())
   const [dragged, setDragged] = useState({ boards, places: NO_PLACES })
-  // A new list is the truth about every place, but for those that are still being saved.
-  const places = useMemo(
-    () =>
-      dragged.boards === boards
-        ? dragged.places
-        : new Map([...dragged.places].filter(([, { drop }]) => drop)),
-    [dragged, boards],
-  )
+  const places = useMemo(() => placesIn(boards, dragged), [dragged, boards])
 
   const restingNodes = useMemo(
     () =>
@@ -90,7 +90,8 @@ export const useBoardControls = (
         : [],
     )
     const moves = heldInside(drags).map(({ id, position }) => [id, { position }] as const)
-    if (moves.length > 0) setDragged({ boards, places: new Map([...places, ...moves]) })
+    if (moves.length > 0)
+      setDragged((now) => ({ boards, places: new Map([...placesIn(boards, now), ...moves]) }))
 
     const selections = changes.filter((change) => change.type === 'select')
     if (selections.length === 0) return
