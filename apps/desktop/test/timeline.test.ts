@@ -158,6 +158,16 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await expect.poll(() => clips('V1')[0]).toMatchObject({ out: 1.96 })
   await page.keyboard.press('Control+z')
 
+  // A fade goes when it is pulled out of the clip.
+  const fade = page.getByRole('slider', { name: 'c1 페이드 인' })
+  await fade.press('End')
+  await expect.poll(() => clips('V1')[0]).toHaveProperty('transitionIn')
+  await fade.hover()
+  await page.mouse.down()
+  await page.mouse.move(0, 0)
+  await page.mouse.up()
+  await expect.poll(() => clips('V1')[0]).not.toHaveProperty('transitionIn')
+
   // The keyboard writes Korean.
   await goTo(1)
   await app.button('16:9').press('ArrowRight') // goes to the next button, not to the next frame

@@ -11,8 +11,8 @@ type Props = Pick<Selection, 'desk' | 'lane' | 'base'> & {
   max: number
   /** How the value is told. */
   text: string
-  /** What another value makes of the timeline; nothing when there is nothing to change. */
-  edit: (value: number) => EditResult | undefined
+  /** What another value makes of the timeline. */
+  edit: (value: number) => EditResult
   /** Keys beside the arrows, and the value that each of them sets. */
   keys?: Readonly<Record<string, number>>
   /** A pull to the right makes the value smaller. */
@@ -51,8 +51,7 @@ export const Grip = ({
     if (to === undefined || event.altKey || isComposing(event)) return
     event.preventDefault()
     event.stopPropagation()
-    const result = edit(to)
-    if (result) desk.apply(result)
+    desk.apply(edit(to))
   }
   return (
     <div
@@ -76,7 +75,7 @@ export const Grip = ({
       onPointerMove={({ clientX }) => {
         if (!press.current) return
         const result = edit(valueAt(clientX))
-        desk.preview(result?.ok ? result.timeline : undefined)
+        desk.preview(result.ok ? result.timeline : undefined)
       }}
       onPointerUp={({ clientX }) => {
         if (!press.current) return

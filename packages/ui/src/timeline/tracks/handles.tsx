@@ -48,10 +48,7 @@ export const FadeHandle = ({ side, clip, kind, rooms, ...more }: Selection & { s
       text={TL.seconds(value)}
       mirrored={side === 'out'}
       keys={{ Home: 0, End: room }}
-      edit={(to) => {
-        const seconds = Math.max(0, to)
-        return seconds < 1e-9 && value === 0 ? undefined : setFade(base, clip.id, side, seconds, sources)
-      }}
+      edit={(to) => setFade(base, clip.id, side, Math.max(0, to), sources)}
       className="timeline-fade"
       style={{ [edge]: value * pps }}
     />
