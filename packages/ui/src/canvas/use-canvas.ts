@@ -198,9 +198,10 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     /** Undo and redo, also while a button above the canvas has the focus. */
     keyDown(event: KeyboardEvent) {
       if (mode !== 'edit' || isComposing(event) || !(event.metaKey || event.ctrlKey)) return
-      if (event.code !== 'KeyZ') return
+      const { code, shiftKey } = event
+      if (code !== 'KeyZ' && (code !== 'KeyY' || shiftKey)) return
       event.preventDefault()
-      designs[event.shiftKey ? 'redo' : 'undo']()
+      designs[code === 'KeyY' || shiftKey ? 'redo' : 'undo']()
     },
     selected,
     select,

@@ -10,6 +10,7 @@ export const editorKeyOf = (press: Press): FrameKey | 'duplicate' | 'delete' | u
   if (press.altKey) return undefined
   if (press.ctrlKey || press.metaKey) {
     if (letter === 'z') return shiftKey ? 'redo' : 'undo'
+    if (letter === 'y' && !shiftKey) return 'redo'
     return letter === 'd' && !shiftKey ? 'duplicate' : undefined
   }
   if (letter === 'i') return 'panel'

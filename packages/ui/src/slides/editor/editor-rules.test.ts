@@ -43,6 +43,7 @@ test.each([
   [{ key: 'ㅑ', code: 'KeyI' }, 'panel'],
   [{ key: 'c', ctrlKey: true }, undefined],
   [{ key: 'Z', metaKey: true, shiftKey: true }, 'redo'],
+  [{ key: 'y', ctrlKey: true }, 'redo'],
   [{ key: 'ㅇ', code: 'KeyD', ctrlKey: true }, 'duplicate'],
   [{ key: 'D', ctrlKey: true, shiftKey: true }, undefined],
   [{ key: 'ArrowUp', altKey: true }, undefined],
