@@ -179,8 +179,11 @@ export const useBoardControls = (
       pickedEntry?.board && pickedIds.length > 0
         ? { file: pickedEntry.file.name, board: pickedEntry.board, ids: pickedIds }
         : undefined,
-    /** Ids are used again, so those of removed notes must not stay picked. */
-    clearPicks: () => setPicked(new Set()),
+    /** Ids are used again, so those of removed notes must not stay picked or opened. */
+    clearPicks: () => {
+      setPicked(new Set())
+      setOpened(undefined)
+    },
     opened: opened &&
       openedBoard &&
       openedNote && { file: opened.file, board: openedBoard, note: openedNote },
