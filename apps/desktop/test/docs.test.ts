@@ -70,6 +70,15 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   },
 )
 
+/** Opens a conversation's only document and begins to edit it. */
+const editOnly = async (docs: Parameters<typeof withOneDoc>[0]) => {
+  const page = await app.openConversation(withOneDoc(docs))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  return page
+}
+
 test('every CommonMark example opens in the editor, and is saved to the byte', {
   timeout: 240_000,
 }, async () => {
@@ -179,10 +188,7 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
 
 test('what is typed into a document stands there as typed', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await app.openConversation(withOneDoc(docs))
-  await page.getByRole('tab', { name: '문서' }).click()
-  await button(page, '편집').click()
-  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  const page = await editOnly(docs)
   await page.keyboard.press('Control+A')
   const lines = [
     '월~금, 토~일, 9시~11시, 14시~',
@@ -241,6 +247,8 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  // The editor may set the cursor anew up to 200 ms after it has got the focus.
+  await page.evaluate('new Promise((placed) => setTimeout(placed, 300))')
   const edits = {
     인용: ['Home', 'Backspace'],
     '새 제목': ['Home', 'Delete', 'Delete'],
@@ -374,10 +382,7 @@ test('an unsaved edit outlasts the window', async () => {
 
 test('pasted tables, checklists and messages keep their form, and lines pasted into a cell stay in it', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await app.openConversation(withOneDoc(docs))
-  await page.getByRole('tab', { name: '문서' }).click()
-  await button(page, '편집').click()
-  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  const page = await editOnly(docs)
   await page.keyboard.press('Control+A')
   await paste(
     page,
@@ -417,10 +422,7 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
 
 test('a pasted screenshot is made small enough for its document, and what is typed next stands behind it', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await app.openConversation(withOneDoc(docs))
-  await page.getByRole('tab', { name: '문서' }).click()
-  await button(page, '편집').click()
-  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  const page = await editOnly(docs)
   await page.evaluate(async () => {
     const canvas = new OffscreenCanvas(400, 400)
     const noise = new ImageData(400, 400)
