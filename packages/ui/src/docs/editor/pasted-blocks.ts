@@ -2,6 +2,7 @@
 import { type Editor, prosePluginsCtx, SchemaReady, schemaCtx } from '@milkdown/core'
 import { DOMParser, type ParseOptions } from '@milkdown/prose/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/prose/state'
+import { tableGrid } from '../../kit'
 
 const LINES = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre'
 const BLOCKS = `${LINES}, article, dl, figure, hr, ol, section, ul`
@@ -28,17 +29,9 @@ const asOneLine = (cell: HTMLElement) => {
 /** Makes it one row of headings above rows of single lines. A merged cell becomes its first, and empty ones. */
 const tidyTable = (table: HTMLTableElement) => {
   const rows = [...table.rows].filter(({ style }) => style.display !== 'none')
-  const grid = rows.map((): (HTMLElement | null)[] => [])
-  let width = 0
-  for (const [y, { cells }] of rows.entries()) {
-    let x = 0
-    for (const cell of cells) {
-      while (grid[y]?.[x] !== undefined) x++
-      width = Math.max(width, x + 1)
-      for (const row of grid.slice(y, y + (cell.rowSpan || 1)))
-        for (let k = 0; k < cell.colSpan; k++) row[x + k] = row === grid[y] && k === 0 ? cell : null
-    }
-  }
+  const grid = tableGrid(rows)
+  // Columns that only merged cells reach are left out.
+  const width = Math.max(0, ...grid.map((cells) => cells.findLastIndex(Boolean) + 1))
   if (table.caption) table.before(withContentOf('p', table.caption))
   if (isLayout(table, width))
     return table.replaceWith(...grid.flat().flatMap((cell) => (cell ? withContentOf('div', cell) : [])))

@@ -1,3 +1,5 @@
+import { tableGrid } from '../../kit'
+
 /** In the form in which spreadsheet programs exchange cells. */
 const lineOf = (cells: string[]): string =>
   Array.from(cells, (text = '') => (/[\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t')
@@ -17,21 +19,10 @@ const linesOf = (node: Node): string[] =>
     .map((line) => line.trim())
     .filter(Boolean)
 
-const tableLines = ({ rows }: HTMLTableElement): string[] => {
-  const table = Array.from(rows, (): string[] => [])
-  for (const [at, row] of [...rows].entries()) {
-    const line = table[at] ?? []
-    let col = 0
-    for (const cell of row.cells) {
-      while (line[col] !== undefined) col++
-      // A cell over several rows or columns leaves the others of them blank.
-      for (const covered of table.slice(at, at + cell.rowSpan))
-        for (let right = 0; right < cell.colSpan; right++) covered[col + right] = ''
-      line[col] = linesOf(cell).join('\n')
-    }
-  }
-  return table.map(lineOf)
-}
+const tableLines = ({ rows }: HTMLTableElement): string[] =>
+  tableGrid([...rows]).map((cells) =>
+    lineOf(Array.from(cells, (cell) => (cell ? linesOf(cell).join('\n') : ''))),
+  )
 
 const partLines = (part: Node): string[] => {
   const holdsTable = part instanceof Element && part.querySelector('table')
