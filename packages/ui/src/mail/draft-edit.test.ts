@@ -3,10 +3,10 @@ import { expect, test, vi } from 'vitest'
 import { DraftEdit } from './draft-edit'
 
 test('a reply whose answer was lost with the line stays one draft', async () => {
-  const body = '네, 알겠습니다.'
+  const body = '네, 알겠습니다.\n감사합니다.'
   const call = vi.fn(async (method: string, _: object): Promise<object> => {
     if (method === 'mailbox.thread')
-      return { thread: { messages: [{ draftId: 'made', text: `${body}\r\n` }] } }
+      return { thread: { messages: [{ draftId: 'made', text: `${body}\n`.replaceAll('\n', '\r\n') }] } }
     if (call.mock.calls.length === 1) throw new RemoteCallError('연결이 끊겼어요', 'disconnected')
     return { draftId: 'made' }
   })

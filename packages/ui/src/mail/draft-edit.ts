@@ -161,7 +161,9 @@ export class DraftEdit extends PageStore<EditState> {
     const { unanswered, draft } = this
     if (unanswered === undefined || !draft.threadId) return undefined
     const { thread } = await client.call('mailbox.thread', { accountId, threadId: draft.threadId })
-    const ours = thread.messages.find(({ draftId, text }) => draftId && text.trim() === unanswered.trim())
+    const ours = thread.messages.find(
+      ({ draftId, text }) => draftId && text.replaceAll('\r', '').trim() === unanswered.trim(),
+    )
     return ours?.draftId ?? undefined
   }
 
