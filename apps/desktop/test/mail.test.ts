@@ -74,6 +74,8 @@ test('a mail that is being written outlasts the window', async () => {
   await page.getByRole('tab', { name: '메일' }).click()
   await enter()
   expect(await body.inputValue()).toBe('네, 그 값에 200포대')
+  await page.keyboard.type(' 주세요')
+  expect(await body.inputValue()).toBe('네, 그 값에 200포대 주세요')
   await page.getByText('다시 붙여 주세요: 주문서.pdf').waitFor()
 
   await app.button('취소').click()

@@ -1,7 +1,16 @@
 import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
 import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { formatBytes } from '../attachments'
-import { Button, fieldClass, IconButton, Notice, PaperclipIcon, usePageStore, XIcon } from '../kit'
+import {
+  Button,
+  caretToEnd,
+  fieldClass,
+  IconButton,
+  Notice,
+  PaperclipIcon,
+  usePageStore,
+  XIcon,
+} from '../kit'
 import { DRAFT_LINES, type DraftEdit, type DraftField } from './draft-edit'
 import { MAIL_UI } from './texts'
 
@@ -46,8 +55,15 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
           <input {...field(name)} spellCheck={name === 'subject'} className={fieldClass('min-w-0')} />
         </label>
       ))}
-      {/* biome-ignore lint/a11y/noAutofocus: the person has just asked to write */}
-      <textarea {...field('body')} autoFocus aria-label={MAIL_UI.body} rows={10} className={fieldClass()} />
+      <textarea
+        {...field('body')}
+        ref={caretToEnd}
+        // biome-ignore lint/a11y/noAutofocus: the person has just asked to write
+        autoFocus
+        aria-label={MAIL_UI.body}
+        rows={10}
+        className={fieldClass()}
+      />
       {files.length > 0 && (
         <ul aria-label={MAIL_UI.files}>
           {files.map((file, at) => (
