@@ -146,6 +146,16 @@ test('a double click does not remove a draft unasked, though the question scroll
   expect(app.called('mailbox.deleteDraft')).toEqual([])
 })
 
+test('an emptied search field lists all mail again', async () => {
+  const page = await openMailTab(app)
+  const search = page.getByPlaceholder('Gmail 검색')
+  await search.fill('정산')
+  await search.press('Enter')
+  await expect.poll(() => app.called('mailbox.list').at(-1)).toMatchObject({ query: '정산' })
+  await search.fill('')
+  await expect.poll(() => app.called('mailbox.list').at(-1)).toMatchObject({ query: '' })
+})
+
 test("a mail of today gets its date when the day ends, where its bare time would pass for the next day's", async () => {
   const date = new Date()
   const page = await app.openConversation({

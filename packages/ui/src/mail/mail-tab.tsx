@@ -73,7 +73,10 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
               aria-label={MAIL_UI.search}
               placeholder={MAIL_UI.search}
               value={typed}
-              onChange={({ target }) => setTyped(target.value)}
+              onChange={({ target }) => {
+                setTyped(target.value)
+                if (!target.value) setChosen({ ...chosen, query: '' }) // or an empty field would still hide mail
+              }}
               className={fieldClass('min-w-0 flex-1')}
             />
             <IconButton type="submit" label={MAIL_UI.searchGo}>
