@@ -1,12 +1,13 @@
 // The page of the approval pop-up, with a shell that the test plays.
 import type { Approval, PopupCard } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
-import { builtPages } from './support/built-pages'
+import { ApplicationPage } from './support/application-page'
+import { conversation } from './support/records'
 
-const openBuilt = builtPages()
+const { openBuilt, openConversation } = new ApplicationPage()
 
 const BRIDGE = `globalThis.pelmoriaShell = { approvalPopup: {
-  ...Object.fromEntries(['cards', 'decide', 'open', 'close', 'size'].map((name) => [name, (...args) => shell(name, args)])),
+  ...Object.fromEntries(['cards', 'decide', 'begin', 'open', 'close', 'size'].map((name) => [name, (...args) => shell(name, args)])),
   onCards: (listener) => ((globalThis.push = listener), () => {}),
 } }`
 
@@ -24,7 +25,14 @@ const card = (id: string, more?: Partial<Approval>, project: string | null = '�
 })
 
 const open = async (cards: PopupCard[]) => {
-  const shell = { cards: () => cards, decide: vi.fn(), open: vi.fn(), close: vi.fn(), size: vi.fn() }
+  const shell = {
+    cards: () => cards,
+    decide: vi.fn(),
+    begin: vi.fn(),
+    open: vi.fn(),
+    close: vi.fn(),
+    size: vi.fn(),
+  }
   const page = await openBuilt('popup.html', {
     viewport: { width: 400, height: 700 },
     prepare: async (page) => {
@@ -88,4 +96,23 @@ test('a mail reply is edited in its conversation, so nothing typed here can be l
   await button('고치기').click()
   await expect.poll(() => shell.open.mock.calls).toEqual([['a']])
   expect([await page.getByRole('textbox').count(), shell.decide.mock.calls]).toEqual([0, []])
+})
+
+test('an answer that is begun here also stands in its conversation', async () => {
+  const question = { question: '무슨 색으로 할까요?', options: [{ label: '파랑' }] }
+  const asked = card('a', { tool: 'AskUserQuestion', input: { questions: [question] } })
+  const history = conversation({ key: 'project:1', approvals: [asked.approval] })
+  const chat = await openConversation(
+    { 'session.history': () => history },
+    {
+      script:
+        'pelmoriaShell.approvalPopup = { onBegun: (listener) => ((globalThis.begin = listener), () => {}) }',
+    },
+  )
+  const { page, shell } = await open([asked])
+  shell.begin.mockImplementation((...begun) => chat.evaluate(`begin(...${JSON.stringify(begun)})`))
+
+  const ownWords = '무슨 색으로 할까요? — 직접 적기'
+  await page.getByRole('textbox', { name: ownWords }).pressSequentially('초록')
+  await expect.poll(() => chat.getByRole('textbox', { name: ownWords }).inputValue()).toBe('초록')
 })

@@ -1,6 +1,7 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect, useEffectEvent } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
+import { begin } from '../chat'
 import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
 
@@ -13,12 +14,15 @@ export const useNotices = (
   onRoute: (route: Route) => void,
 ): void => {
   const notices = shell?.notices
+  const popup = shell?.approvalPopup
   const open = useEffectEvent(onRoute)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new at every render
   useEffect(() => {
     notices?.viewing(onScreen)
   }, [notices, JSON.stringify(onScreen)])
+
+  useEffect(() => popup?.onBegun(begin), [popup])
 
   useEffect(
     () =>

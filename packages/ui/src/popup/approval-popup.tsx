@@ -1,6 +1,7 @@
 import { isQuestionCard, type ShellApprovalPopup } from '@pelmoria/contract'
-import { useCallback } from 'react'
+import { useCallback, useEffect } from 'react'
 import { ApprovalCard } from '../chat/approvals/approval-card'
+import { onBegun } from '../chat/approvals/use-begun'
 import {
   Button,
   ChevronLeftIcon,
@@ -24,6 +25,8 @@ type Props = {
 /** The page of the small window in the corner: one waiting approval at a time. */
 export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
   const { card, position, count, failure, decide, step } = usePopupCards(popup, armMs)
+
+  useEffect(() => onBegun(popup.begin), [popup])
 
   const reportHeight = useCallback(
     (panel: HTMLElement) => {

@@ -1,5 +1,5 @@
 import { APPROVAL_POPUP_CHANNELS } from '@pelmoria/contract'
-import { type Ipc, serve } from '../bridge/serve'
+import { type Ipc, push, serve } from '../bridge/serve'
 import type { AppWindow } from '../platform'
 import type { ApprovalPopup } from './approval-popup'
 
@@ -12,6 +12,7 @@ export const registerApprovalPopupIpc = (
   ipc: Ipc,
   popup: ApprovalPopup,
   popupWin: () => AppWindow | null,
+  mainWin: () => AppWindow | null,
 ): void =>
   serve(
     ipc,
@@ -23,6 +24,9 @@ export const registerApprovalPopupIpc = (
         run: (_, id, decision, updatedInput) =>
           isId(id) ? popup.decide(id, decision, updatedInput) : { ok: false },
         refused: () => ({ ok: false }),
+      },
+      begin: (_, id, value) => {
+        if (isId(id)) push(mainWin(), APPROVAL_POPUP_CHANNELS, 'onBegun', id, value)
       },
       open: { run: (_, id) => isId(id) && popup.open(id), refused: () => false },
       close: {

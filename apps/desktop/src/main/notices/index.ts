@@ -45,6 +45,6 @@ export const startShellNotices = ({ shell, dataDir, engine, remote, person }: Sh
       },
     },
   })
-  registerApprovalPopupIpc(platform, notices.popup, () => popupWin?.window() ?? null)
+  registerApprovalPopupIpc(platform, notices.popup, () => popupWin?.window() ?? null, win)
   return notices
 }

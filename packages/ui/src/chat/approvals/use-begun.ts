@@ -1,15 +1,26 @@
-import { useState } from 'react'
+import { useState, useSyncExternalStore } from 'react'
+
+type Listener = (approvalId: string, value: unknown) => void
 
 const begun = new Map<string, unknown>()
+const listeners = new Set<Listener>()
+
+/** Hears of everything that is begun on a card; the answer stops it. */
+export const onBegun = (listener: Listener) => {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export const begin: Listener = (approvalId, value) => {
+  begun.set(approvalId, value)
+  for (const listener of listeners) listener(approvalId, value)
+}
 
 /** What the person has begun on a card. It outlives the chat, which they may leave to look something up. */
 export const useBegun = <Value>(approvalId: string, first: () => Value) => {
-  const [value, setValue] = useState(() =>
-    begun.has(approvalId) ? (begun.get(approvalId) as Value) : first(),
+  const [start] = useState(first)
+  const value = useSyncExternalStore(onBegun, () =>
+    begun.has(approvalId) ? (begun.get(approvalId) as Value) : start,
   )
-  const change = (next: Value) => {
-    begun.set(approvalId, next)
-    setValue(next)
-  }
-  return [value, change] as const
+  return [value, (next: Value) => begin(approvalId, next)] as const
 }
