@@ -222,7 +222,9 @@ test('what was begun on a card waits while the person looks something up', async
 
   // The card of a mail comes back after a restart, and goes with its words.
   await page.reload()
-  expect(await texts[0]?.inputValue()).toBe('9시에 봬요')
+  await texts[0]?.focus()
+  await page.keyboard.type('.')
+  expect(await texts[0]?.inputValue()).toBe('9시에 봬요.')
   await tell({ type: 'approval.decided', approval: approval('mail:reply', reply) })
   await expect.poll(() => page.evaluate('Object.values(localStorage).join()')).not.toContain('봬요')
 })

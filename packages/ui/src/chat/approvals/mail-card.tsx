@@ -1,7 +1,16 @@
 import type { MailDraftEdit, MailReplyCard } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, buttonClass, Disclosure, ExternalIcon, fieldClass, Notice, ScrollArea } from '../../kit'
+import {
+  Button,
+  buttonClass,
+  caretToEnd,
+  Disclosure,
+  ExternalIcon,
+  fieldClass,
+  Notice,
+  ScrollArea,
+} from '../../kit'
 import { keptWork } from '../../unsaved/kept-work'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
@@ -139,6 +148,7 @@ const DraftEditor = ({ body, text, onText, onSave, onClose }: EditorProps) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, ({ message }) => MAIL_CARD_UI.editFailed(message))
   const box = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => caretToEnd(box.current), [])
   useLostFocus(box)
 
   return (
