@@ -236,8 +236,11 @@ test('what is typed goes into its row, though the agent puts others above it, an
     .poll(() => app.called('work.save').at(-1))
     .toMatchObject({ name: 'a.json', text: expect.stringContaining('75') })
   await app.messageBox().click()
+  await page.getByRole('grid').evaluate((grid) => grid.scrollTo(0, 1e6))
   await write(4, { A1: '라면' })
   await expect.poll(() => picker.inputValue()).toBe('b.json')
+  await selects('A1')
+  expect(await page.getByRole('grid').evaluate((grid) => grid.scrollTop)).toBe(0)
 })
 
 test('the keys fill a table as in other spreadsheet programs', async () => {

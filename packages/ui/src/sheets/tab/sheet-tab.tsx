@@ -41,9 +41,12 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
 
   // The selection goes along when somebody else adds or removes rows. An open edit stays where it is being typed.
   const place = file && tab && `${file.name}\n${tab.name}`
-  const [last, setLast] = useState({ place, tab, listed })
+  const [last, setLast] = useState({ name: file?.name, place, tab, listed })
   if (last.tab !== tab || last.listed !== listed) {
-    setLast({ place, tab, listed })
+    const name = file?.name ?? last.name
+    setLast({ name, place, tab, listed })
+    // Further down, a shorter sheet would look empty.
+    if (name !== last.name) select(AT_A1)
     const { active, anchor } = selection
     // The person's own changes show before the list has them.
     const isOthers = last.listed !== listed && place === last.place
@@ -63,7 +66,6 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   useLayoutEffect(() => {
     if (!file || file.name !== created.current) return
     created.current = undefined
-    select(AT_A1)
     const focused = document.activeElement
     const isFree = focused === document.body || screen.current?.contains(focused)
     // On a phone it would bring up the on-screen keyboard.

@@ -6,7 +6,7 @@ import type { Cursor } from './use-cursor'
 export const useGridFocus = (
   grid: RefObject<HTMLElement | null>,
   tabName: string,
-  { ref, edit, focusWish }: Cursor,
+  { file, ref, edit, focusWish }: Cursor,
   hasChoices: boolean,
 ) => {
   /** Stays true when the focused input is removed, which React does not report. */
@@ -30,7 +30,7 @@ export const useGridFocus = (
     input?.setSelectionRange(input.value.length, input.value.length)
     const target = input ?? grid.current
     target?.focus({ preventScroll: true })
-  }, [grid, ref, tabName, place, focusWish, hasChoices])
+  }, [grid, file, ref, tabName, place, focusWish, hasChoices])
 
   return {
     onFocus: ({ target, currentTarget, relatedTarget }: FocusEvent) => {
