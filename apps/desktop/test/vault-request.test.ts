@@ -28,6 +28,9 @@ test('the person types what the browser has not filled in, and the card says why
   const save = asked.getByRole('button', { name: '보관함에 저장' })
   await asked.getByLabel('ID', { exact: true }).fill('me')
   expect(await save.isDisabled()).toBe(true)
+  // The other value may have to be looked up.
+  await app.button('자동화').click()
+  await app.button(/^타모/).click()
 
   await app.tell({
     type: 'vault.requestFilled',
@@ -37,7 +40,7 @@ test('the person types what the browser has not filled in, and the card says why
   })
   await asked.getByPlaceholder('dev.kakao.test:8443에서 채웠어요').waitFor()
   expect(await save.isEnabled()).toBe(true)
-  await page.keyboard.press('Enter')
+  await asked.getByLabel('ID', { exact: true }).press('Enter')
   await asked.getByText('비밀 보관함이 열려 있지 않아요').waitFor()
   expect(app.called('vault.answerRequest')).toEqual([{ id: 'card', values: { ID: 'me' } }])
   expect(await asked.getByLabel('ID', { exact: true }).inputValue()).toBe('me')

@@ -7,6 +7,7 @@ import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { APPROVAL_COPY } from './texts'
+import { useBegun } from './use-begun'
 import { useFilled } from './use-filled'
 
 /** Asks the person to put a new secret into the vault. At the PC they type it here; the agent never sees it. */
@@ -15,7 +16,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
   const answer = atPc ? onVaultAnswer : undefined
   const request = answer ? secretRequestOf(approval.input) : null
   const filled = useFilled(answer && vaultFilled)
-  const [values, setValues] = useState<Record<string, string>>({})
+  const [values, setValues] = useBegun<Record<string, string>>(approval.id, () => ({}))
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
   const form = useId()
@@ -28,6 +29,11 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
       await answer(values)
       setValues({})
     })
+  }
+
+  const decline = () => {
+    setValues({})
+    onDecide('decline')
   }
 
   return (
@@ -78,7 +84,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
             {UI.vaultRequestSave}
           </Button>
         )}
-        <Button variant="outline" size="lg" onClick={() => onDecide('decline')}>
+        <Button variant="outline" size="lg" onClick={decline}>
           {UI.decline}
         </Button>
       </div>
