@@ -162,7 +162,8 @@ test('what is half written stays while the AI reads or another automation is cha
   await expect.poll(() => name.inputValue()).toBe('아침 빵')
   expect(await prompt.inputValue()).toBe('구울 빵과 양')
   await app.button('취소').click()
-  expect(await sentence.inputValue()).toBe('주말에는 떡')
+  await page.keyboard.type('도')
+  expect(await sentence.inputValue()).toBe('주말에는 떡도')
   expect(app.called('automations.save')).toMatchObject([{ title: '간식' }, { id: '저녁 빵', title: '밤 빵' }])
 
   await edit('아침 빵')

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
-import { Button, fieldClass, isComposing, leavesWindow, typeOver } from '../kit'
+import { Button, caretToEnd, fieldClass, isComposing, leavesWindow, typeOver } from '../kit'
 import { AUTOMATIONS_UI } from './texts'
 
 type Props = {
@@ -17,6 +17,7 @@ type Props = {
 export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, onDraft }: Props) => {
   const id = useId()
   const box = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => caretToEnd(box.current), [])
   useEffect(() => () => onWriting(false), [onWriting])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isComposing(event)) return
