@@ -8,7 +8,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openWithAgent } from './support/agent-application'
 import { ApplicationPage } from './support/application-page'
-import { BAKERY, designFrame, openCanvas, withCanvas } from './support/canvas-page'
+import { BAKERY, designFrame, designIn, openCanvas, withCanvas } from './support/canvas-page'
 import { drivenDesign } from './support/design-frame'
 import { openOtherPc } from './support/other-pc-page'
 import { openSlidesApplication } from './support/slides-application'
@@ -62,9 +62,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
     await send('그렸어요', '/design 예약 화면 세 장')
     await button(page, '빵 예약 · 3').waitFor()
-    await page.getByTitle('03-done.html').contentFrame().getByText('A-27').waitFor()
+    await designIn(page, '03-done.html').contentFrame().getByText('A-27').waitFor()
 
-    const frame = page.locator('iframe[title="01-home.html"]')
+    const frame = designIn(page, '01-home.html')
     const design = drivenDesign(frame)
     /** Waits until the page that `act` changed has been drawn anew from the file. */
     const redrawn = async (act: () => Promise<unknown>) => {
@@ -166,7 +166,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     panel.setDefaultTimeout(30_000)
     await panel.getByRole('radio', { name: '편집' }).check()
     expect(await panel.getByRole('radio').count()).toBe(2)
-    const design = drivenDesign(panel.locator('iframe[title="01-home.html"]'))
+    const design = drivenDesign(designIn(panel, '01-home.html'))
     await design.inMode('edit')
     await design.retype('h1', '오늘의 빵')
     await vi.waitFor(() =>
@@ -253,7 +253,7 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
   await dragBy(label, 60, 30)
   await expect.poll(() => app.called('canvas.place')).toMatchObject([{ sections: { 'design:빵 예약': {} } }])
 
-  const design = drivenDesign(page.getByTitle('a.html'))
+  const design = drivenDesign(designIn(page, 'a.html'))
   await page.getByRole('radio', { name: '편집' }).click()
   await page.keyboard.press('Control+z') // The button for the mode has the focus.
   await page.getByText('되돌릴 편집이 없어요').waitFor()
@@ -278,7 +278,7 @@ test('words being typed are not lost in silence when the agent changes their pag
     { frames },
     { 'design.edit': ({ base }) => (base === 2 ? { frame: saved } : { frame: changed, conflict: true }) },
   )
-  const design = drivenDesign(page.getByTitle('a.html'))
+  const design = drivenDesign(designIn(page, 'a.html'))
   await page.getByRole('radio', { name: '편집' }).check()
   await design.inMode('edit')
   await design.startText('h1')
@@ -309,6 +309,44 @@ test('words being typed are not lost in silence when the agent changes their pag
     ])
 })
 
+test('a design can be dragged again while the last change of it is being drawn', async () => {
+  const moved = (x: number, updatedAt: number) =>
+    designFrame(
+      'a.html',
+      `<body style="margin: 0"><p data-pmx-at="7" style="width: 90px; height: 60px; background: tan; translate: ${x}px">빵</p>`,
+      { updatedAt },
+    )
+  const page = await openCanvas(
+    app,
+    { frames: [moved(0, 1)] },
+    {
+      'design.edit': ({ base, edit }) => ({
+        frame: moved('move' in edit && edit.move ? edit.move.x : 0, base + 1),
+      }),
+    },
+  )
+  await page.getByRole('radio', { name: '편집' }).check()
+  const design = drivenDesign(designIn(page, 'a.html'))
+  await design.inMode('edit')
+  await design.hover('p')
+  const [x, y] = await design.placeInWindow('p')
+  const { width = 0 } = (await designIn(page, 'a.html').boundingBox()) ?? {}
+  for (const drops of [1, 2, 3]) {
+    await page.mouse.move(x + 20 * (drops - 1), y)
+    await page.mouse.down()
+    await page.mouse.move(x + 20 * drops, y, { steps: 3 })
+    await page.mouse.up()
+    await expect.poll(() => app.called('design.edit').length).toBe(drops)
+  }
+  const step = (20 * 390) / width
+  const calls = app.called('design.edit') as { base: number; edit: { move: { x: number } } }[]
+  expect(calls.map(({ base, edit }) => [base, Math.round(edit.move.x / step)])).toEqual([
+    [1, 1],
+    [2, 2],
+    [3, 3],
+  ])
+})
+
 test('a design under the pointer stays there while the agent adds another, and the wheel moves the canvas', async () => {
   const screen = (name: string, group: string, updatedAt: number) =>
     designFrame(name, '<body style="margin: 0"><h1 data-pmx-at="0" style="width: 200px">빵</h1>', {
@@ -317,11 +355,11 @@ test('a design under the pointer stays there while the agent adds another, and t
     })
   const frames = [screen('a.html', '주문', 1), screen('b.html', '주문', 2)]
   const page = await openCanvas(app, { frames }, { 'design.edit': () => ({ frame: frames[0] ?? null }) })
-  const design = drivenDesign(page.getByTitle('a.html'))
+  const design = drivenDesign(designIn(page, 'a.html'))
   await page.getByRole('radio', { name: '편집' }).check()
   await design.inMode('edit')
   await button(page, /^a.html/).dispatchEvent('dblclick')
-  const place = async () => (await page.getByTitle('a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
+  const place = async () => (await designIn(page, 'a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
   /** The view stands on whole pixels. */
   const isAt = (x: number, y: number) =>
     expect
@@ -344,7 +382,7 @@ test('a design under the pointer stays there while the agent adds another, and t
   await design.drag('h1', 50, 30, async () => {
     frames.unshift(screen('0.html', '홍보', 3))
     await app.tell({ type: 'design.changed', sessionKey: 's1' })
-    await page.getByTitle('0.html').waitFor()
+    await designIn(page, '0.html').waitFor()
     await isAt(before.x, before.y)
     await page.mouse.move(before.x + 100, before.y + 100)
   })

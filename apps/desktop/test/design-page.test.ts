@@ -144,10 +144,6 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await design.click('p', 2)
   await last('edit-miss').toMatchObject({ text: true })
   expect((await heard('edit')).slice(3)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
-
-  // As after an edit that the engine refused.
-  await set({ reload: 1 })
-  await expect.poll(() => design.find('h1').textContent()).toBe('봄 메뉴')
 })
 
 test('Shift and Enter begin a new line, which the layout of the file does not', async () => {

@@ -1,6 +1,6 @@
 import type { DesignFrame, WorkFile } from '@pelmoria/contract'
 import { BAKERY_BOARD, BAKERY_SCREENS } from '@pelmoria/stand-ins/demo'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
 
 export const designFrame = (name: string, html: string, more: Partial<DesignFrame> = {}): DesignFrame => ({
@@ -45,6 +45,10 @@ export const openCanvas = async (
   await page.getByRole('tab', { name: '캔버스' }).click()
   return page
 }
+
+/** The frame that shows a design, without the one that covers it until it is drawn. */
+export const designIn = (page: Page, name: string): Locator =>
+  page.locator(`[data-stage-page="live"] iframe[title="${name}"]`)
 
 export const CANVAS_SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = {
   'the empty canvas': async (app) => {

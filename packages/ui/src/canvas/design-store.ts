@@ -1,7 +1,7 @@
 import type { DesignEdit, DesignFrame, DesignMessage, EngineClient, FrameListing } from '@pelmoria/contract'
 import { followAnswer } from '../client/follow-answer'
 import { olderPc } from '../client/older-pc'
-import { EditTurns } from '../design/frame'
+import { EditTurns, OwnSteps } from '../design/frame'
 import { PageStore } from '../kit'
 import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
@@ -33,6 +33,8 @@ export class DesignStore extends PageStore<Designs> {
   private readonly editStack = new Set<string>()
   private readonly redoStack = new Set<string>()
   private readonly ownVersions = new Set<string>()
+  private readonly ownSteps = new OwnSteps()
+  readonly isOwnStep = this.ownSteps.isStep
   private readonly turns = new EditTurns()
   private reloadFrames = async () => {}
   /** The pages of the last listing, by the engine's marks. */
@@ -74,8 +76,12 @@ export class DesignStore extends PageStore<Designs> {
     this.turns.hear(message)
   }
 
-  edit(frame: DesignFrame, edits: DesignEdit[]): Promise<void> {
-    return this.turns.run(this.write(frame, edits))
+  async edit(frame: DesignFrame, edits: DesignEdit[]): Promise<void> {
+    // One that overtook the answer to the last change would meet a conflict.
+    while (this.turns.running) await this.turns.running
+    const newest = this.state.frames?.find(({ name }) => name === frame.name)
+    const carried = this.ownSteps.carry(frame, edits, newest)
+    await this.turns.run(this.write(carried.frame, carried.edits))
   }
 
   private async write({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<void> {
@@ -90,6 +96,7 @@ export class DesignStore extends PageStore<Designs> {
     }
     try {
       const { frame, conflict } = await write()
+      if (frame && !conflict) this.ownSteps.add(frame, base)
       this.replace(frame, !conflict)
       if (!conflict) return moveToTop(this.editStack, name)
       this.toast(CANVAS_COPY.editConflict, { name })

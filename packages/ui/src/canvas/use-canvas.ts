@@ -111,11 +111,6 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     else if (message.type === 'edits') designs.edit(frame, message.items)
     else if (message.type === 'key' && (message.key === 'undo' || message.key === 'redo'))
       designs[message.key]()
-    else return
-    // The frame's element is about to be replaced, and the keys for undo must still reach the canvas. Words that were
-    // saved since the person went to another window stay open for them.
-    const focused = document.hasFocus() && document.activeElement
-    if (focused instanceof HTMLIFrameElement && focused.title === frame.name) viewport.current?.focus()
   }
 
   const current: CanvasHandlers = {
@@ -162,11 +157,11 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
   })
 
   const importable = onSlides !== undefined
-  const restingNodes = useMemo(
-    () =>
-      scene ? designNodes(scene, { mode, selected, interacting, movable, importable, reloads, src }) : [],
-    [scene, mode, selected, interacting, movable, importable, reloads, src],
-  )
+  const { isOwnStep } = designs
+  const restingNodes = useMemo(() => {
+    const options = { mode, selected, interacting, movable, importable, reloads, src, isOwnStep }
+    return scene ? designNodes(scene, options) : []
+  }, [scene, mode, selected, interacting, movable, importable, reloads, src, isOwnStep])
   const nodes = useMemo(
     () => [
       ...restingNodes.map((node) => (node.id === moving?.id ? { ...node, position: moving.position } : node)),

@@ -1,5 +1,6 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import type { Node } from '@xyflow/react'
+import type { IsOwnStep } from '../../design/frame'
 import { BOARD_COPY, titleOf, unreadable } from '../../whiteboard'
 import { type Box, LABEL_H, sectionKey } from '../layout/geometry'
 import { frameNodeId } from '../node-places'
@@ -35,6 +36,7 @@ type FrameData = {
   live: boolean
   mode: CanvasMode
   reload?: number
+  isOwnStep?: IsOwnStep
 }
 
 export type SectionNodeType = Node<SectionData, 'section'>
@@ -48,6 +50,7 @@ interface Options {
   importable: boolean
   reloads: ReadonlyMap<string, number>
   src?: string
+  isOwnStep?: IsOwnStep
 }
 
 const DECK = sectionKey('deck', '')
@@ -55,7 +58,7 @@ const DECK = sectionKey('deck', '')
 /** The sections, frames and cards of a scene, each parent before its children. */
 export const designNodes = (
   scene: Scene,
-  { mode, selected, interacting, movable, importable, reloads, src }: Options,
+  { mode, selected, interacting, movable, importable, reloads, src, isOwnStep }: Options,
 ): (SectionNodeType | FrameNodeType)[] => {
   const sectionNode = (
     area: KeyedRect,
@@ -80,7 +83,8 @@ export const designNodes = (
       if (!frame) return []
       const { name: key, x, y, w, h } = box
       const live = mode !== 'view' || (key === selected && interacting)
-      const data = { frame, key, w, h, src, selected: key === selected, live, mode, reload: reloads.get(key) }
+      const reload = reloads.get(key)
+      const data = { frame, key, w, h, src, selected: key === selected, live, mode, reload, isOwnStep }
       const labelled = { key: frameNodeId(key), x, y: y - LABEL_H, w, h: h + LABEL_H }
       return [{ ...fixedNode(labelled, parentOf(box)), type: 'frame', style: { pointerEvents: 'all' }, data }]
     })

@@ -43,8 +43,6 @@ export type DesignFrameViewProps = {
   morph?: { from: readonly MorphRect[]; ms: number; seq: number }
   /** Absent: the frame alone. Otherwise it is in a clipping box; true lays the page's websites over it. */
   embeds?: boolean
-  /** A new number draws the page again. Count it up after a failed edit, which the page still shows. */
-  reload?: number
   /** The host is a canvas, which moves also under a pointer that is over the page. */
   onCanvas?: boolean
   onMessage?: (message: DesignMessage) => void
@@ -67,14 +65,13 @@ export const DesignFrameView = ({
   editText,
   morph,
   embeds,
-  reload = 0,
   onCanvas = false,
   onMessage,
 }: DesignFrameViewProps) => {
   const element = useRef<HTMLIFrameElement>(null)
   const content = useMemo(() => pageKey(frame.html), [frame.html])
   // A sandbox page is written once, so anything new needs a new element.
-  const key = `${frame.name}:${frame.updatedAt}:${content}:${reload}`
+  const key = `${frame.name}:${frame.updatedAt}:${content}`
   const autoHeight = frame.height === null
   const [measuredKey, setMeasuredKey] = useState<string>()
   const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()

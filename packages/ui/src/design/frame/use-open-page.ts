@@ -1,6 +1,7 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
+import type { IsOwnStep } from './own-steps'
 import { offsetsAround, offsetsInOrder, retypedOffsets, type TypedWords } from './retyped-offsets'
 
 interface OpenPage {
@@ -21,9 +22,6 @@ interface OpenPage {
 
 const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =>
   a?.name === b?.name && a?.updatedAt === b?.updatedAt && a?.html === b?.html
-
-/** Whether the person's own change has made the second version out of the first. */
-type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
 const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep) => {
   const { newest: from, words, typing } = last

@@ -205,7 +205,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
             src={src}
             mode={mode}
             pins={comments.pins}
-            isOwnStep={store.isOwnStep}
+            isOwnStep={store.ownSteps.isStep}
             onMessage={frameMessage}
           >
             {(scale) => (

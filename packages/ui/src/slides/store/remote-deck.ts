@@ -5,6 +5,7 @@ import {
   MAX_FRAME_NAMES,
   type OutlineSlide,
 } from '@pelmoria/contract'
+import { OwnSteps } from '../../design/frame'
 import { errText } from '../err-text'
 import { Lru } from './lru'
 import { readFrames } from './read-frames'
@@ -33,12 +34,11 @@ export class RemoteDeck {
   error: 'retry' | 'gone' | undefined
   /** Counts the changes. */
   version = 0
+  readonly ownSteps = new OwnSteps()
 
   private items = new Map<string, OutlineSlide>()
   private shown = new Map<string, { from: DesignFrame | undefined; frame: DesignFrame }>()
   private readonly kept = new Lru<KeptPage>(KEPT_PAGES)
-  /** Of each slide, the times of the last versions that came of one another by changes written here. */
-  private readonly ownVersions = new Map<string, number[]>()
   private readonly holds = new Map<string, number>()
   private readonly queue = new Set<string>()
   private readonly reading = new Set<string>()
@@ -66,12 +66,6 @@ export class RemoteDeck {
 
   /** Whether the slide's page is here, in the version that the outline names. */
   readonly loaded = (name: string): boolean => this.isFresh(this.kept.peek(name))
-
-  /** Whether the second version is the first one with changes that were written here, and nothing else. */
-  readonly isOwnStep = (from: DesignFrame, to: DesignFrame): boolean => {
-    const versions = this.ownVersions.get(to.name)
-    return versions?.at(-1) === to.updatedAt && versions.includes(from.updatedAt)
-  }
 
   /** Declares that a screen needs these slides now, until it calls the answer. */
   readonly hold = (names: readonly string[]): (() => void) => {
@@ -137,10 +131,7 @@ export class RemoteDeck {
     const item = this.item(frame.name)
     if (!this.alive || !outline || !item || item.updatedAt > frame.updatedAt) return
     const { name, updatedAt, hidden, transition, comments } = frame
-    if (base !== undefined) {
-      const before = this.ownVersions.get(name)
-      this.ownVersions.set(name, [...(before?.at(-1) === base ? before : [base]), updatedAt])
-    }
+    if (base !== undefined) this.ownSteps.add(frame, base)
     const written = { name, updatedAt, hidden, transition, comments: comments.length }
     this.setOutline({ ...outline, slides: outline.slides.map((slide) => (slide === item ? written : slide)) })
     this.keep({ frame, themeKey: outline.themeKey })

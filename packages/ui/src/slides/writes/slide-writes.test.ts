@@ -52,7 +52,7 @@ const opened = async (answers: Record<string, unknown> = {}) => {
 test('one edit goes alone, several as a batch, and the answer is taken without reading the deck', async () => {
   const { deck, first, store, writes } = await opened()
   expect(await writes.editMany(first, [movedTo(1, 1, 1)])).toBe(true)
-  expect(store.isOwnStep(first, store.frames()[0] as DesignFrame)).toBe(true)
+  expect(store.ownSteps.isStep(first, store.frames()[0] as DesignFrame)).toBe(true)
   await writes.editMany(deck.files[1] as DesignFrame, [movedTo(1, 1, 1), movedTo(2, 1, 1)])
   expect(deck.calls).toEqual(['slides.edit', 'slides.batch'])
   expect(store.frames().map(({ updatedAt }) => updatedAt)).toEqual([4, 5, 3])
@@ -86,7 +86,7 @@ test("an edit over the AI's change is not written, and its version is shown", as
   const { deck, first, store, said, writes } = await opened()
   deck.files[0] = { ...first, html: 'AI', updatedAt: 9 }
   expect(await writes.edit(first, 1, { text: '내 것' })).toBe(false)
-  expect(store.isOwnStep(first, store.frames()[0] as DesignFrame)).toBe(false)
+  expect(store.ownSteps.isStep(first, store.frames()[0] as DesignFrame)).toBe(false)
   expect(await writes.saveComment(first, 1, { text: '크게' })).toBe(false)
   expect([deck.written, store.frames()[0]?.html]).toEqual([[], 'AI'])
   expect(said).toEqual([WRITE_COPY.editConflict, WRITE_COPY.editConflict])

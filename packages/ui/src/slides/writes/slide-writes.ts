@@ -12,7 +12,7 @@ import {
 } from '@pelmoria/contract'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { readBase64 } from '../../attachments/read-file'
-import { EditTurns, offsetsInOrder } from '../../design/frame'
+import { EditTurns } from '../../design/frame'
 import type { Say, UnsavedEdit } from '../../unsaved'
 import { errText } from '../err-text'
 import type { RemoteDeck } from '../store'
@@ -45,15 +45,6 @@ const refOf = ({ sessionKey, deck }: RemoteDeck) => ({ sessionKey, deck })
 const heldOf = (store: RemoteDeck) => store.outline?.slides ?? []
 const renamed = (moved: SlideMove[], name: WritesHost['selected']) =>
   moved.find(({ from }) => from === name)?.to
-
-/** The edits as ones of the newest version, if only changes that were made here lie between. */
-const carried = (store: RemoteDeck, frame: DesignFrame, edits: DesignEdit[]) => {
-  const now = store.frames().find(({ name }) => name === frame.name)
-  const offsets = now?.html && store.isOwnStep(frame, now) ? offsetsInOrder(frame.html, now.html) : null
-  return now && offsets
-    ? { frame: now, edits: edits.map((edit) => ({ ...edit, at: offsets.get(edit.at) ?? edit.at })) }
-    : { frame, edits }
-}
 
 /** Every change of the open deck on this PC. Each names the version it was made from; a conflict is told, not retried. */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
@@ -99,7 +90,8 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   const write = async (store: RemoteDeck, page: DesignFrame, changes: DesignEdit[]) => {
     // One that overtook the answer to the last change would meet a conflict.
     while (turns.running) await turns.running
-    const { frame, edits } = carried(store, page, changes)
+    const newest = store.frames().find(({ name }) => name === page.name)
+    const { frame, edits } = store.ownSteps.carry(page, changes, newest)
     const name = store.deck
     const again = async () => {
       if ((await send(store, frame, edits)).conflict) throw new Error(WRITE_COPY.editConflict)

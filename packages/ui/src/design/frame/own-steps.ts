@@ -1,0 +1,31 @@
+import type { DesignEdit, DesignFrame } from '@pelmoria/contract'
+import { offsetsInOrder } from './retyped-offsets'
+
+/** Whether the second version of a page is the first one with changes that were written here, and nothing else. */
+export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
+
+/** The versions of pages that came of one another by changes written here. */
+export class OwnSteps {
+  /** Of each page, their times. */
+  private readonly versions = new Map<string, number[]>()
+
+  /** `base` is the time of the version that was changed. */
+  add({ name, updatedAt }: DesignFrame, base: number): void {
+    const before = this.versions.get(name)
+    this.versions.set(name, [...(before?.at(-1) === base ? before : [base]), updatedAt])
+  }
+
+  readonly isStep: IsOwnStep = (from, to) => {
+    const versions = this.versions.get(to.name)
+    return versions?.at(-1) === to.updatedAt && versions.includes(from.updatedAt)
+  }
+
+  /** The edits as ones of the newest version, if only such changes lie between. */
+  carry(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame | undefined) {
+    const offsets =
+      newest?.html && this.isStep(frame, newest) ? offsetsInOrder(frame.html, newest.html) : null
+    return newest && offsets
+      ? { frame: newest, edits: edits.map((edit) => ({ ...edit, at: offsets.get(edit.at) ?? edit.at })) }
+      : { frame, edits }
+  }
+}

@@ -1,0 +1,108 @@
+import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
+import { type Ref, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { classes } from '../../kit'
+import type { IsOwnStep } from './own-steps'
+import { useOpenPage } from './use-open-page'
+
+/** How long the last page may stand in for one that does not come. */
+const COVER_MS = 1000
+
+/** One of the pages that lie over one another. */
+interface PageLayer {
+  key: string
+  page: DesignFrame
+  /** It is the last page, which lies over the current one until that is drawn. */
+  covers: boolean
+  /** It takes the person's input. */
+  touchable: boolean
+  /** For the element around its `DesignFrameView`. */
+  box: { ref?: Ref<HTMLDivElement>; className: string; 'data-stage-page': 'live' | 'last' }
+  onMessage(message: DesignMessage): void
+}
+
+interface Options {
+  /** Absent while it is being read. */
+  page: DesignFrame | undefined
+  /** The person can edit it. */
+  edits: boolean
+  /** A new number draws the page again. Count it up after a failed edit, which the page still shows. */
+  reload?: number
+  isOwnStep?: IsOwnStep
+  onMessage(page: DesignFrame, message: DesignMessage): void
+}
+
+/**
+ * The layers that show the current page. Every version is a new frame, which starts white, so the last one covers it
+ * until it is drawn. The person may go on in that. An element around them with a negative `tabIndex` takes the focus of
+ * a page that goes.
+ */
+export const usePageLayers = ({ page, edits, reload, isOwnStep, onMessage }: Options) => {
+  const open = useOpenPage(page, edits, isOwnStep)
+  const { drawn: current, kept } = open
+  // A kept page, in which the person goes on, may show a refused edit: the newest version follows it anyway.
+  const [drawnReload, setDrawnReload] = useState(reload)
+  if (!kept && drawnReload !== reload) setDrawnReload(reload)
+  const shown = current && {
+    page: current,
+    key: `${current.name}:${current.updatedAt}:${current.html.length}:${drawnReload}`,
+  }
+  const [drawn, setDrawn] = useState<typeof shown>()
+  const cover = drawn?.key === shown?.key ? undefined : drawn
+
+  // The keys of a frame that is about to go would reach nobody.
+  const last = useRef<HTMLDivElement>(null)
+  const freeFocus = () => {
+    if (last.current?.contains(document.activeElement))
+      last.current.closest<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
+  }
+  const covered = useEffectEvent((lastPage: DesignFrame) => open.canGoBack(lastPage) || freeFocus())
+  useLayoutEffect(() => {
+    if (cover) covered(cover.page)
+  }, [cover])
+  const uncover = () => {
+    freeFocus()
+    setDrawn(shown)
+  }
+  const waitedEnough = useEffectEvent(uncover)
+  useEffect(() => {
+    if (!cover) return
+    const timer = setTimeout(waitedEnough, COVER_MS)
+    return () => clearTimeout(timer)
+  }, [cover])
+
+  const layers: PageLayer[] = []
+  if (cover) {
+    const touchable = open.canGoBack(cover.page)
+    layers.push({
+      ...cover,
+      covers: true,
+      touchable,
+      box: {
+        ref: last,
+        className: classes('absolute inset-0 z-1', !touchable && 'pointer-events-none'),
+        'data-stage-page': 'last',
+      },
+      onMessage(message) {
+        // Words that were being typed are reported as their frame loses the focus.
+        if (message.type === 'edit' || message.type === 'key')
+          onMessage(...open.hearLast(cover.page, message))
+        else if (touchable && message.type === 'busy' && message.busy) {
+          open.goBack()
+          onMessage(cover.page, message)
+        }
+      },
+    })
+  }
+  if (shown)
+    layers.push({
+      ...shown,
+      covers: false,
+      touchable: true,
+      box: { className: 'absolute inset-0', 'data-stage-page': 'live' },
+      onMessage(message) {
+        if (message.type === 'deck') uncover()
+        onMessage(...open.hear(shown.page, message))
+      },
+    })
+  return { layers, kept }
+}
