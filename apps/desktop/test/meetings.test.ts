@@ -60,7 +60,9 @@ test('a question to the copilot waits while the person looks at another meeting'
   expect(await question.inputValue()).toBe('')
   await app.button(/월요일/).click()
   await page.getByRole('heading', { name: /월요일/ }).waitFor()
-  expect(await question.inputValue()).toBe('방금 정한 마감일이')
+  await question.focus()
+  await page.keyboard.type(' 언제?')
+  expect(await question.inputValue()).toBe('방금 정한 마감일이 언제?')
 })
 
 test('a begun note that Escape has emptied can be had back', async () => {

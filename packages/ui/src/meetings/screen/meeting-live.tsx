@@ -9,7 +9,7 @@ import {
 import { memo, useEffect, useState } from 'react'
 import { useStickToEnd } from '../../chat'
 import { useChange } from '../../client/use-change'
-import { Button, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
+import { Button, caretToEnd, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
 import { meetingErrorCode } from '../error-texts'
 import { LIVE_COPY as COPY } from '../texts'
 import { followLive, type LiveView } from './follow-live'
@@ -92,6 +92,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
       <div className="flex items-end gap-2">
         <textarea
           {...compositionProps}
+          ref={caretToEnd}
           aria-label={COPY.copilot}
           placeholder={COPY.placeholder}
           rows={2}

@@ -5,11 +5,12 @@ import {
   type MeetingNoteView,
   type MeetingView,
 } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useChange } from '../../client/use-change'
 import {
   Badge,
   Button,
+  caretToEnd,
   classes,
   fieldClass,
   IconButton,
@@ -132,6 +133,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
       )
     })
   const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => caretToEnd(field.current), [])
   const [dropped, setDropped] = usePassing<NoteDraft>(UNDO_MS)
   const drop = () => {
     if (text) setDropped(draft)
