@@ -243,6 +243,30 @@ test('words being typed stay open while the ones before them are refused, since 
   for (const kept of ['<h3>매출</h3>', '63%']) expect(read()).toContain(kept)
 })
 
+test('an uploaded picture gets into its slide also when the person has gone on to another one', async () => {
+  const { answers, deck } = await withDecks(app)
+  const { 'slides.addAsset': add } = answers as Required<typeof answers>
+  let isElsewhere = false
+  answers['slides.addAsset'] = async (params) => {
+    await vi.waitUntil(() => isElsewhere)
+    return add(params)
+  }
+  const page = await app.open(answers)
+  const stage = stageOf(page)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of [`${deck.title} 열기`, '썸네일 펴기', '편집']) await app.button(name).click()
+  await stage.inMode('edit')
+  await stage.click('img')
+  await app.button('그림').click()
+  const picture = path.join(deck.dir, 'assets/hills.png')
+  await page.locator('input[accept*="image/png"]').last().setInputFiles(picture)
+  await page.getByText('저장하는 중…').waitFor()
+  await app.button('2번 슬라이드').click()
+  await page.getByLabel('발표자 메모 · 2').waitFor()
+  isElsewhere = true
+  await expect.poll(() => readFileSync(path.join(deck.dir, '01.html'), 'utf8')).toMatch(/<img[^>]+hills/)
+})
+
 test('a show has the notes that were saved as it began, and outlasts the tabs that open by themselves', async () => {
   const { answers, deck } = await withDecks(app)
   const { 'slides.edit': edit, 'slides.outline': outline } = answers as Required<typeof answers>

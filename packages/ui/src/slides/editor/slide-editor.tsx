@@ -129,6 +129,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       onEdits={editing.write}
       onAssets={props.onAssets}
       onUpload={props.onUpload}
+      onUploaded={editing.setPicture}
       onFold={() => setPanelOpen(false)}
     />
   )

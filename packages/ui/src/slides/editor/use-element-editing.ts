@@ -84,6 +84,12 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     /** For the frame. */
     frame: on ? { select: ats, nudge, reload } : { reload },
     write,
+    /** Puts an uploaded picture into the selected element, also when the person has gone on to another slide meanwhile. */
+    async setPicture(src: string) {
+      const [at] = ats
+      await writer.flush()
+      if (page && at !== undefined) writer.write(page, [{ at, edit: { src } }])
+    },
     flush: writer.flush,
     redrawUnless,
     clear: () => setSelection(nothingOn(page)),

@@ -25,6 +25,8 @@ interface Props {
   onAssets(): Promise<DesignAsset[]>
   /** Answers the picture's `src`, or null once the host has said why not. */
   onUpload(file: File): Promise<string | null>
+  /** The one given when the upload began is called, since it knows that slide. */
+  onUploaded(src: string): void
   onFold(): void
 }
 
@@ -39,6 +41,7 @@ export const SlideProps = ({
   onEdits,
   onAssets,
   onUpload,
+  onUploaded,
   onFold,
 }: Props) => {
   const [tab, setTab] = useState<Tab>('text')
@@ -62,7 +65,7 @@ export const SlideProps = ({
     setUploading(true)
     const src = await onUpload(file).finally(() => setUploading(false))
     if (src === null) return
-    setPicture(src)
+    onUploaded(src)
     loadPictures()
   }
 

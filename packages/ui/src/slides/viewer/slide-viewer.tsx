@@ -73,6 +73,7 @@ export const SlideViewer = (props: Props) => {
       onEdits={editing.write}
       onAssets={pictures.assets}
       onUpload={pictures.upload}
+      onUploaded={editing.setPicture}
       onFold={mouse.togglePanel}
     />
   )
