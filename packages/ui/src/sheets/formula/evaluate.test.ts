@@ -1,7 +1,7 @@
 // Ordinary formulas are judged by LibreOffice (sheet-workbook.test.ts of the desktop). Here are our own rules.
 import { expect, test } from 'vitest'
 import { sheetOf, valuesOf } from '../../../testing/sheet-files'
-import { formulaAt } from './formula-at'
+import { formulaAfterCut, formulaAt } from './formula-at'
 import { refName } from './refs'
 
 const cells = {
@@ -110,10 +110,21 @@ test.each([
   expect(formulaAt(formula, right, down)).toBe(moved)
 })
 
-test('a formula that was cut refers to what was cut with it in its new place', () => {
-  const cut = { left: 0, top: 0, right: 1, bottom: 2 }
-  expect(formulaAt('SUM(A1:$B$3)*C1+SUM(B3:B4)+Q1!A1', 1, 4, cut)).toBe('SUM(B5:$C$7)*C1+SUM(B3:B4)+Q1!A1')
-})
+test.each([
+  ['SUM(A3:$B$5)*C3+SUM(B5:B6)+Q1!A3', 1, 4, 'SUM(B7:$C$9)*C3+SUM(B5:B6)+Q1!A3'],
+  ['SUM(B$4:A1)', 0, 1, 'SUM(B$5:A1)'], // a row was put in
+  ['SUM(B1:B4)+SUM(A1:C4)', 0, -1, 'SUM(B1:B3)+SUM(A1:C4)', 'SUM(B1:B4)+SUM(A1:C4)'], // a gap was closed
+  ['SUM(B1:B5)', 0, 4, 'SUM(B1:B9)', 'SUM(B1:B5)'], // taken out of the list
+])(
+  '=%s, after A3:B5 was cut and pasted %s to the right and %s down, is =%s',
+  (formula, right, down, cut, other = cut) => {
+    const area = { left: 0, top: 2, right: 1, bottom: 4 }
+    expect([true, false].map((isMoved) => formulaAfterCut(formula, area, right, down, isMoved))).toEqual([
+      cut,
+      other,
+    ])
+  },
+)
 
 test.each<[string, string, unknown]>([
   ['brackets', `${'('.repeat(4999)}7${')'.repeat(4999)}`, 7],

@@ -3,52 +3,76 @@ import { type Reference, tokenize } from './tokenize'
 
 const CORNER = /(\$?)([a-z]+)(\$?)(\d+)/gi
 
+/** Where a column or row that a formula names is now. `isFixed` tells of a "$" before it. */
+type Place = (at: number, isFixed: boolean) => number
+
+interface Places {
+  colOf: Place
+  rowOf: Place
+}
+
+/** A copied formula as it reads in a cell that lies elsewhere. Its references move along, except for what a "$" holds. */
+export const formulaAt = (formula: string, right: number, down: number): string => {
+  const by =
+    (shift: number): Place =>
+    (at, isFixed) =>
+      isFixed ? at : at + shift
+  const places = { colOf: by(right), rowOf: by(down) }
+  return withPlaces(formula, () => places)
+}
+
 /**
- * A formula as it reads in a cell that lies elsewhere. References of a copied one move along, except for what a "$"
- * holds; of one that was cut, those to the cells that were `cut` with it.
+ * A formula as it reads after the cells of `cut` have moved, with the formula itself or without. Its references to them
+ * follow. Who moves the end of a list down to put a row in, or up to close a gap, moves only one edge of a summed range.
  */
-export const formulaAt = (formula: string, right: number, down: number, cut?: Area): string =>
-  withCorners(
-    formula,
-    (reference) => !cut || isWithin(cut, reference),
-    (_, colMark, letters, rowMark, digits) => {
-      const col = colIndex(letters) + (colMark && !cut ? 0 : right)
-      const row = Number(digits) - 1 + (rowMark && !cut ? 0 : down)
-      if (col < 0 || row < 0) return 'A0' // a reference to nowhere
-      return colMark + colName(col) + rowMark + (row + 1)
-    },
-  )
+export const formulaAfterCut = (
+  formula: string,
+  cut: Area,
+  right: number,
+  down: number,
+  isMoved: boolean,
+): string =>
+  withPlaces(formula, ({ tab, area }) => {
+    if (tab || !area) return undefined
+    const isCut = (part?: Partial<Area>) => isWithin(cut, { ...area, ...part })
+    const colOf = (col: number) => (isCut({ left: col, right: col }) ? col + right : col)
+    const rowOf = (row: number) => (isCut({ top: row, bottom: row }) ? row + down : row)
+    if (isCut()) return { colOf, rowOf }
+    if (right !== 0 && down !== 0) return undefined
+    // Other formulas go on counting with the same cells when one is taken out of their range.
+    const isNear = Math.abs(right) <= cut.right - cut.left + 1 && Math.abs(down) <= cut.bottom - cut.top + 1
+    const now = {
+      left: colOf(area.left),
+      top: rowOf(area.top),
+      right: colOf(area.right),
+      bottom: rowOf(area.bottom),
+    }
+    return isMoved || (isNear && isWithin(now, area)) ? { colOf, rowOf } : undefined
+  })
 
 /** A formula as it reads after the rows of its tab have moved. */
 export const formulaWithRows = (formula: string, rowOf: (row: number) => number): string =>
-  withCorners(
-    formula,
-    ({ tab }) => !tab,
-    (_, colMark, letters, rowMark, digits) => colMark + letters + rowMark + (rowOf(Number(digits) - 1) + 1),
-  )
+  withPlaces(formula, ({ tab }) => (tab ? undefined : { colOf: (col) => col, rowOf }))
 
-type Corner = (whole: string, colMark: string, letters: string, rowMark: string, digits: string) => string
-
-const withCorners = (
-  formula: string,
-  isMoved: (reference: Reference) => boolean,
-  movedCorner: Corner,
-): string => {
+const withPlaces = (formula: string, placesOf: (reference: Reference) => Places | undefined): string => {
   let moved = ''
   let end = 0
   for (const token of tokenize(formula) ?? []) {
-    if (token.kind !== 'ref' || !isMoved(token)) continue
+    const places = token.kind === 'ref' && placesOf(token)
+    if (!places) continue
     const { source, start } = token
     const corners = start + source.lastIndexOf('!') + 1
     moved += formula.slice(end, corners)
     end = start + source.length
-    moved += formula.slice(corners, end).replace(CORNER, movedCorner)
+    moved += formula.slice(corners, end).replace(CORNER, (_, colMark, letters, rowMark, digits) => {
+      const col = places.colOf(colIndex(letters), colMark !== '')
+      const row = places.rowOf(Number(digits) - 1, rowMark !== '')
+      if (col < 0 || row < 0) return 'A0' // a reference to nowhere
+      return colMark + colName(col) + rowMark + (row + 1)
+    })
   }
   return moved + formula.slice(end)
 }
 
-const isWithin = (cut: Area, { tab, area }: Reference): boolean =>
-  !tab &&
-  !!area &&
-  inRange(cut, { col: area.left, row: area.top }) &&
-  inRange(cut, { col: area.right, row: area.bottom })
+const isWithin = (outer: Area, { left, top, right, bottom }: Area): boolean =>
+  inRange(outer, { col: left, row: top }) && inRange(outer, { col: right, row: bottom })

@@ -3,7 +3,7 @@ import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { CellChange } from '../file/sheet-op'
-import { formulaAt } from '../formula/formula-at'
+import { formulaAfterCut, formulaAt } from '../formula/formula-at'
 import { type Area, type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
@@ -66,10 +66,11 @@ export const useClipboard = (
       [...tab.cells.values()].some((cell) => cell.value !== null && inRange(own.area, cell))
     const isCut = own?.isCut && !isBack
     const text = own?.formulas ?? (exact || pastedText(event.clipboardData))
-    const moved = (value: StoredValue, { col, row }: Cell) => {
+    const moved = (value: StoredValue, { col, row }: Cell, isPasted = true) => {
       if (!own || !isFormula(value)) return value
-      const { left, top } = own.area
-      return `=${formulaAt(value.slice(1), col - left, row - top, isCut ? own.area : undefined)}`
+      const formula = value.slice(1)
+      const [right, down] = [col - own.area.left, row - own.area.top]
+      return `=${isCut ? formulaAfterCut(formula, own.area, right, down, isPasted) : formulaAt(formula, right, down)}`
     }
     const pastedAt = (corner: Cell) =>
       pastedCells(text, tab, corner, exact !== '').map(
@@ -81,7 +82,7 @@ export const useClipboard = (
     if (own && isCut) {
       // The tab's other formulas follow the cells that they count with.
       const others = own.place === place ? [...tab.cells] : []
-      const follow = others.map(([ref, { value }]): CellChange => [ref, moved(value, start), value])
+      const follow = others.map(([ref, { value }]): CellChange => [ref, moved(value, start, false), value])
       onPut([...follow.filter(([, value, from]) => value !== from), ...cells])
     } else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
