@@ -1,4 +1,5 @@
 // The meeting screen and its bar, with an engine that the test plays.
+import type { MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { meetingView } from './support/meeting-page'
@@ -42,6 +43,27 @@ test('a double click on the button that ends a recording does not cancel its min
   expect(app.called('meeting.cancel')).toEqual([])
   await app.button('취소').click()
   await expect.poll(() => app.called('meeting.cancel')).toHaveLength(1)
+})
+
+test('"메모" on the recording bar leads into the note', async () => {
+  const meetings: MeetingView[] = []
+  const page = await app.open(
+    {
+      'meeting.list': () => ({ meetings }),
+      'meeting.start': () => {
+        meetings.push(meetingView('m', { status: 'recording' }))
+        return { meetingId: 'm' }
+      },
+    },
+    { script: MICROPHONE },
+  )
+  await app.button('회의').click()
+  await app.button('회의 녹음').click()
+  await app.button('멈추기').waitFor()
+  await app.button(/타모/).click()
+  await app.button('메모').click()
+  const note = page.getByRole('textbox', { name: '회의 메모' })
+  await expect.poll(() => note.evaluate((field) => field.matches(':focus'))).toBe(true)
 })
 
 test('a question to the copilot waits while the person looks at another meeting', async () => {

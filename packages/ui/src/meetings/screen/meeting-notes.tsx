@@ -133,7 +133,11 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
       )
     })
   const field = useRef<HTMLTextAreaElement>(null)
-  useEffect(() => caretToEnd(field.current), [])
+  useEffect(() => {
+    caretToEnd(field.current)
+    // Whoever pressed "메모" on the recording bar wants to write.
+    if (document.activeElement?.closest('[data-meeting-bar]')) field.current?.focus()
+  }, [])
   const [dropped, setDropped] = usePassing<NoteDraft>(UNDO_MS)
   const drop = () => {
     if (text) setDropped(draft)
