@@ -429,6 +429,12 @@ test('notes that are dragged together keep their distance at the edge of their w
   const [one, two] = JSON.parse(text).notes
   expect(one.y).toBeGreaterThan(0)
   expect([one.x, two.x, two.y - one.y]).toEqual([0, 200, 150])
+
+  // Whiteboards have no undo, and the browser's own would take back the words in another place.
+  await app.messageBox().pressSequentially('쓰던 말')
+  await button(page, '하나').click()
+  await page.keyboard.press('Control+z')
+  expect(await app.messageBox().inputValue()).toBe('쓰던 말')
 })
 
 test('over a slow line a note stays where it was dropped, while the move before it is listed', async () => {
