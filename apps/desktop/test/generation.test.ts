@@ -151,7 +151,10 @@ test('layers, letters and masks are placed by hand over their picture', async ()
 
   await node('마스크 · area').click()
   await app.button('사각형').click()
+  await app.messageBox().pressSequentially('쓰던 말')
   await drag(area, 0, 0)
+  await page.keyboard.press('Control+z') // takes back nothing
+  expect(await app.messageBox().inputValue()).toBe('쓰던 말')
   await drag(area, 0.25 * (await areaBox()).width, 0.25 * (await areaBox()).height)
   await app.button('저장').click()
   await page.getByText('저장했어요').waitFor()
