@@ -96,6 +96,11 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   await viewing().toEqual(['주문']) // no notice interrupts what the person reads
   await point.press('Space')
   await viewing().toEqual([])
+  await point.click()
+  await page.keyboard.type('그 주문 말인데')
+  expect(await app.messageBox().inputValue()).toBe('그 주문 말인데')
+  await button('가게 패널 닫기').click()
+  await page.locator('.radar-point:focus').waitFor()
 
   await button('보관').click()
   await page.getByText('보관하지 못했어요').waitFor()

@@ -6,10 +6,13 @@ export const useFocusReturn = (panel: RefObject<HTMLElement | null>) => {
   useLayoutEffect(() => {
     const element = panel.current
     return () => {
-      if (!element?.contains(document.activeElement) || !(opener instanceof HTMLElement)) return
+      if (!element?.contains(document.activeElement) || !isFocusable(opener)) return
       opener.focus()
       // What the panel lay over takes the focus only once the panel has gone.
       if (document.activeElement !== opener) queueMicrotask(() => opener.focus())
     }
   }, [panel, opener])
 }
+
+const isFocusable = (element: Element | null): element is HTMLElement | SVGElement =>
+  element instanceof HTMLElement || element instanceof SVGElement

@@ -1,6 +1,6 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
-import { ChatScreen } from '../chat'
+import { ChatScreen, returnToBox } from '../chat'
 import { Badge, Button, classes, EmptyState, ScrollArea, surfaceClass, useFocusReturn, useNow } from '../kit'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { needsMe } from '../sidebar/session-order'
@@ -88,6 +88,10 @@ const Picked = ({
 }: PickedProps) => {
   const column = useRef<HTMLDivElement>(null)
   useFocusReturn(column)
+  useEffect(
+    () => returnToBox(column.current?.querySelector<HTMLElement>('[data-composer] textarea') ?? null),
+    [],
+  )
   const { key } = session
   useEffect(() => {
     onLooking([key])
