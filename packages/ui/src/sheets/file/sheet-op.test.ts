@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { cellOf, sheetOf } from '../../../testing/sheet-files'
 import type { CellFormat } from './cell-format'
+import { followCut } from './follow-cut'
 import { formatAt } from './format-at'
 import { emptySheet, parseSheet, readSheet, type SheetFile, serializeSheet } from './sheet-file'
 import { applySheetOp, inverseOf, type SheetOp } from './sheet-op'
@@ -144,4 +145,24 @@ test('every edit can be taken back and made again, also after others have writte
   const [mine, theirs] = [set('A1', '2'), set('A1', '3')]
   const both = after(start, mine, theirs)
   expect(applySheetOp(both, inverseOf(start, after(start, mine), mine) as SheetOp)).toBe(both)
+})
+
+test('formulas of all tabs follow a cell that is cut and pasted, and go back with it', () => {
+  const start = sheetOf(
+    { name: tab, cells: { B1: '=A1+1', C3: '=A1' } },
+    { cells: { A1: `='${tab}'!A1+${tab}!A2+A1`, A2: 5 } },
+  )
+  const move = { cut: { left: 0, top: 0, right: 0, bottom: 0 }, right: 2, down: 2 }
+  const paste: SheetOp = {
+    op: 'put',
+    tab,
+    cells: [['C3', 1]],
+    follow: followCut(start.tabs, start.tabs[0], move),
+  }
+  const pasted = after(start, paste)
+  expect(pasted.tabs.map(({ json }) => json.cells)).toEqual([
+    { B1: '=C3+1', C3: 1 },
+    { A1: `='${tab}'!C3+${tab}!A2+A1`, A2: 5 },
+  ])
+  expect(after(pasted, inverseOf(start, pasted, paste) as SheetOp)).toEqual(start)
 })

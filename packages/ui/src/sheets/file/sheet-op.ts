@@ -23,6 +23,11 @@ import {
 /** An exact value, as a paste and an undo have it. Null removes the cell. With `from`, only a cell that still holds that. */
 export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]
 
+export interface TabChange {
+  tab: string
+  cells: CellChange[]
+}
+
 interface FormatsChange {
   from: unknown
   to: unknown
@@ -36,7 +41,8 @@ export type SheetOp =
   | { op: 'addTab'; name: string }
   | { op: 'renameTab'; tab: string; name: string }
   | { op: 'width'; tab: string; col: string; width: number }
-  | { op: 'put'; tab: string; cells: CellChange[]; formats?: FormatsChange }
+  /** The formulas that `follow` moved cells may lie in any tab, and give way to the cells. */
+  | ({ op: 'put'; formats?: FormatsChange; follow?: TabChange[] } & TabChange)
   /** Replaces a tab's formats, unless somebody has changed them since. */
   | ({ op: 'formats'; tab: string } & FormatsChange)
   /** Only an empty one. */
@@ -45,6 +51,13 @@ export type SheetOp =
 /** Gives the same sheet when the operation does not apply. */
 export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const { json, tabs } = sheet
+  if (op.op === 'put' && op.follow) {
+    const { follow, ...rest } = op
+    return applySheetOp(
+      follow.reduce((edited, change) => applySheetOp(edited, { op: 'put', ...change }), sheet),
+      rest,
+    )
+  }
   if (op.op === 'addTab') {
     if (tabs.length >= MAX_TABS) return sheet
     return readSheet({ ...json, tabs: [...json.tabs, emptyTab(freeTabName(op.name, tabs))] })
@@ -150,7 +163,17 @@ export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): She
   if (op.op === 'set' || op.op === 'put') {
     const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedCell(op, tab)[0]]
     const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
-    return { op: 'put', tab: op.tab, cells, ...(formats.from !== formats.to && { formats }) }
+    const follow =
+      op.op === 'put' &&
+      op.follow?.flatMap((change) => {
+        const back = inverseOf(before, after, { op: 'put', ...change })
+        return back?.op === 'put' ? [back] : []
+      })
+    return {
+      ...{ op: 'put', tab: op.tab, cells },
+      ...(formats.from !== formats.to && { formats }),
+      ...(follow && { follow }),
+    }
   }
   if (op.op !== 'format' && op.op !== 'formats') return undefined
   return { op: 'formats', tab: op.tab, ...formats }

@@ -113,16 +113,15 @@ test.each([
 test.each([
   ['SUM(A3:$B$5)*C3+SUM(B5:B6)+Q1!A3', 1, 4, 'SUM(B7:$C$9)*C3+SUM(B5:B6)+Q1!A3'],
   ['SUM(B$4:A1)', 0, 1, 'SUM(B$5:A1)'], // a row was put in
-  ['SUM(B1:B4)+SUM(A1:C4)', 0, -1, 'SUM(B1:B3)+SUM(A1:C4)', 'SUM(B1:B4)+SUM(A1:C4)'], // a gap was closed
+  ['SUM(B1:B4)+SUM(A1:C4)', 0, -1, 'SUM(B1:B3)+SUM(A1:C4)'], // a gap was closed
+  ['SUM(B1:B5)', 0, 3, 'SUM(B1:B8)'],
   ['SUM(B1:B5)', 0, 4, 'SUM(B1:B9)', 'SUM(B1:B5)'], // taken out of the list
+  ['SUM(B1:B5)', 0, -1, 'SUM(B1:B4)', 'SUM(B1:B5)'], // there is room at the end
 ])(
   '=%s, after A3:B5 was cut and pasted %s to the right and %s down, is =%s',
   (formula, right, down, cut, other = cut) => {
-    const area = { left: 0, top: 2, right: 1, bottom: 4 }
-    expect([true, false].map((isMoved) => formulaAfterCut(formula, area, right, down, isMoved))).toEqual([
-      cut,
-      other,
-    ])
+    const move = { cut: { left: 0, top: 2, right: 1, bottom: 4 }, right, down }
+    expect([true, false].map((isMoved) => formulaAfterCut(formula, move, isMoved))).toEqual([cut, other])
   },
 )
 

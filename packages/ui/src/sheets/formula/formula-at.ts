@@ -21,25 +21,36 @@ export const formulaAt = (formula: string, right: number, down: number): string 
   return withPlaces(formula, () => places)
 }
 
+/** Cells that were cut, and how far from there they were pasted. */
+export interface Move {
+  cut: Area
+  right: number
+  down: number
+}
+
 /**
- * A formula as it reads after the cells of `cut` have moved, with the formula itself or without. Its references to them
- * follow. Who moves the end of a list down to put a row in, or up to close a gap, moves only one edge of a summed range.
+ * A formula as it reads after cells have moved, with the formula itself or without. Its references to them follow. Who
+ * moves the end of a list down to put a row in, or up to close a gap, moves only one edge of a summed range. The `tab` of
+ * the cells is given for a formula that lies in another.
  */
 export const formulaAfterCut = (
   formula: string,
-  cut: Area,
-  right: number,
-  down: number,
+  { cut, right, down }: Move,
   isMoved: boolean,
+  tab?: string,
 ): string =>
-  withPlaces(formula, ({ tab, area }) => {
-    if (tab || !area) return undefined
+  withPlaces(formula, ({ tab: named, area }) => {
+    if (named?.toLowerCase() !== tab?.toLowerCase() || !area) return undefined
     const isCut = (part?: Partial<Area>) => isWithin(cut, { ...area, ...part })
     const colOf = (col: number) => (isCut({ left: col, right: col }) ? col + right : col)
     const rowOf = (row: number) => (isCut({ top: row, bottom: row }) ? row + down : row)
     if (isCut()) return { colOf, rowOf }
     if (right !== 0 && down !== 0) return undefined
-    // Other formulas go on counting with the same cells when one is taken out of their range.
+    // What stood beyond the range, such as its total, takes the place of the cells or makes room for them.
+    const isBeyond = down
+      ? cut.top < area.top || cut.bottom > area.bottom
+      : cut.left < area.left || cut.right > area.right
+    // Otherwise the range only grows, and not after what is taken out of a list.
     const isNear = Math.abs(right) <= cut.right - cut.left + 1 && Math.abs(down) <= cut.bottom - cut.top + 1
     const now = {
       left: colOf(area.left),
@@ -47,7 +58,7 @@ export const formulaAfterCut = (
       right: colOf(area.right),
       bottom: rowOf(area.bottom),
     }
-    return isMoved || (isNear && isWithin(now, area)) ? { colOf, rowOf } : undefined
+    return isMoved || isBeyond || (isNear && isWithin(now, area)) ? { colOf, rowOf } : undefined
   })
 
 /** A formula as it reads after the rows of its tab have moved. */

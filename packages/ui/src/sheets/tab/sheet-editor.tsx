@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useMemo, useRef, useSyncExternalStore } from 'react'
 import { computeSheet } from '../file/compute-sheet'
+import { followCut } from '../file/follow-cut'
 import { formatAt } from '../file/format-at'
 import type { SheetFile, TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
@@ -84,7 +85,9 @@ export const SheetEditor = ({
         fresh={fresh}
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value, seen: tab })}
-        onPut={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
+        onPut={(cells, move) =>
+          onOp({ op: 'put', tab: tab.name, cells, follow: move && followCut(sheet.tabs, tab, move) })
+        }
       />
       <TabStrip
         tabs={sheet.tabs}

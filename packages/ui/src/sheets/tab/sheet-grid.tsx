@@ -8,6 +8,7 @@ import { formatAt } from '../file/format-at'
 import type { TabRecord } from '../file/sheet-file'
 import type { CellChange } from '../file/sheet-op'
 import { cellKey, optionsAt } from '../file/tab-queries'
+import type { Move } from '../formula/formula-at'
 import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
@@ -28,8 +29,8 @@ interface Props {
   onSeen: (ref: string) => void
   /** Stores a text in the active cell. */
   onSet: (text: string) => void
-  /** Stores exact values. */
-  onPut: (cells: CellChange[]) => void
+  /** Stores exact values. With a move, they were cut from elsewhere in the tab. */
+  onPut: (cells: CellChange[], move?: Move) => void
 }
 
 export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }: Props) => {

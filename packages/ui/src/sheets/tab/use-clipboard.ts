@@ -3,7 +3,7 @@ import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { CellChange } from '../file/sheet-op'
-import { formulaAfterCut, formulaAt } from '../formula/formula-at'
+import { formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
 import { type Area, type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
 import { pastedCells } from './pasted-cells'
@@ -28,7 +28,8 @@ export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
-  onPut: (cells: CellChange[]) => void,
+  /** With a move, for cells that were cut from this tab. */
+  onPut: (cells: CellChange[], move?: Move) => void,
   clear: () => void,
 ) => {
   const place = JSON.stringify([file, tab.name])
@@ -66,11 +67,13 @@ export const useClipboard = (
       [...tab.cells.values()].some((cell) => cell.value !== null && inRange(own.area, cell))
     const isCut = own?.isCut && !isBack
     const text = own?.formulas ?? (exact || pastedText(event.clipboardData))
-    const moved = (value: StoredValue, { col, row }: Cell, isPasted = true) => {
-      if (!own || !isFormula(value)) return value
+    const moveTo = ({ col, row }: Cell): Move | undefined =>
+      own && { cut: own.area, right: col - own.area.left, down: row - own.area.top }
+    const moved = (value: StoredValue, corner: Cell) => {
+      const move = moveTo(corner)
+      if (!move || !isFormula(value)) return value
       const formula = value.slice(1)
-      const [right, down] = [col - own.area.left, row - own.area.top]
-      return `=${isCut ? formulaAfterCut(formula, own.area, right, down, isPasted) : formulaAt(formula, right, down)}`
+      return `=${isCut ? formulaAfterCut(formula, move, true) : formulaAt(formula, move.right, move.down)}`
     }
     const pastedAt = (corner: Cell) =>
       pastedCells(text, tab, corner, exact !== '').map(
@@ -79,12 +82,8 @@ export const useClipboard = (
     const cells = pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
-    if (own && isCut) {
-      // The tab's other formulas follow the cells that they count with.
-      const others = own.place === place ? [...tab.cells] : []
-      const follow = others.map(([ref, { value }]): CellChange => [ref, moved(value, start, false), value])
-      onPut([...follow.filter(([, value, from]) => value !== from), ...cells])
-    } else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
+    if (isCut) onPut(cells, own?.place === place ? moveTo(start) : undefined)
+    else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
