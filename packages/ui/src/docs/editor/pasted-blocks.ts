@@ -67,7 +67,7 @@ const goBelowPasted = (transactions: readonly Transaction[], _: EditorState, { d
     ;[start, end] = place
   })
   const $end = doc.resolve(end)
-  const at = $end.parent.isTextblock ? $end.before() : end
+  const at = $end.parent.isTextblock && $end.parentOffset === 0 ? $end.before() : end
   const { nodeBefore, nodeAfter } = doc.resolve(at)
   const { table, paragraph } = doc.type.schema.nodes
   if (!nodeBefore || nodeBefore.type !== table || at - nodeBefore.nodeSize < start || !paragraph) return null
