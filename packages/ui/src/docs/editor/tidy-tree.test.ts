@@ -5,9 +5,9 @@ import { tidyTree } from './tidy-tree'
 
 const text = (value: string) => ({ type: 'text' as const, value })
 
-test('a line break stays one, or parts the words around it, but none ends a text', () => {
+test('a line break stays one, or parts the words around it, but none ends a text, nor does a blank begin a line', () => {
   const lineBreak = { type: 'break' as const }
-  const children = [text('봄 행사'), lineBreak, text('안내'), lineBreak, text(' ')]
+  const children = [text(' 봄 행사'), lineBreak, text('안내'), lineBreak, text(' ')]
   const written = (depth: 1 | 3) =>
     markdown.stringify(tidyTree<Root>({ type: 'root', children: [{ type: 'heading', depth, children }] }))
   expect(written(3)).toBe('### 봄 행사 안내\n')

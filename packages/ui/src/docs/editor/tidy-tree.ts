@@ -8,6 +8,13 @@ const isEmpty = (node: Nodes) =>
     ? HOLDING_TEXT.includes(node.type) && node.children.length === 0
     : node.type === 'text' && node.value === ''
 
+/** A blank at a line's start, such as behind a sentence that was parted there, would be written as "&#x20;". */
+const trimStarts = (line: Nodes[]): void => {
+  for (const [at, child] of line.entries())
+    if (child.type === 'text' && (at === 0 || line[at - 1]?.type === 'break'))
+      line[at] = { ...child, value: child.value.replace(/^ +/, '') }
+}
+
 /** A break at the end would be written as a backslash. */
 const trimEnd = (line: Nodes[]): void => {
   const last = line.at(-1)
@@ -20,8 +27,9 @@ const trimEnd = (line: Nodes[]): void => {
 }
 
 /**
- * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks or breaks at the end of a text, and no
- * line breaks in a small heading or a table's cell, where the writer would join the words around them.
+ * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks at the start of a line, none and no
+ * breaks at the end of a text, and no line breaks in a small heading or a table's cell, where the writer would join the
+ * words around them.
  */
 export const tidyTree = <Node extends Nodes>(node: Node, inOneLine = false): Node => {
   if ('value' in node) return node
@@ -33,6 +41,9 @@ export const tidyTree = <Node extends Nodes>(node: Node, inOneLine = false): Nod
         isOneLine && child.type === 'break' ? { type: 'text', value: ' ' } : tidyTree(child, isOneLine),
     )
     .filter((child) => !isEmpty(child))
-  if (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell') trimEnd(children)
+  if (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell') {
+    trimStarts(children)
+    trimEnd(children)
+  }
   return { ...node, children }
 }
