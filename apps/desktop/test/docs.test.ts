@@ -339,6 +339,20 @@ test('there is a line to write on around tables and code, and what is done there
   await button(page, '저장').click()
   await page.getByText('저장했어요').waitFor()
   expect(docs[0]?.markdown).toBe(`10\n\n${tables}\n2\n\n\`\`\`\n\tnpm\n\tnpx\n\`\`\`\n\n3\n`)
+
+  // A phone's keyboard does not name the key that deletes the selected table.
+  await button(page, '편집').click()
+  await editor(page).getByText('2', { exact: true }).click()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Backspace')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Unidentified',
+    windowsVirtualKeyCode: 229,
+    commands: ['deleteBackward'],
+  })
+  await expect.poll(() => editor(page).getByRole('table').allTextContents()).toEqual(['이름꿀'])
 })
 
 test('an unsaved edit outlasts the window', async () => {

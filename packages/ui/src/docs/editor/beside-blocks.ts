@@ -27,8 +27,11 @@ const toLineAt = (tr: Transaction, at: number): Transaction => {
  */
 export const typeBeside = () => {
   let selectedBy = ''
-  return (view: EditorView, event: KeyboardEvent): boolean => {
+  /** The block that an unnamed key has left. On a phone it may delete. */
+  let left: Selection | undefined
+  const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
     const { selection, doc, tr } = view.state
+    left = undefined
     const { key, keyCode, repeat, ctrlKey, metaKey } = event
     if (!(selection instanceof NodeSelection)) {
       selectedBy = key
@@ -39,11 +42,20 @@ export const typeBeside = () => {
       if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
       return false
     }
+    if (keyCode === 229) left = selection
     if (isText && selectedBy === 'Delete')
       view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
     else if (isText) view.dispatch(toLineAt(tr, selection.to))
     return repeat && (key === 'Backspace' || key === 'Delete')
   }
+  const beforeinput = (view: EditorView, event: InputEvent): boolean => {
+    if (!left || !event.inputType.startsWith('delete')) return false
+    event.preventDefault()
+    view.dispatch(view.state.tr.delete(left.from, left.to).scrollIntoView())
+    left = undefined
+    return true
+  }
+  return { handleKeyDown, beforeinput }
 }
 
 const tableAround = findParent(({ type }) => type.name === 'table')

@@ -117,6 +117,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         ...STRINGIFY,
         handlers: { root: (tree, _, state, info) => state.containerFlow(tidyTree(tree), info) },
       })
+      const { handleKeyDown, beforeinput } = typeBeside()
       ctx.set(editorViewOptionsCtx, {
         attributes: {
           class: 'chat-markdown',
@@ -126,8 +127,13 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         },
         editable: () => false,
         nodeViews: { image: picture, unread: unreadMark },
-        handleDOMEvents: { click: toggleTask, keydown: keyboardExit(), mousedown: pressBelowEnd },
-        handleKeyDown: typeBeside(),
+        handleDOMEvents: {
+          click: toggleTask,
+          keydown: keyboardExit(),
+          beforeinput,
+          mousedown: pressBelowEnd,
+        },
+        handleKeyDown,
         createSelectionBetween: selectBeside,
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
