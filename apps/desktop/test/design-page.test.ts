@@ -206,7 +206,8 @@ test('a slide reports its steps and notes, and its website runs once its step sh
   const embed = (url: string) =>
     `<iframe src="${url}" style="position: absolute; left: 10px; top: 99px"></iframe>`
   await open(
-    `<h1 data-morph="title" data-step="-2" style="margin: 0; height: 40px">제목</h1><p data-step="3x">셋</p>
+    `<script>addEventListener('transitionrun', () => { document.title = 'flashed' })</script>
+    <h1 data-morph="title" data-step="-2" style="margin: 0; height: 40px">제목</h1><p data-step="3x">셋</p>
     <div data-step="2">${embed('https://site.example')}${embed('http://plain.example')}</div>
     <aside data-notes> 천천히 </aside>`,
     { step: 0, embeds: true },
@@ -214,6 +215,7 @@ test('a slide reports its steps and notes, and its website runs once its step sh
   await last('deck').toMatchObject({ steps: 3, notes: '천천히' })
   await last('morph').toMatchObject({ items: [{ id: 'title', x: 8, y: 8, h: 40 }] })
   await expect.poll(() => design.find('[data-pmx-hidden]').count()).toBe(2)
+  expect(await design.find('html').evaluate(() => document.title)).toBe('')
   await last('embeds').toMatchObject({ items: [] })
 
   // Time stands still for it, so that it is there to be looked at.

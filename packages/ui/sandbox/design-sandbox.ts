@@ -16,7 +16,11 @@ addEventListener('message', ({ source, data }) => {
     if (!Reflect.has(window, START)) return
     Reflect.deleteProperty(window, START)
     document.currentScript?.remove()
-    startRuntime({ autoHeight: data.autoHeight === true, onCanvas: data.onCanvas === true })
+    startRuntime({
+      firstStep: typeof data.step === 'number' ? data.step : Number.POSITIVE_INFINITY,
+      autoHeight: data.autoHeight === true,
+      onCanvas: data.onCanvas === true,
+    })
   }
   Object.assign(window, { [START]: start })
   document.open()

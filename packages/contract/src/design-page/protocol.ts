@@ -119,8 +119,11 @@ export type DesignMessage =
 
 /** From the host to the page. */
 export type DesignHostMessage =
-  /** `autoHeight`: the host makes the frame as high as the page reports. `onCanvas`: it wants to hear of "wheel". */
-  | { type: 'pelmoria-design:render'; html: string; autoHeight?: boolean; onCanvas?: boolean }
+  /**
+   * `step`: the first build step to show. `autoHeight`: the host makes the frame as high as the page reports. `onCanvas`:
+   * it wants to hear of "wheel".
+   */
+  | { type: 'pelmoria-design:render'; html: string; step?: number; autoHeight?: boolean; onCanvas?: boolean }
   | { type: 'pelmoria-design:mode'; mode: DesignMode }
   | { type: 'pelmoria-design:scale'; scale: number }
   | { type: 'pelmoria-design:step'; step: number }

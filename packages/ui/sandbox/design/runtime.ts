@@ -14,11 +14,19 @@ const FIRST_LAYOUT_MS = 50
 /** Fonts and remote stylesheets settle after the load event. */
 const SETTLED_MS = 800
 
+interface Options {
+  /** The build step to show until the host sends another one. */
+  firstStep: number
+  autoHeight: boolean
+  onCanvas: boolean
+}
+
 /** Runs in the design's document, after its elements and scripts. */
-export const startRuntime = ({ autoHeight, onCanvas }: { autoHeight: boolean; onCanvas: boolean }) => {
-  let step = Number.POSITIVE_INFINITY
+export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
+  let step = firstStep
   let pins: number[] = []
 
+  showSteps(step) // before the rules, or what comes later would be seen to fade away
   addRules()
   const height = heightReporter(autoHeight)
   const embeds = embedsReporter()

@@ -99,7 +99,7 @@ export const DesignFrameView = ({
       case 'ready':
         setMeasuredKey(undefined)
         typing.current = null
-        post({ type: 'pelmoria-design:render', html: frame.html, autoHeight, onCanvas })
+        post({ type: 'pelmoria-design:render', html: frame.html, step, autoHeight, onCanvas })
         break
       case 'live':
         sendScale()
