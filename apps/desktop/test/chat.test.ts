@@ -300,6 +300,11 @@ test('the reader can go back to the very first message, and keeps the place unti
   const waiting = { ...said('waiting', '나중 말'), meta: { queued: true as const } }
   await tell({ type: 'message', sessionKey: KEY, message: waiting })
   await expect.poll(goUp, { interval: 20 }).toBe(1)
+  await tell({ type: 'message', sessionKey: KEY, message: said('second', '또 했어요', 'assistant') })
+  await page.evaluate('new Promise(requestAnimationFrame)')
+  await tell({ type: 'message', sessionKey: KEY, message: said('waiting', '나중 말') }) // the agent takes it up
+  await page.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))')
+  expect(await text(0).count()).toBe(1)
   await button('나중 말').click()
   await page.getByText('나중 말').last().waitFor()
 })

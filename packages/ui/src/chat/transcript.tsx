@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useMemo } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { Button, lazyComponent, ScrollArea } from '../kit'
 import { UI } from '../texts'
@@ -65,11 +65,15 @@ export const Transcript = ({
   /** A jump would change what the person is selecting. */
   const isSelecting = () => column.current?.matches(':active')
   const newest = state.messages.at(-1)
+  const known = useRef(state.messages)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
   useLayoutEffect(() => {
+    // One that waited comes again when the agent takes it up.
+    const isJustSaid = newest?.role === 'user' && !known.current.some(({ id }) => id === newest.id)
+    known.current = state.messages
     // Whoever reads further up while the agent works would lose the place.
     if (isSelecting()) stay()
-    else if (newest?.role === 'user' || !(farBack || readsBack())) toNewest()
+    else if (isJustSaid || !(farBack || readsBack())) toNewest()
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
   useLayoutEffect(() => {
