@@ -329,6 +329,17 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
       ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
       ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })
+
+  // A table that is copied into another tab goes on computing.
+  await sheetCell(page, 'B1').click()
+  await sheetCell(page, 'E6').click({ modifiers: ['Shift'] })
+  await press('Control+c')
+  await app.button('탭 추가').click()
+  await tabs.last().click()
+  await press('Control+v')
+  await expect
+    .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells)
+    .toMatchObject({ A5: 1, D1: '=A5*sum(A6:B6)' })
 })
 
 test('over a bad line two presses make one sheet, which stays when the list cannot be read', async () => {

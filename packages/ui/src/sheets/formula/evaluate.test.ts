@@ -1,7 +1,7 @@
 // Ordinary formulas are judged by LibreOffice (sheet-workbook.test.ts of the desktop). Here are our own rules.
 import { expect, test } from 'vitest'
 import { sheetOf, valuesOf } from '../../../testing/sheet-files'
-import { formulaAfterCut, formulaAt } from './formula-at'
+import { countsWithin, formulaAfterCut, formulaAt } from './formula-at'
 import { refName } from './refs'
 
 const cells = {
@@ -124,6 +124,14 @@ test.each([
     expect([true, false].map((isMoved) => formulaAfterCut(formula, move, isMoved))).toEqual([cut, other])
   },
 )
+
+test('a formula can be copied to another tab with its cells', () => {
+  const copied = { left: 0, top: 0, right: 1, bottom: 2 }
+  const formulas = ['SUM(A1:B3)*1.1', 'A1*Q1!C9', 'A1*$C$1']
+  const kept = (isSameFile: boolean) =>
+    formulas.filter((formula) => countsWithin(formula, copied, isSameFile))
+  expect([kept(true), kept(false)]).toEqual([formulas.slice(0, 2), formulas.slice(0, 1)])
+})
 
 test.each<[string, string, unknown]>([
   ['brackets', `${'('.repeat(4999)}7${')'.repeat(4999)}`, 7],

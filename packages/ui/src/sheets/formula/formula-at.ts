@@ -61,6 +61,13 @@ export const formulaAfterCut = (
     return isMoved || isBeyond || (isNear && isWithin(now, area)) ? { colOf, rowOf } : undefined
   })
 
+/** Whether a formula means the same beside a copy of these cells: in another tab of the same file, or in any file. */
+export const countsWithin = (formula: string, copied: Area, isSameFile: boolean): boolean =>
+  (tokenize(formula) ?? []).every(
+    (token) =>
+      token.kind !== 'ref' || (token.tab ? isSameFile : !!token.area && isWithin(copied, token.area)),
+  )
+
 /** A formula as it reads after the rows of its tab have moved. */
 export const formulaWithRows = (formula: string, rowOf: (row: number) => number): string =>
   withPlaces(formula, ({ tab }) => (tab ? undefined : { colOf: (col) => col, rowOf }))
