@@ -175,7 +175,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   },
 )
 
-test('a new note comes into view, and what is typed in it is saved when the tab goes', async () => {
+test('a new note opens in view, and what is typed in it is saved when the tab goes', async () => {
   let file = { name: 'a.json', text: '{}', updatedAt: 1 }
   const page = await openCanvas(
     app,
@@ -192,14 +192,13 @@ test('a new note comes into view, and what is typed in it is saved when the tab 
   await button(page, 'a · 0').waitFor()
   await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
   await button(page, '+ 메모').click()
-  const typeIn = async (note: string, text: string) => {
-    await button(page, note).dblclick()
-    await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
-    await page.keyboard.insertText(text)
-  }
-  await typeIn('새 메모', '쓰던') // in place of the words that stand for none
+  await page.keyboard.press('Space') // the button has done its work
+  await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
+  await page.keyboard.insertText('쓰던') // in place of the words that stand for none
   await button(page, '닫기').click()
-  await typeIn('쓰던', ' 글')
+  await button(page, '쓰던').dblclick()
+  await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
+  await page.keyboard.insertText(' 글')
   for (let step = 0; step < 9; step++) await button(page, '확대').click()
   await button(page, '+ 메모').click() // stands below the first, out of sight at this zoom
   const view = await page.locator('.canvas-view').boundingBox()
@@ -211,7 +210,9 @@ test('a new note comes into view, and what is typed in it is saved when the tab 
     })
     .toBeLessThan(100)
   await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
-  await expect.poll(() => JSON.parse(file.text).notes[0]).toMatchObject({ text: '쓰던 글' })
+  await expect
+    .poll(() => JSON.parse(file.text).notes)
+    .toMatchObject([{ text: '쓰던 글' }, { text: '새 메모' }])
 })
 
 test('what is being typed in a note outlasts the note, which the agent removes', async () => {

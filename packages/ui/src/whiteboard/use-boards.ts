@@ -8,6 +8,7 @@ import { useWorkSave } from '../work-files/use-work-save'
 import {
   BOARD_LIMITS,
   type BoardFile,
+  type BoardNote,
   emptyBoard,
   type ParsedBoard,
   parseBoard,
@@ -17,7 +18,7 @@ import {
   withoutJsonEnding,
 } from './board-file'
 import { type MovedItem, moveOps, newNotePoint } from './board-layout'
-import { type BoardOp, editedBoardText } from './board-ops'
+import { applyBoardOp, type BoardOp, editedBoardText } from './board-ops'
 import { boardToMarkdown } from './board-text'
 import { FreshMarks, markOf } from './fresh-marks'
 import { BOARD_COPY } from './texts'
@@ -136,13 +137,18 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     if (await edit(name, moveOps(board, items))) await listing.current
   }
 
-  /** Answers where the note stands on the whiteboard. */
+  /** Answers the note, which will be listed soon. */
   const addNote = async (name: string) => {
     const board = entry(name)?.board
     if (!board) return undefined
     if (board.notes.length >= BOARD_LIMITS.notes) return void setNote(BOARD_COPY.full(BOARD_LIMITS.notes))
-    const point = newNotePoint(board)
-    return (await edit(name, { op: 'add', text: BOARD_COPY.newNote, ...point })) ? point : undefined
+    const op: BoardOp = { op: 'add', text: BOARD_COPY.newNote, ...newNotePoint(board) }
+    let added: BoardNote | undefined
+    const written = await edit(name, op, (text) => {
+      const before = parseWholeBoard(text)
+      added = unreadable(before) ? undefined : applyBoardOp(before, op).notes.at(-1)
+    })
+    return written ? added : undefined
   }
 
   /** By document: the text that the next one may replace. */

@@ -53,7 +53,10 @@ export const BoardTools = ({
             size="sm"
             variant="ghost"
             title={CANVAS_COPY.boardHint(title)}
-            onClick={() => boards.addNote(file)}
+            onClick={({ currentTarget }) => {
+              currentTarget.blur() // or a blank that is typed for the new note would add another
+              boards.addNote(file)
+            }}
           >
             + {BOARD_COPY.addNote}
           </Button>

@@ -1,5 +1,5 @@
 import type { Node, NodeChange } from '@xyflow/react'
-import { useMemo, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 import { type Boards, type MovedItem, NOTE_H, NOTE_W, toNodes } from '../../whiteboard'
 import type { Camera } from '../camera'
 import { type Point, SECTION_PAD } from '../layout/geometry'
@@ -44,7 +44,7 @@ export const useBoardControls = (
 ) => {
   const sections = scene?.boardSections ?? NO_SECTIONS
   const [chosen, choose] = useState<string>()
-  const [opened, setOpened] = useState<{ file: string; id: string }>()
+  const [opened, setOpened] = useState<{ file: string; id: string; added?: boolean }>()
   const [planShown, setPlanShown] = useState(false)
   const [picking, setPicking] = useState(false)
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set())
@@ -144,15 +144,10 @@ export const useBoardControls = (
     }
   }
 
-  /** The note stands below all others, perhaps out of sight. */
-  const addNoteInView = async (file: string) => {
-    const section = sections.find(({ entry }) => entry.file.name === file)
-    const point = await addNote(file)
-    // Otherwise the whole whiteboard is brought into view.
-    if (!section || !point || !camera.showsPartOf(section)) return
-    const origin = wbOrigin(section.bounds)
-    const [x, y] = [section.x + origin.x + point.x, section.y + origin.y + point.y]
-    camera.reveal({ x, y, w: NOTE_W, h: NOTE_H })
+  /** What the person types next belongs into the new note. */
+  const addOpenedNote = async (file: string) => {
+    const note = await addNote(file)
+    if (note) setOpened({ file, id: note.id, added: true })
   }
 
   const entryOf = (file?: string) => boards.find((entry) => entry.file.name === file)
@@ -165,12 +160,25 @@ export const useBoardControls = (
   const openedBoard = entryOf(opened?.file)?.board
   const openedNote = openedBoard?.notes.find(({ id }) => id === opened?.id)
 
+  /** A new note stands below all others, perhaps out of sight, and its editor has taken some of the view. */
+  const revealAdded = useEffectEvent(() => {
+    const section = sections.find(({ entry }) => entry.file.name === opened?.file)
+    if (!section || !openedNote) return
+    const { x = 0, y = 0 } = openedNote
+    const origin = wbOrigin(section.bounds)
+    camera.reveal({ x: section.x + origin.x + x, y: section.y + origin.y + y, w: NOTE_W, h: NOTE_H })
+  })
+  const addedId = opened?.added && openedNote?.id
+  useLayoutEffect(() => {
+    if (addedId) revealAdded()
+  }, [addedId])
+
   return {
     nodes,
     onNodesChange,
     onNodeClick,
     onDragStop,
-    addNote: addNoteInView,
+    addNote: addOpenedNote,
     /** The whiteboard that the tools work on. */
     current: entryOf(chosen) ?? newest(boards, ({ file }) => file.updatedAt),
     choose,
