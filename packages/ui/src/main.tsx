@@ -9,6 +9,7 @@ import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { restCaret } from './boot/rest-caret'
 import { SetupGate } from './boot/setup/setup-gate'
+import { undoOnlyInFields } from './boot/undo-in-fields'
 import { SavedFileLayer } from './downloads/entry'
 import { FolderListLayer } from './folder-list/entry'
 import { lazyComponent, TooltipLayer } from './kit'
@@ -26,6 +27,7 @@ followSystemTheme()
 copyInLight()
 restCaret()
 takeDoubleClicksAsOne()
+undoOnlyInFields()
 const client = ipcClient()
 const shell = desktopShell()
 

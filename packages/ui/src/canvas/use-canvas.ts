@@ -192,11 +192,11 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     },
     /** Undo and redo, also while a button above the canvas has the focus. */
     keyDown(event: KeyboardEvent) {
-      if (isComposing(event) || !(event.metaKey || event.ctrlKey)) return
+      if (mode !== 'edit' || isComposing(event) || !(event.metaKey || event.ctrlKey)) return
       const { code, shiftKey } = event
       if (code !== 'KeyZ' && (code !== 'KeyY' || shiftKey)) return
-      event.preventDefault() // or the browser would take back what was last typed in another place, as in a message
-      if (mode === 'edit') designs[code === 'KeyY' || shiftKey ? 'redo' : 'undo']()
+      event.preventDefault()
+      designs[code === 'KeyY' || shiftKey ? 'redo' : 'undo']()
     },
     selected,
     select,

@@ -1,5 +1,5 @@
 import type { Size } from '@pelmoria/contract'
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react'
+import { type PointerEvent, type ReactNode, useRef } from 'react'
 import { TOUCH } from './texts'
 import type { Point } from './touch-edit'
 
@@ -50,10 +50,6 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       area.current?.setPointerCapture(event.pointerId)
     } catch {} // The pointer has just gone. Only moves outside the area are then lost.
   }
-  /** Else the browser would take back what was last typed in another place, as in a message. */
-  const keyDown = (event: KeyboardEvent) => {
-    if ((event.metaKey || event.ctrlKey) && ['KeyZ', 'KeyY'].includes(event.code)) event.preventDefault()
-  }
   const end = (event: PointerEvent) => {
     if (!event.isPrimary) return
     drag.current?.end?.()
@@ -66,8 +62,6 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       ref={area}
       role="group"
       aria-label={TOUCH.canvas}
-      tabIndex={-1}
-      onKeyDown={keyDown}
       style={{ width: `min(100%, ${(MOST_HEIGHT * width) / height}px)`, aspectRatio: `${width} / ${height}` }}
       onPointerDown={(event) => (onPress ? grab(event, onPress) : event.isPrimary || drop())}
       onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
