@@ -111,6 +111,19 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   await section('할 일').getByText('가격표 고치기').waitFor()
 })
 
+test('the person writes on after closing a tool with the pointer', async () => {
+  const page = await app.openConversation()
+  // Beside the chat, and over it.
+  for (const width of [1280, 508]) {
+    await page.setViewportSize({ width, height: 700 })
+    await app.messageBox().fill('쓰던 ')
+    await toggle('파일')
+    await app.button('레일 닫기').click()
+    await page.keyboard.type('말')
+    expect(await app.messageBox().inputValue()).toBe('쓰던 말')
+  }
+})
+
 test('where chat and rail do not fit side by side, the tab that the person opens lies over the chat', async () => {
   const page = await app.openConversation()
   const chat = page.getByRole('region', { name: '가게' })

@@ -8,8 +8,9 @@ export const useFocusReturn = (panel: RefObject<HTMLElement | null>) => {
     return () => {
       if (!element?.contains(document.activeElement) || !isFocusable(opener)) return
       opener.focus()
+      if (document.activeElement === opener) return
       // What the panel lay over takes the focus only once the panel has gone.
-      if (document.activeElement !== opener) queueMicrotask(() => opener.focus())
+      queueMicrotask(() => document.activeElement === document.body && opener.focus())
     }
   }, [panel, opener])
 }

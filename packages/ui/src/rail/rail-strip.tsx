@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import { BusyDot, classes, IconButton, rovingList, rovingStrip } from '../kit'
 import type { OfferedTab } from './rail-tab'
 import { RAIL_COPY } from './texts'
@@ -7,7 +8,7 @@ interface Props {
   shown: OfferedTab[]
   /** A column beside the rail instead of a row in the chat's header. */
   upright: boolean
-  onToggle: (tab: OfferedTab) => void
+  onToggle: (tab: OfferedTab, event: MouseEvent) => void
 }
 
 export const RailStrip = ({ offered, shown, upright, onToggle }: Props) => (
@@ -28,7 +29,7 @@ export const RailStrip = ({ offered, shown, upright, onToggle }: Props) => (
         label={tab.lacking ?? tab.label}
         disabled={tab.lacking !== undefined}
         // The second half of a double click would close the tab again.
-        onClick={({ detail }) => detail < 2 && onToggle(tab)}
+        onClick={(event) => event.detail < 2 && onToggle(tab, event)}
         className="relative"
       >
         <tab.icon size={17} />

@@ -1,5 +1,6 @@
-import { Suspense, useCallback, useRef, useState } from 'react'
+import { type MouseEvent, Suspense, useCallback, useRef, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
+import { returnToBox } from '../chat/composer/return-to-box'
 import { FeatureGuide } from '../guide/feature-guide'
 import type { GuideFeature } from '../guide/texts'
 import {
@@ -84,6 +85,12 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     closed.current.set(tab.id, Date.now())
     setOpen((now) => withoutTool(now, tab))
   }
+  /** After a press with the pointer the person writes on. Who works with keys stays where they are. */
+  const closeByPress = (tab: TabLook, { detail, currentTarget }: MouseEvent) => {
+    const conversation = currentTarget.closest('[data-conversation]')
+    flushSync(() => close(tab))
+    if (detail > 0) returnToBox(conversation?.querySelector('[data-composer] textarea') ?? null)
+  }
   const grow = (pixels: number) => {
     if (!column.current) return
     setWider(false)
@@ -122,7 +129,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
       <IconButton
         label={shown.length > 1 ? RAIL_COPY.closeTab(tab.label) : RAIL_COPY.close}
         title={UI.close}
-        onClick={() => close(tab)}
+        onClick={(event) => closeByPress(tab, event)}
       >
         <XIcon size={16} />
       </IconButton>
@@ -175,7 +182,9 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
         offered={offered}
         shown={shown}
         upright={!toolbarSlot}
-        onToggle={(tab) => (shown.includes(tab) && isInSight(column.current) ? close(tab) : add(tab))}
+        onToggle={(tab, event) =>
+          shown.includes(tab) && isInSight(column.current) ? closeByPress(tab, event) : add(tab)
+        }
       />
       {props.shell?.selfPick && state.key !== null && (
         <SelfPickButton shell={props.shell} sessionKey={state.key} />
