@@ -87,6 +87,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     const { folder, screen, site, main, rail, address, tabs, button, go, clickPage, hasKeys, sitePages } =
       await start()
     await rail.getByText('AI와 함께 브라우징하기').waitFor()
+    await poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true)
     expect([await tabs(), await button('뒤로').isEnabled()]).toEqual([['새 탭'], false])
 
     await go('/form')
@@ -114,8 +115,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(tabs).toEqual(['결과', 'true'])
 
     await button('true 탭 닫기').click()
+    if (mode === 'isolated') await hasKeys()
     await button('뒤로').click()
     await poll(tabs).toEqual(['검색'])
+    if (mode === 'isolated') await hasKeys()
     await poll(async () => (await sitePages()).length).toBe(1)
 
     await go('/files')

@@ -1,5 +1,5 @@
 import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
-import { type FormEvent, type ReactNode, type RefObject, useState } from 'react'
+import { type FormEvent, type MouseEvent, type ReactNode, type RefObject, useState } from 'react'
 import {
   ArrowLeftIcon,
   ArrowRightIcon,
@@ -10,6 +10,7 @@ import {
   ReloadIcon,
   XIcon,
 } from '../kit'
+import { releaseKeys } from './release-keys'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
@@ -39,23 +40,19 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
     field.current?.blur() // the page gets the keys
     onNavigate(typed.text, typed.tab || activeTab)
   }
+  const press = (step: 'back' | 'forward' | 'reload') => (event: MouseEvent<HTMLElement>) => {
+    releaseKeys(event)
+    browser[step](sessionKey)
+  }
   return (
     <form onSubmit={submit} className="flex shrink-0 items-center gap-1 px-3 pb-2">
-      <IconButton
-        label={BROWSER_COPY.back}
-        disabled={!state?.canGoBack}
-        onClick={() => browser.back(sessionKey)}
-      >
+      <IconButton label={BROWSER_COPY.back} disabled={!state?.canGoBack} onClick={press('back')}>
         <ArrowLeftIcon size={16} />
       </IconButton>
-      <IconButton
-        label={BROWSER_COPY.forward}
-        disabled={!state?.canGoForward}
-        onClick={() => browser.forward(sessionKey)}
-      >
+      <IconButton label={BROWSER_COPY.forward} disabled={!state?.canGoForward} onClick={press('forward')}>
         <ArrowRightIcon size={16} />
       </IconButton>
-      <IconButton label={BROWSER_COPY.reload} onClick={() => browser.reload(sessionKey)}>
+      <IconButton label={BROWSER_COPY.reload} onClick={press('reload')}>
         {state?.loading ? <XIcon size={16} /> : <ReloadIcon size={16} />}
       </IconButton>
       {children}

@@ -49,6 +49,12 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const offer = state?.saveOffer
   const question = state?.question
 
+  const blankTab = state?.url === '' ? state.activeTab : undefined
+  useEffect(() => {
+    // Whoever has just opened the browser wants to go somewhere. A link or the AI opens it, too.
+    if (blankTab && document.activeElement?.matches('[role=tab]')) address.current?.focus()
+  }, [blankTab])
+
   const apps = useAppTabs(shell.appMirror)
   const { showBrowser } = apps
   const aiAt = state?.aiActive ? state.url : null

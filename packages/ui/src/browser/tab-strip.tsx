@@ -1,6 +1,7 @@
 import type { BrowserTabState } from '@pelmoria/contract'
 import type { ComponentType, ReactNode } from 'react'
 import { classes, IconButton, PlusIcon, rovingStrip, tooltip, useDoubleClickGuard, XIcon } from '../kit'
+import { releaseKeys } from './release-keys'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
@@ -97,7 +98,10 @@ export const StripTab = ({ name, icon: Icon, hint, loading, selected, onSelect, 
       role="tab"
       aria-selected={selected}
       {...tooltip(hint || name)}
-      onClick={onSelect}
+      onClick={(event) => {
+        releaseKeys(event)
+        onSelect?.()
+      }}
       className="h-full min-w-0 flex-1 truncate rounded-full pl-3 text-left"
     >
       {Icon && <Icon size={14} className="mr-1.5 inline align-[-2px]" />}
@@ -107,7 +111,10 @@ export const StripTab = ({ name, icon: Icon, hint, loading, selected, onSelect, 
       <button
         type="button"
         aria-label={BROWSER_COPY.closeTab(name)}
-        onClick={onClose}
+        onClick={(event) => {
+          releaseKeys(event)
+          onClose()
+        }}
         className="grid size-5 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-border hover:text-foreground"
       >
         <XIcon size={12} />

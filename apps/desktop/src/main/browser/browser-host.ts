@@ -86,7 +86,10 @@ export class BrowserHost {
   /** For the person, who may have unsaved words in it. */
   async askToClose(key: string, id: string): Promise<BrowserState | null> {
     const page = this.strips.get(key)?.find(id)?.view.page
-    return page && !(await page.mayClose()) ? this.state(key) : this.closeTab(key, id)
+    if (page && !(await page.mayClose())) return this.state(key)
+    const state = this.closeTab(key, id)
+    this.focusFront(key)
+    return state
   }
 
   /** The last tab is replaced by a blank one. */
@@ -125,14 +128,17 @@ export class BrowserHost {
   }
 
   back(key: string): void {
+    this.focusFront(key)
     this.frontPage(key)?.back()
   }
 
   forward(key: string): void {
+    this.focusFront(key)
     this.frontPage(key)?.forward()
   }
 
   reload(key: string): void {
+    this.focusFront(key)
     this.frontPage(key)?.reload()
   }
 
@@ -315,6 +321,11 @@ export class BrowserHost {
     const ai = this.ai.has(key) && strip.ai === opener.id
     const pressed = ai || (await opener.view.page.run('navigator.userActivation.isActive').catch(() => false))
     if (pressed && strip.front === opener) this.selectTab(key, tab.id, { ai })
+  }
+
+  /** For a press of the person's beside the page. */
+  private focusFront(key: string): void {
+    this.strips.get(key)?.front.view.focus()
   }
 
   private show(key: string): void {
