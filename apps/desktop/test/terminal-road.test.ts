@@ -195,6 +195,8 @@ test('up to eight shells stand side by side; closing or restarting one ends it',
     await mark(name)
   }
   await button('터미널 2 닫기').click()
+  await enter(': and on')
+  await shows(/and on\s+ready>$/)
   await button('새 터미널').click()
   await mark('fourth')
   await rail.getByRole('tab', { name: '터미널 2' }).click()

@@ -8,7 +8,7 @@ const reveal = (tab: HTMLElement | null) => {
   if (tab && row) row.scrollLeft = tab.offsetLeft + (tab.offsetWidth - row.clientWidth) / 2
 }
 
-export const ShellTabs = ({ slots, slot, show, close, canAdd, add }: Shells) => {
+export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shells) => {
   const guard = useDoubleClickGuard()
   return (
     <div className="flex min-w-0 flex-1 items-center">
@@ -32,13 +32,24 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add }: Shells) => 
               type="button"
               role="tab"
               aria-selected={one === slot}
-              onClick={() => show(one)}
+              onClick={() => {
+                show(one)
+                focus()
+              }}
               className="h-7 rounded-full px-3 text-xs font-medium not-only:pr-0"
             >
               {COPY.tab(index + 1)}
             </button>
             {slots.length > 1 && (
-              <IconButton size="sm" label={COPY.closeTab(index + 1)} onClick={() => close(one)}>
+              <IconButton
+                size="sm"
+                label={COPY.closeTab(index + 1)}
+                onClick={({ detail }) => {
+                  // The focus would go to the next tab's cross, which the next blank would press.
+                  if (detail > 0) focus()
+                  close(one)
+                }}
+              >
                 <XIcon size={12} />
               </IconButton>
             )}

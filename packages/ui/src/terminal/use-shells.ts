@@ -76,6 +76,8 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
       setSlots(rest)
       if (which === slot) show(rest[0] ?? 0)
     },
+    /** Gives the keys back to the shown shell. One that opens takes them by itself. */
+    focus: () => screen.current?.querySelector('textarea')?.focus(),
     restart() {
       kill(slot)
       attachAfresh()
