@@ -77,6 +77,10 @@ test('the assistant starts over only while it rests, and a refusal is told', asy
   })
   expect(await button('새 대화').isDisabled()).toBe(true)
   await app.tell({ type: 'phase', sessionKey: 'zun:pc', phase: 'idle', held: 0, background: 1 })
+  // Under the cross of a tool that closes.
+  await page.getByRole('tab', { name: '할 일' }).click()
+  await button('레일 닫기').dblclick()
+  expect([await isWritingIn('타모'), app.called('zun.new')]).toEqual([true, []])
   await button('새 대화').click()
   await page.getByRole('alert').getByText('타모가 하던 일을 마치면 새 대화를 열 수 있어요').waitFor()
 })

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { asStill } from '../attachments'
 import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { DocsButton, DocsDialog, useChatDocs } from '../docs'
@@ -178,10 +178,12 @@ const ChatWithRail = ({
       }),
     })
 
-  const startOverAndWrite = () => {
+  // Closing a tool or another panel brings these buttons under the pointer, for the second half of a double click.
+  const startOverAndWrite = ({ detail }: MouseEvent) => {
     returnToBox(composer.current) // The button goes with the messages.
-    void startOver()
+    if (detail < 2) void startOver()
   }
+  const closePanel = ({ detail }: MouseEvent) => (detail < 2 ? onClose?.() : returnToBox(composer.current))
 
   return (
     <OpenLinkContext value={openLink}>
@@ -230,7 +232,7 @@ const ChatWithRail = ({
                 }
               >
                 {side && (
-                  <IconButton label={CHAT_COPY.closePanel(title)} onClick={onClose} className="-mr-2">
+                  <IconButton label={CHAT_COPY.closePanel(title)} onClick={closePanel} className="-mr-2">
                     <XIcon size={16} />
                   </IconButton>
                 )}

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { BusyDot, Button, PlusIcon } from '../kit'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
@@ -7,7 +7,7 @@ import { CHAT_COPY } from './texts'
 type Props = {
   state: ChatState
   /** Only the assistant's conversation can be started over. */
-  onStartOver?: () => void
+  onStartOver?: (event: MouseEvent) => void
   /** The slot for the rail's buttons. */
   children?: ReactNode
 }
