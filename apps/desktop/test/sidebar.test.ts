@@ -224,6 +224,7 @@ test('the folded sidebar stays folded over a new start, and a project unfolds it
   const page = await app.open({ 'project.list': () => ({ projects: [projectView(unimportant)] }) })
   await button('사이드바 접기').click()
   await button('사이드바 펼치기').waitFor()
+  await page.locator('#composer:focus').waitFor()
   await page.reload()
   await button('가게').click()
   await button('메뉴').waitFor()

@@ -1,6 +1,7 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import {
   type Dispatch,
+  type MouseEvent,
   type ReactNode,
   type SetStateAction,
   useCallback,
@@ -97,6 +98,11 @@ export const Sidebar = ({
     pressed.current = true
     start()
   }
+  const foldByPress = ({ detail }: MouseEvent) => {
+    press(fold.fold)()
+    // After a press with the pointer the person writes on, where a blank would unfold the bar again.
+    if (detail > 0) document.getElementById('composer')?.focus()
+  }
   const takeFocus = useCallback((bar: HTMLElement | null) => {
     if (!bar) return
     if (pressed.current && document.activeElement === document.body) bar.querySelector('button')?.focus()
@@ -153,7 +159,7 @@ export const Sidebar = ({
             pcPicker={pcPicker}
             rooms={rooms}
             onImport={() => setImporting(true)}
-            onFold={collapsible ? press(fold.fold) : undefined}
+            onFold={collapsible ? foldByPress : undefined}
           />
         )}
       </div>

@@ -1,5 +1,5 @@
 import type { ProjectView } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { QuitButton } from '../boot/quit-button'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
 import { mainConversationId } from '../routes/route'
@@ -31,7 +31,7 @@ type Props = CellsProps & {
   rooms?: ReactNode
   onImport: () => void
   /** Absent where the bar cannot fold. */
-  onFold?: () => void
+  onFold?: (event: MouseEvent) => void
 }
 
 /** The unfolded sidebar: the assistant, and the projects with their conversations. */
