@@ -67,6 +67,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await page.mouse.down()
   await sheetCell(page, 'B2').hover()
   await page.mouse.up()
+  await sheetCell(page, 'B2').click({ button: 'right' })
   await page.keyboard.press('Control+c')
   await page.keyboard.press('Delete')
   await expect.poll(() => cellsOf('a.json')).toEqual({ B1: 1, C1: 2, B2, A2: 'mine!' })

@@ -54,6 +54,8 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     if (!cell) return
     if (ref === cursor.ref && edit?.place === 'cell') return cursor.type('cell')
     if (cursor.point(cell, event.shiftKey)) return
+    // Who looks for a menu goes on to copy the selected cells by key.
+    if (event.button === 2 && !edit && inRange(cursor.area, cell)) return cursor.askFocus()
     cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
     onSeen(ref)
     isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
