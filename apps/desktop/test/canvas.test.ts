@@ -412,6 +412,11 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
   await page.getByText('메모 2개 고름').waitFor()
   await button(page, '묶기').dblclick()
   expect(app.called('work.save')).toHaveLength(1) // a second group would leave the first one empty
+
+  await button(page, '새 화이트보드').click()
+  await page.getByText('unknown method').waitFor()
+  await page.keyboard.press('Space') // A blank that is typed next makes no other.
+  expect(app.called('work.save')).toHaveLength(2)
 })
 
 test('notes that are dragged together keep their distance at the edge of their whiteboard', async () => {

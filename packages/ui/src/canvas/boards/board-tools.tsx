@@ -14,9 +14,10 @@ type Asking = { onAsk?: (text: string) => void }
 export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & { inToolbar?: boolean }) => {
   // Over a bad line to another PC it takes seconds, and the person presses again.
   const creating = useRef(false)
-  const create = async ({ detail }: MouseEvent) => {
+  const create = async ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
     if (detail > 1 || creating.current) return // a double click wants one board
     creating.current = true
+    currentTarget.blur() // or each blank that is typed next would make another
     const file = await whiteboards.create()
     creating.current = false
     if (file) boards.choose(file)
