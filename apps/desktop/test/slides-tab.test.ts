@@ -233,14 +233,14 @@ test('words being typed stay open while the ones before them are refused, since 
   await stage.typeOver('수입')
   await stage.startText('h3 >> nth=1')
   await stage.typeOver('비')
-  writeFileSync(file, read().replace('62%', '63%'))
+  writeFileSync(file, read().replace('<h3>매출', '<h3>총매출'))
   agentWrote = true
   await page.getByText('그사이 AI가 이 장을 고쳤어요').waitFor()
   await setTimeout(500)
   await stage.typeOver('용')
   await page.keyboard.press('Enter')
   await expect.poll(read).toContain('<h3>비용</h3>')
-  for (const kept of ['<h3>매출</h3>', '63%']) expect(read()).toContain(kept)
+  expect(read()).toContain('<h3>총매출</h3>')
 })
 
 test('an uploaded picture gets into its slide also when the person has gone on to another one', async () => {

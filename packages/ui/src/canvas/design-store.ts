@@ -1,7 +1,7 @@
 import type { DesignEdit, DesignFrame, DesignMessage, EngineClient, FrameListing } from '@pelmoria/contract'
 import { followAnswer } from '../client/follow-answer'
 import { olderPc } from '../client/older-pc'
-import { EditTurns, OwnSteps } from '../design/frame'
+import { EditTurns, OwnSteps, wordsOn } from '../design/frame'
 import { PageStore } from '../kit'
 import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
@@ -84,7 +84,8 @@ export class DesignStore extends PageStore<Designs> {
     await this.turns.run(this.write(carried.frame, carried.edits))
   }
 
-  private async write({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<void> {
+  private async write(page: DesignFrame, edits: DesignEdit[]): Promise<void> {
+    const { name, updatedAt: base } = page
     const file = { sessionKey: this.sessionKey, name, base }
     const single = edits.length === 1 ? edits[0] : undefined
     const write = () =>
@@ -99,6 +100,8 @@ export class DesignStore extends PageStore<Designs> {
       if (frame && !conflict) this.ownSteps.add(frame, base)
       this.replace(frame, !conflict)
       if (!conflict) return moveToTop(this.editStack, name)
+      const words = frame && wordsOn(frame, page, edits)
+      if (words) return await this.write(frame, words)
       this.toast(CANVAS_COPY.editConflict, { name })
       if (!frame || frame.updatedAt <= base) this.redraw(name)
     } catch (error) {

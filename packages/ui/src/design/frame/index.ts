@@ -1,5 +1,5 @@
 export { DesignFrameView, type DesignFrameViewProps } from './design-frame-view'
 export { EditTurns } from './edit-turns'
-export { type IsOwnStep, OwnSteps } from './own-steps'
+export { type IsOwnStep, OwnSteps, wordsOn } from './own-steps'
 export { pageKey } from './page-key'
 export { usePageLayers } from './use-page-layers'

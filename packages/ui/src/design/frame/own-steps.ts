@@ -1,5 +1,5 @@
 import type { DesignEdit, DesignFrame } from '@pelmoria/contract'
-import { offsetsInOrder } from './retyped-offsets'
+import { offsetsAround, offsetsInOrder } from './retyped-offsets'
 
 /** Whether the second version of a page is the first one with changes that were written here, and nothing else. */
 export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
@@ -28,4 +28,16 @@ export class OwnSteps {
       ? { frame: newest, edits: edits.map((edit) => ({ ...edit, at: offsets.get(edit.at) ?? edit.at })) }
       : { frame, edits }
   }
+}
+
+/** Typed words as an edit of a version that somebody else has just made. None if that touched their place. */
+export const wordsOn = (
+  newest: DesignFrame,
+  frame: DesignFrame,
+  edits: readonly DesignEdit[],
+): DesignEdit[] | undefined => {
+  const [words] = edits
+  if (!words || edits.length > 1 || !('text' in words.edit)) return undefined
+  const at = offsetsAround(frame.html, newest.html, words.at)?.get(words.at)
+  return at === undefined ? undefined : [{ ...words, at }]
 }

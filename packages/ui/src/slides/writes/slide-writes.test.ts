@@ -92,6 +92,16 @@ test("an edit over the AI's change is not written, and its version is shown", as
   expect(said).toEqual([WRITE_COPY.editConflict, WRITE_COPY.editConflict])
 })
 
+test('typed words are written although the AI has just changed the slide, unless that was their place', async () => {
+  const { deck, first, said, writes } = await opened()
+  const page = (figure: string) => `<h1 data-pmx-at="0">매출</h1><p data-pmx-at="9">${figure}</p>`
+  const seen = { ...first, html: page('48억') }
+  deck.files[0] = { ...seen, html: page('49억'), updatedAt: 3.5 }
+  expect(await writes.edit(seen, 0, { text: '수입' })).toBe(true)
+  expect(await writes.edit(seen, 9, { text: '50억' })).toBe(false)
+  expect([deck.written, said]).toEqual([['01.html'], [WRITE_COPY.editConflict]])
+})
+
 test('a failure is told, and the deck is read again', async () => {
   const full = new Error('디스크가 가득 찼어요')
   const { deck, first, host, said, writes } = await opened({ 'slides.edit': full, 'slides.slide': full })

@@ -12,7 +12,7 @@ import {
 } from '@pelmoria/contract'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { readBase64 } from '../../attachments/read-file'
-import { EditTurns } from '../../design/frame'
+import { EditTurns, wordsOn } from '../../design/frame'
 import type { Say, UnsavedEdit } from '../../unsaved'
 import { errText } from '../err-text'
 import type { RemoteDeck } from '../store'
@@ -87,7 +87,11 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   }
 
   /** Answers whether it was written; null after a failure. */
-  const write = async (store: RemoteDeck, page: DesignFrame, changes: DesignEdit[]) => {
+  const write = async (
+    store: RemoteDeck,
+    page: DesignFrame,
+    changes: DesignEdit[],
+  ): Promise<boolean | null> => {
     // One that overtook the answer to the last change would meet a conflict.
     while (turns.running) await turns.running
     const newest = store.frames().find(({ name }) => name === page.name)
@@ -97,8 +101,13 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
       if ((await send(store, frame, edits)).conflict) throw new Error(WRITE_COPY.editConflict)
     }
     const answer = await attempt(() => send(store, frame, edits), { name, again })
-    if (answer?.conflict) say(WRITE_COPY.editConflict, { name })
-    return answer && !answer.conflict
+    if (!answer?.conflict) return answer && true
+    const isRenamed = RenameTrail.of(store).candidates(frame).length > 0
+    const newer = isRenamed ? null : answer.frame
+    const words = newer && wordsOn(newer, frame, edits)
+    if (words) return write(store, newer, words)
+    say(WRITE_COPY.editConflict, { name })
+    return false
   }
 
   const editElements = async (store: RemoteDeck | undefined, frame: DesignFrame, edits: DesignEdit[]) => {
