@@ -41,7 +41,7 @@ test('the person picks elements into a message, and a filled password is in none
     ),
   )
 
-  await messageBox.press('Enter')
+  await messageBox.and(page.locator(':focus')).press('Enter')
   await page.getByRole('button', { name: '요소 3개 첨부' }).click()
   const heard = () => JSON.stringify(model.requests)
   await poll(heard).toContain('스크린샷: 첨부 이미지 3번')

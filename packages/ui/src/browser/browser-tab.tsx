@@ -1,5 +1,6 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useRef } from 'react'
+import { boxBeside, returnToBox } from '../chat'
 import { BusyDot, Button, EmptyState } from '../kit'
 import type { TabBodyProps } from '../rail'
 import { AddressForm } from './address-form'
@@ -44,8 +45,10 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const [state, take] = useBrowserState(browser, sessionKey)
   const navigate = (address: string) => take(browser.navigate(sessionKey, address))
   const select = (id: string) => take(browser.selectTab(sessionKey, id))
-  const pick = usePick(browser, sessionKey, `${state?.activeTab} ${state?.url}`)
   const address = useRef<HTMLInputElement>(null)
+  // Whoever has picked an element writes what to do with it. Their click has given the page the keys.
+  const write = () => returnToBox(boxBeside(address.current))
+  const pick = usePick(browser, sessionKey, `${state?.activeTab} ${state?.url}`, write)
   const offer = state?.saveOffer
   const question = state?.question
 

@@ -1,16 +1,18 @@
 import type { ShellBrowser } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { isComposing } from '../kit'
 import { pickStore } from '../picked'
 
 export type PickStage = 'idle' | 'picking' | 'picked'
 
 /** Picking an element for the conversation's next message. Another `page` starts it anew. */
-export const usePick = (browser: ShellBrowser, sessionKey: string, page: string) => {
+export const usePick = (browser: ShellBrowser, sessionKey: string, page: string, onPicked: () => void) => {
   const [state, setState] = useState<{ page: string; stage: PickStage }>({ page, stage: 'idle' })
   if (state.page !== page) setState({ page, stage: 'idle' })
   const picking = state.stage === 'picking'
   const setStage = (stage: PickStage) => setState((now) => ({ ...now, stage }))
+
+  const goOn = useEffectEvent(onPicked)
 
   // The picker is in the page for as long as this effect lasts, so no page is left swallowing clicks.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `setStage` only uses the setter
@@ -21,7 +23,10 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string)
       .pick(sessionKey)
       .catch(() => null) // nothing was picked
       .then((element) => {
-        if (element) pickStore.add(sessionKey, element)
+        if (element) {
+          pickStore.add(sessionKey, element)
+          goOn()
+        }
         if (current) setStage(element ? 'picked' : 'idle')
       })
     // Until the person clicks in the page, their keys still come here.

@@ -1,6 +1,6 @@
 import { type MouseEvent, Suspense, useCallback, useRef, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
-import { returnToBox } from '../chat/composer/return-to-box'
+import { boxBeside, returnToBox } from '../chat'
 import { FeatureGuide } from '../guide/feature-guide'
 import type { GuideFeature } from '../guide/texts'
 import {
@@ -87,9 +87,9 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   }
   /** After a press with the pointer the person writes on. Who works with keys stays where they are. */
   const closeByPress = (tab: TabLook, { detail, currentTarget }: MouseEvent) => {
-    const conversation = currentTarget.closest('[data-conversation]')
+    const box = boxBeside(currentTarget)
     flushSync(() => close(tab))
-    if (detail > 0) returnToBox(conversation?.querySelector('[data-composer] textarea') ?? null)
+    if (detail > 0) returnToBox(box)
   }
   const grow = (pixels: number) => {
     if (!column.current) return

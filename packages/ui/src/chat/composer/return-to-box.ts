@@ -5,6 +5,10 @@ export const returnToBox = (box: HTMLElement | null): void => {
   if (!box?.closest('[data-phone]')) box?.focus()
 }
 
+/** The message box of the conversation that a tool stands beside. */
+export const boxBeside = (tool: Element | null): HTMLElement | null =>
+  tool?.closest('[data-conversation]')?.querySelector<HTMLElement>('[data-composer] textarea') ?? null
+
 /** After a press with the pointer on a button around it the person writes on, and Enter does not press that again. */
 export const writeOnAfterPress = ({ detail, target }: MouseEvent, box: HTMLElement | null): void => {
   const button = (target as Element).closest('button')
