@@ -133,6 +133,10 @@ test('the agent and a run button type into the main shell, also after it was kil
   await shows(/^run-42$/m)
   await atPrompt()
   expect((await text()).match(/^run-42$/gm)).toHaveLength(1)
+  await button('터미널에서 실행').click()
+  await page.keyboard.press('Space')
+  await shows(/run-42\s+ready>.*run-42\s+ready>$/s)
+  expect((await text()).match(/^run-42$/gm)).toHaveLength(2)
 
   // Also while another shell is shown, and the main one has no tab.
   await button('새 터미널').click()

@@ -51,7 +51,10 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
       size="sm"
       aria-label={label}
       title={label}
-      onClick={({ detail }) => detail < 2 && run(commandsOf(code), lang)} // a double click wants one run
+      onClick={({ detail, currentTarget }) => {
+        if (detail > 0) currentTarget.blur() // or the next blank would run it again
+        if (detail < 2) run(commandsOf(code), lang) // a double click wants one run
+      }}
     >
       <PlayIcon size={14} />
       {MARKDOWN_COPY.run}
