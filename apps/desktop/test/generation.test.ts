@@ -55,6 +55,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   // The button has taken the place of the one that was clicked. A double click stops nothing.
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
+  await page.keyboard.press('Space')
   expect(await node('생성 · ad_b').textContent()).toContain('도는 중 · $0.042')
   await region('실행 기록').getByText('ad_c: 글이 거절됐어요').waitFor()
 

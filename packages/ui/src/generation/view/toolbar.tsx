@@ -32,10 +32,14 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className="flex flex-wrap items-center gap-2"
     >
+      {/* Two elements, or the first would keep the focus, and a blank that is typed next would stop the paid run. */}
       {liveRun ? (
-        <Button onClick={() => desk.cancel(liveRun)}>{IMG.cancel}</Button>
+        <Button key="cancel" onClick={() => desk.cancel(liveRun)}>
+          {IMG.cancel}
+        </Button>
       ) : (
         <Button
+          key="run"
           variant="primary"
           disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
           onClick={() => desk.run(place.on)}
