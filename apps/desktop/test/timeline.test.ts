@@ -147,8 +147,10 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await app.button('되돌리기').click()
   await page.keyboard.press('Control+Shift+z') // also after the button, now disabled, has lost the focus
   await expect.poll(() => ids('V2')).toEqual(['c2 2'])
-  await page.keyboard.press('Control+z')
-  await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c2 2'])
+  for (const [key, ...moved] of [['z'], ['y', 'c2 2'], ['z']]) {
+    await page.keyboard.press(`Control+${key}`)
+    await expect.poll(() => ids('V2')).toEqual(moved)
+  }
 
   await clip('c1').dblclick()
   const end = page.getByRole('slider', { name: 'c1 끝' })

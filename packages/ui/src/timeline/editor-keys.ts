@@ -31,7 +31,9 @@ export const editorKeys = (desk: TimelineDesk, playhead: Playhead, editable: boo
     const { selected } = desk.state
     const letter = letterOf(event)
     if (event.metaKey || event.ctrlKey) {
-      if (letter !== 'Z' || !editable) return undefined
+      if (!editable) return undefined
+      if (letter === 'Y' && event.ctrlKey) return desk.redo
+      if (letter !== 'Z') return undefined
       return event.shiftKey ? desk.redo : desk.undo
     }
     const frames = event.shiftKey ? Math.round(playhead.fps) : 1
