@@ -28,7 +28,7 @@ export interface TabChange {
   cells: CellChange[]
 }
 
-interface FormatsChange {
+export interface FormatsChange {
   from: unknown
   to: unknown
 }

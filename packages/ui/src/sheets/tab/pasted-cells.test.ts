@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { cellOf, sheetOf } from '../../../testing/sheet-files'
 import { computeSheet } from '../file/compute-sheet'
 import { copiedTable, copiedText } from './copied-text'
-import { pastedCells } from './pasted-cells'
+import { formatsPasted, pastedCells } from './pasted-cells'
 
 const [blank] = sheetOf({}).tabs
 
@@ -12,15 +12,15 @@ test('a copied table fills the cells, with numbers where it shows money and shar
     ['B3', '품목'],
     ['C3', '두\n줄 "인용"'],
     ['D3', null],
-    ['B4', 1200],
-    ['C4', -0.125],
-    ['D4', -3.5],
+    ['B4', 1200, 'krw'],
+    ['C4', -0.125, 'percent'],
+    ['D4', -3.5, 'usd'],
     ['B5', '007'],
     ['C5', null],
     ['D5', '"'],
   ])
   for (const price of ['₩4,500\r\n', '4,500원'])
-    expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500]])
+    expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500, 'krw']])
   const [shares] = sheetOf({ format: { 'A1:C1': { num: 'percent' } } }).tabs
   const values = (isExact: boolean) =>
     pastedCells('15\t0.2\t1.5%', shares, cellOf('A1'), isExact).map(([, value]) => value)
@@ -62,4 +62,24 @@ test('copied cells come to other programs as they show, as a table and as lines'
       `<td>₩1,200</td></tr><tr><td ${asText}>24"</td><td></td></tr></table>`,
   )
   expect(copiedText(tab, valueAt, area)).toBe('"24"" <b>\n상자"\t₩1,200\n24"\t')
+})
+
+test('pasted cells bring their number formats along, where there are none', () => {
+  const format = { A1: { bold: true }, C1: { num: 'number' } }
+  const [tab] = sheetOf({ format }).tabs
+  const pasted = pastedCells('10%\t$5\t3%\n5%\t7\t1\n2\t$1\t2', tab, cellOf('A1'))
+  expect(formatsPasted(tab, pasted)?.to).toEqual({
+    ...format,
+    'A1:A2': { num: 'percent' },
+    'B1:B1': { num: 'usd' },
+    'B3:B3': { num: 'usd' },
+  })
+  const source = {
+    tab: sheetOf({ format: { 'B2:B3': { num: 'date' } } }).tabs[0],
+    area: { left: 1, top: 1, right: 1, bottom: 2 },
+  }
+  expect(pastedCells('2026-12-24\n\n', blank, cellOf('D9'), true, source)).toEqual([
+    ['D9', 46380, 'date'],
+    ['D10', null, 'date'],
+  ])
 })

@@ -1,11 +1,22 @@
+import { type Fields, fields } from '@pelmoria/contract'
 import type { NumFormat } from '../file/cell-format'
-import { typed } from '../file/cell-text'
+import { formatTyped, typed } from '../file/cell-text'
 import { formatAt } from '../file/format-at'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
+import type { FormatsChange } from '../file/sheet-op'
 import { shownNumber } from '../formula/numbers-in-texts'
-import { type Cell, refName } from '../formula/refs'
+import { type Area, areaBetween, type Cell, parseRef, rangeName, refName } from '../formula/refs'
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
+
+/** With the number format that the cell brings along, where there is none. */
+export type PastedCell = [ref: string, value: StoredValue, num?: NumFormat]
+
+/** Cells of a sheet, as they were when they were copied. */
+export interface Source {
+  tab: TabRecord
+  area: Area
+}
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
@@ -23,17 +34,48 @@ export const pastedCells = (
   tab: TabRecord,
   start: Cell,
   isExact = false,
-): [ref: string, value: StoredValue][] => {
+  source?: Source,
+): PastedCell[] => {
   if (copied === '') return []
   const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
-  const cells: [string, StoredValue][] = []
+  const cells: PastedCell[] = []
+  const cameWith = (text: string, { col, row }: Cell) => {
+    if (!source) return formatTyped(text)
+    const { left, top } = source.area
+    return formatAt(source.tab, { col: left + col - start.col, row: top + row - start.row }).num
+  }
   let [col, row] = [start.col, start.row - 1]
   for (const [, before, quoted, plain = ''] of `\n${text}`.matchAll(CELL)) {
     if (before === '\n') [col, row] = [start.col, row + 1]
     else col++
     const cell = { col, row }
     const text = quoted?.replaceAll('""', '"') ?? plain
-    cells.push([refName(cell), storedOf(text, formatAt(tab, cell).num, isExact)])
+    const own = formatAt(tab, cell).num
+    const num = own ?? cameWith(text, cell)
+    const value = storedOf(text, num, isExact)
+    cells.push(own || !num ? [refName(cell), value] : [refName(cell), value, num])
   }
   return cells
+}
+
+/** What the formats that the cells bring along change in the tab's, with one entry for cells below each other. */
+export const formatsPasted = (tab: TabRecord, cells: PastedCell[]): FormatsChange | undefined => {
+  const ranges: { area: Area; num: NumFormat }[] = []
+  const lowest = new Map<number, (typeof ranges)[number]>()
+  for (const [ref, , num] of cells) {
+    const cell = parseRef(ref)
+    if (!cell || !num) continue
+    const above = lowest.get(cell.col)
+    if (above?.num === num && above.area.bottom === cell.row - 1) above.area.bottom++
+    else {
+      const range = { area: areaBetween(cell, cell), num }
+      ranges.push(range)
+      lowest.set(cell.col, range)
+    }
+  }
+  if (ranges.length === 0) return undefined
+  const from = tab.json.format
+  const to: Fields = { ...fields(from) }
+  for (const { area, num } of ranges) to[rangeName(area)] = { ...fields(to[rangeName(area)]), num }
+  return { from, to }
 }

@@ -9,6 +9,7 @@ import { SHEET_COPY } from '../texts'
 import { type Step, stepOf } from './edit-history'
 import { FormulaBar } from './formula-bar'
 import type { FreshMarks } from './fresh-marks'
+import { formatsPasted } from './pasted-cells'
 import { SheetGrid } from './sheet-grid'
 import { TabStrip } from './tab-strip'
 import type { CellEditing } from './use-cell-edit'
@@ -85,8 +86,15 @@ export const SheetEditor = ({
         fresh={fresh}
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value, seen: tab })}
-        onPut={(cells, move) =>
-          onOp({ op: 'put', tab: tab.name, cells, follow: move && followCut(sheet.tabs, tab, move) })
+        onPut={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
+        onPaste={(cells, move) =>
+          onOp({
+            op: 'put',
+            tab: tab.name,
+            cells: cells.map(([ref, value]) => [ref, value]),
+            formats: formatsPasted(tab, cells),
+            follow: move && followCut(sheet.tabs, tab, move),
+          })
         }
       />
       <TabStrip

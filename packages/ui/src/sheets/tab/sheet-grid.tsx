@@ -14,6 +14,7 @@ import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
 import { GridCell } from './grid-cell'
+import type { PastedCell } from './pasted-cells'
 import { useClipboard } from './use-clipboard'
 import type { Cursor } from './use-cursor'
 import { useGridFocus } from './use-grid-focus'
@@ -29,11 +30,13 @@ interface Props {
   onSeen: (ref: string) => void
   /** Stores a text in the active cell. */
   onSet: (text: string) => void
-  /** Stores exact values. With a move, they were cut from elsewhere in the tab. */
-  onPut: (cells: CellChange[], move?: Move) => void
+  /** Stores exact values. */
+  onPut: (cells: CellChange[]) => void
+  /** With a move, the cells were cut from elsewhere in the tab. */
+  onPaste: (cells: PastedCell[], move?: Move) => void
 }
 
-export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }: Props) => {
+export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, onPaste }: Props) => {
   const grid = useRef<HTMLDivElement>(null)
   const { active, size, edit } = cursor
   const choices = edit ? undefined : optionsAt(tab, active)
@@ -43,7 +46,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut }:
     const filled = [...tab.cells].filter(([, cell]) => inRange(cursor.area, cell))
     if (filled.length > 0) onPut(filled.map(([ref, { value }]) => [ref, null, value]))
   }
-  const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPut, clear)
+  const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPaste, clear)
   const keyDown = useGridKeys(cursor, () => onSet(''))
 
   const isDragging = useRef(false)

@@ -2,25 +2,22 @@ import { type ClipboardEvent, useRef } from 'react'
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
-import type { CellChange } from '../file/sheet-op'
 import { countsWithin, formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
-import { type Area, type Cell, cellsOf, inRange } from '../formula/refs'
+import { type Cell, cellsOf, inRange } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
-import { pastedCells } from './pasted-cells'
+import { type PastedCell, pastedCells, type Source } from './pasted-cells'
 import { pastedText } from './pasted-text'
 import type { Cursor } from './use-cursor'
 
 /** A copy for other sheets, beside the one for other programs. */
 const EXACT_TYPE = 'application/x-pelmoria-cells'
 
-interface Copied {
+interface Copied extends Source {
   file: string
-  tab: string
   /** As the clipboard has it, to tell whether that still holds this copy. */
   text: string
   formulas: string
   values: string
-  area: Area
   isCut: boolean
 }
 
@@ -30,7 +27,7 @@ export const useClipboard = (
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
   /** With a move, for cells that were cut from this tab. */
-  onPut: (cells: CellChange[], move?: Move) => void,
+  onPaste: (cells: PastedCell[], move?: Move) => void,
   clear: () => void,
 ) => {
   const start = { col: area.left, row: area.top }
@@ -47,7 +44,7 @@ export const useClipboard = (
     // A single cell goes into a sentence.
     if (range !== ref) event.clipboardData.setData('text/html', copiedTable(tab, valueAt, area))
     event.clipboardData.setData(EXACT_TYPE, text)
-    copied.current = { file, tab: tab.name, text, formulas, values, area, isCut }
+    copied.current = { file, tab, text, formulas, values, area, isCut }
   }
 
   const cut = (event: ClipboardEvent) => {
@@ -60,7 +57,7 @@ export const useClipboard = (
     if (edit) return
     const exact = event.clipboardData.getData(EXACT_TYPE)
     const last = copied.current?.text === exact ? copied.current : undefined
-    const isHere = last?.file === file && last.tab === tab.name
+    const isHere = last?.file === file && last.tab.name === tab.name
     // Cells that an undo has brought back, or that were filled anew, were only copied.
     const isBack =
       isHere && [...tab.cells.values()].some((cell) => cell.value !== null && inRange(last.area, cell))
@@ -70,21 +67,22 @@ export const useClipboard = (
     const pastedAt = (corner: Cell) => {
       const move = moveTo(corner)
       const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
-      const values = last && pastedCells(last.values, tab, corner, true)
-      return pastedCells(text, tab, corner, exact !== '').map(([ref, value], at): CellChange => {
-        if (!move || !isFormula(value)) return [ref, value]
+      const values = last && pastedCells(last.values, tab, corner, true, last)
+      return pastedCells(text, tab, corner, exact !== '', last).map((cell, at): PastedCell => {
+        const [ref, value, num] = cell
+        if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
-        if (isHere && !isCut) return [ref, `=${formulaAt(formula, move.right, move.down)}`]
+        if (isHere && !isCut) return [ref, `=${formulaAt(formula, move.right, move.down)}`, num]
         // In another tab it would compute with cells that mean something else, unless they come along.
         const isKept = isHere || countsWithin(formula, move.cut, last?.file === file)
-        return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`] : (values?.[at] ?? [ref, null])
+        return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })
     }
     const cells = pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
-    if (isCut) onPut(cells, isHere ? moveTo(start) : undefined)
-    else onPut(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
+    if (isCut) onPaste(cells, isHere ? moveTo(start) : undefined)
+    else onPaste(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
