@@ -427,6 +427,16 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
     .poll(() => editor(page).locator('> p').allTextContents())
     .toEqual(['안녕하세요', '매출이에요', '끝'])
 
+  // As plain text they have no blank lines between them.
+  await page.keyboard.press('Control+A')
+  await page.keyboard.press('Control+C')
+  await app.messageBox().focus()
+  await page.keyboard.press('Control+V')
+  expect(await app.messageBox().inputValue()).toBe(
+    '안녕하세요\n매출이에요\n부서\t금액\t\n\t1월\t2월과 3월\n영업\t100 (예상)\t200\n끝',
+  )
+
+  await editor(page).focus()
   await page.keyboard.press('Control+A')
   const message = '<p style="white-space: pre-wrap">가\n나</p>'
   const list = '<ul><li><input type="checkbox" checked>빵</li></ul>'

@@ -25,6 +25,7 @@ import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
+import { copiedText } from './copied-text'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { pastedBlocks } from './pasted-blocks'
@@ -135,6 +136,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         },
         handleKeyDown,
         createSelectionBetween: selectBeside,
+        clipboardTextSerializer: ({ content }) => copiedText(content),
         handlePaste: pasteIntoTable,
         transformPastedHTML: asWritten,
       })
