@@ -8,6 +8,7 @@ import {
   type Transaction,
 } from '@milkdown/prose/state'
 import type { EditorView } from '@milkdown/prose/view'
+import { flushChanges } from './flush-changes'
 import { findUnread } from './unread-blocks'
 
 /** These leave no line to write on above the document's first block and below its last. */
@@ -56,6 +57,14 @@ export const typeBeside = () => {
     return true
   }
   return { handleKeyDown, beforeinput }
+}
+
+/** The browser would join what is composed over several blocks to the one below them. */
+export const composeOverBlocks = (view: EditorView): void => {
+  flushChanges(view)
+  const { selection, tr } = view.state
+  const { $from, $to, from, to } = selection
+  if (selection instanceof TextSelection && !$from.sameParent($to)) view.dispatch(tr.delete(from, to))
 }
 
 const tableAround = findParent(({ type }) => type.name === 'table')

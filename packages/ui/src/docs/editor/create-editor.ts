@@ -24,7 +24,7 @@ import { gfm, strikethroughInputRule, strikethroughSchema } from '@milkdown/pres
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
+import { composeOverBlocks, pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
 import { copiedText } from './copied-text'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
@@ -132,6 +132,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
           click: toggleTask,
           keydown: keyboardExit(),
           beforeinput,
+          compositionstart: composeOverBlocks,
           mousedown: pressBelowEnd,
         },
         handleKeyDown,

@@ -2,6 +2,7 @@ import { type Editor, editorViewCtx, parserCtx } from '@milkdown/core'
 import type { Node, NodeType } from '@milkdown/prose/model'
 import { EditorState } from '@milkdown/prose/state'
 import { inTimeSlices } from '../time-slices'
+import { flushChanges } from './flush-changes'
 import { readInPieces, Unreadable } from './in-pieces'
 import { asLoading, findUnread, guardUnread } from './unread-blocks'
 
@@ -43,7 +44,7 @@ export const loadText = async (
 
   const placeSome = () => {
     // A caret that has just moved would be put back to where the editor last saw it.
-    ;(view as unknown as { domObserver: { flush(): void } }).domObserver.flush()
+    flushChanges(view)
     const place = findUnread(view.state.doc)
     if (!place) return
     let [to, size] = [place.from, 0]
