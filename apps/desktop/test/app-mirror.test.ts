@@ -156,6 +156,7 @@ test('a window is shown, docked, clicked and scrolled, and an element of it is p
   await says('button "테두리"')
   await clickAt(40, 40)
   await says('골랐어요 — 메시지와 함께 보내져요')
+  await page.locator('#composer:focus').waitFor()
   expect(called('mouse_click')).toHaveLength(4)
   await page
     .getByRole('list', { name: '첨부한 요소' })
