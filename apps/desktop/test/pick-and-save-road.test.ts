@@ -84,6 +84,7 @@ test('the person signs in by hand and saves the login, and later its new passwor
   await name.fill('mine')
   await offer.getByRole('button', { name: '저장' }).click()
   await offer.waitFor({ state: 'detached' })
+  await poll(() => page.evaluate('document.activeElement.localName')).toBe('controlledframe')
   expect((await call('vault.list', {})).secrets).toMatchObject([{ name: 'mine', origins: [shop.url] }])
 
   await go('/join')

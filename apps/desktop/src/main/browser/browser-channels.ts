@@ -44,12 +44,14 @@ function resetOnReload(window: AppWindow, watched: WeakSet<AppWindow>, reset: ()
 }
 
 const saveOfferHandler =
-  (capture: VaultCapture) =>
+  (capture: VaultCapture, host: BrowserHost) =>
   (_sender: Sender, key: unknown, id: unknown, chosen: unknown, name: unknown): SaveOfferAnswer => {
     const choice = SAVE_OFFER_CHOICES.find((known) => known === chosen)
     if (!isKey(key) || typeof id !== 'string' || !choice) return { ok: false }
     const named = typeof name === 'string' && name.length <= SAVE_OFFER_NAME_MAX
-    return capture.answer(key, id, choice, named ? name : undefined)
+    const answer = capture.answer(key, id, choice, named ? name : undefined)
+    if (answer.ok) host.focusFront(key)
+    return answer
   }
 
 export function registerBrowserChannels({
@@ -82,7 +84,7 @@ export function registerBrowserChannels({
       selectTab: asked((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),
       closeTab: asked((key, id) => (isTabId(id) ? host.askToClose(key, id) : null)),
       micKeys: () => host.micKeys(),
-      saveOffer: { from: win, refused: () => ({ ok: false }), run: saveOfferHandler(capture) },
+      saveOffer: { from: win, refused: () => ({ ok: false }), run: saveOfferHandler(capture, host) },
       answer: told((key, id, yes, text) => host.answer(key, Number(id), yes === true, textOrNone(text))),
     },
   )

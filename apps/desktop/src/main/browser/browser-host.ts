@@ -127,6 +127,11 @@ export class BrowserHost {
     this.push(key)
   }
 
+  /** For a press of the person's beside the page. */
+  focusFront(key: string): void {
+    this.strips.get(key)?.front.view.focus()
+  }
+
   back(key: string): void {
     this.focusFront(key)
     this.frontPage(key)?.back()
@@ -321,11 +326,6 @@ export class BrowserHost {
     const ai = this.ai.has(key) && strip.ai === opener.id
     const pressed = ai || (await opener.view.page.run('navigator.userActivation.isActive').catch(() => false))
     if (pressed && strip.front === opener) this.selectTab(key, tab.id, { ai })
-  }
-
-  /** For a press of the person's beside the page. */
-  private focusFront(key: string): void {
-    this.strips.get(key)?.front.view.focus()
   }
 
   private show(key: string): void {
