@@ -309,6 +309,19 @@ test('the reader can go back to the very first message, and keeps the place unti
   await page.getByText('나중 말').last().waitFor()
 })
 
+test('what is typed after a press in an answer goes into the message box, and a blank presses nothing again', async () => {
+  const answer = said('answer', '```sh\nnpm run build\n```', 'assistant')
+  const page = await open({ messages: [said('first', '어떻게 해?'), answer, said('own', '고마워')] })
+  for (const name of ['복사', '어떻게 해?']) {
+    await button(name).click()
+    await page.keyboard.type('a b ')
+  }
+  expect(await app.messageBox().inputValue()).toBe('a b a b ')
+  await button('터미널에서 실행').click() // which takes the keys once it is open
+  await page.keyboard.type('a b ')
+  expect(called('terminal.run')).toHaveLength(1)
+})
+
 test('a double click opens a link once and saves a file once', async () => {
   const files = [{ id: 'f1', name: '메뉴.txt', mediaType: 'text/plain', size: 4 }]
   const link = said('link', '[가게](https://shop.example/)', 'assistant')

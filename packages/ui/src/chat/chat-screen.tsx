@@ -22,7 +22,7 @@ import { attachmentsOf } from './composer/attachments'
 import { Composer, type OutgoingMessage } from './composer/composer'
 import { draftKeyOf } from './composer/draft-key'
 import { drafts } from './composer/drafts'
-import { returnToBox } from './composer/return-to-box'
+import { returnToBox, writeOnAfterPress } from './composer/return-to-box'
 import type { DropPlaces } from './composer/use-drops'
 import { useSlashLists } from './composer/use-slash-lists'
 import { useTagLists } from './composer/use-tag-lists'
@@ -208,6 +208,7 @@ const ChatWithRail = ({
             state={state}
             steers={steers}
             onReadOlder={readOlder}
+            onClick={(event) => writeOnAfterPress(event, composer.current)}
             header={
               <ChatHeader
                 centered={centered}

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { type MouseEventHandler, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { Button, lazyComponent, ScrollArea } from '../kit'
 import { UI } from '../texts'
@@ -22,6 +22,8 @@ type Props = {
   steers?: boolean
   /** Reads messages that stand before the known ones. */
   onReadOlder?: () => void
+  /** Hears of a click in the messages, or on the marks that lead to them, before what is clicked does. */
+  onClick?: MouseEventHandler
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
   /** Stays there with it. */
@@ -37,6 +39,7 @@ export const Transcript = ({
   state,
   steers = true,
   onReadOlder,
+  onClick,
   header,
   underHeader,
   start,
@@ -123,7 +126,9 @@ export const Transcript = ({
                 {UI.zunEarlier}
               </Button>
             )}
-            <MessageList messages={messages} from={from} to={to} />
+            <div className="contents" onClickCapture={onClick}>
+              <MessageList messages={messages} from={from} to={to} />
+            </div>
             {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
             {start}
             {/* All this belongs after the newest message. */}
@@ -142,7 +147,9 @@ export const Transcript = ({
           </div>
         </div>
       </ScrollArea>
-      <TurnMarks messages={state.messages} onPick={jumpTo} />
+      <div className="contents" onClickCapture={onClick}>
+        <TurnMarks messages={state.messages} onPick={jumpTo} />
+      </div>
     </div>
   )
 }

@@ -12,6 +12,7 @@ export const boxBeside = (tool: Element | null): HTMLElement | null =>
 /** After a press with the pointer on a button around it the person writes on, and Enter does not press that again. */
 export const writeOnAfterPress = ({ detail, target }: MouseEvent, box: HTMLElement | null): void => {
   const button = (target as Element).closest('button')
-  // A press by key has no detail; a menu that opens takes the focus, and a form may have to be filled in again.
-  if (detail > 0 && button && !button.ariaHasPopup && !button.form) returnToBox(box)
+  // A press by key has no detail; a menu or terminal that opens takes the focus, and a form may have to be filled in again.
+  const opens = button?.ariaHasPopup || button?.dataset.opens
+  if (detail > 0 && button && !opens && !button.form) returnToBox(box)
 }

@@ -51,6 +51,7 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
       size="sm"
       aria-label={label}
       title={label}
+      data-opens="terminal"
       onClick={({ detail, currentTarget }) => {
         if (detail > 0) currentTarget.blur() // or the next blank would run it again
         if (detail < 2) run(commandsOf(code), lang) // a double click wants one run
