@@ -97,6 +97,7 @@ test('a graph becomes a timeline, which the person and the agent cut, and the ne
   await page.getByText('완료 · $0.000').first().waitFor()
   await button('타임라인으로 옮기기').click()
   await page.getByText('새 타임라인을 만들었어요 · film.json').waitFor()
+  expect(await page.getByText(/^AI가 클립/).count()).toBe(0)
 
   const stored = (): Timeline => JSON.parse(readFileSync(at('.pelmoria/timelines/film.json'), 'utf8'))
   const clips = (track: string) => stored().tracks.find(({ id }) => id === track)?.clips ?? []

@@ -64,10 +64,7 @@ export const MakeView = ({ client, shell, sessionKey, work, desk, mode, timeline
       <div className="flex shrink-0 flex-col gap-2 px-4 pb-3">
         <Toolbar desk={desk} shown={shown} quote={quote} place={place} editable={editable}>
           {editable && app === 'video' && graph && (
-            <MoveToTimeline
-              {...{ client, sessionKey, desk, graph, name, models, timelines }}
-              onMoved={() => onView('edit')}
-            />
+            <MoveToTimeline {...{ client, sessionKey, desk, graph, name, models, timelines, onView }} />
           )}
         </Toolbar>
         <StatusLines desk={desk} shown={shown} quote={quote} work={work} />

@@ -22,7 +22,7 @@ interface Props {
   name: string
   models: readonly ImageModelView[]
   timelines: WorkList
-  onMoved: () => void
+  onView: (id: 'make' | 'edit') => void
 }
 
 /** Makes a timeline of the film that a graph joins; absent while the graph joins none. */
@@ -34,7 +34,7 @@ export const MoveToTimeline = ({
   name,
   models,
   timelines,
-  onMoved,
+  onView,
 }: Props) => {
   const cut = timelines.available ? timelineOf(graph, models) : null
   if (!cut || desk.state.draft) return null
@@ -43,10 +43,12 @@ export const MoveToTimeline = ({
     desk.act(async () => {
       const timeline = timelineFromCut(cut, name)
       if (!timeline) return desk.say(TL.cannotMove, 'failed')
+      // A new file brings the editor forward, which would take the second save for somebody else's.
+      onView('make')
       const taken = timelines.files.map((file) => file.name)
       const file = await saveNew(client, sessionKey, timeline, name, taken)
       await timelines.reload()
-      onMoved()
+      onView('edit')
       desk.say(TL.moved(file))
     })
   return (
