@@ -186,10 +186,11 @@ test('a question of the agent is answered on its card', async () => {
   const send = card.getByRole('button', { name: '보내기' })
   expect(await send.isDisabled()).toBe(true)
   await card.getByRole('button', { name: '바다' }).dblclick()
+  const answer = { id: 'card', decision: 'edit', updatedInput: { ...input, answers: { '어디로?': '바다' } } }
+  await page.keyboard.press('Enter')
+  await expect.poll(() => called('approval.decide')).toEqual([answer])
   await card.getByRole('textbox').press('Enter')
-  await expect
-    .poll(() => called('approval.decide'))
-    .toEqual([{ id: 'card', decision: 'edit', updatedInput: { ...input, answers: { '어디로?': '바다' } } }])
+  await expect.poll(() => called('approval.decide')).toEqual([answer, answer])
 
   // Then the person can go on writing.
   await tell({ type: 'approval.decided', approval: approval('AskUserQuestion', {}) })

@@ -64,6 +64,11 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
           type="button"
           aria-pressed={picked}
           onClick={({ detail }) => detail < 2 && onAnswer(pick(question, answer, label))} // a double click would take it back
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !picked || question.multiSelect) return
+            event.preventDefault() // Enter after a choice means to send it, not to take it back.
+            if (!event.repeat) event.currentTarget.form?.querySelector<HTMLElement>('[type=submit]')?.click()
+          }}
           className={classes(
             'rounded-xl border px-3.5 py-2 text-left transition-colors',
             picked ? 'border-accent-text bg-accent-soft' : 'border-border hover:bg-muted',
