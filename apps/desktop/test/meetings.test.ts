@@ -61,9 +61,12 @@ test('"메모" on the recording bar leads into the note', async () => {
   await app.button('회의 녹음').click()
   await app.button('멈추기').waitFor()
   await app.button(/타모/).click()
-  await app.button('메모').click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
-  await expect.poll(() => note.evaluate((field) => field.matches(':focus'))).toBe(true)
+  // The second press finds the note already there.
+  for (const _ of ['from the chat', 'from the meeting']) {
+    await app.button('메모').click()
+    await expect.poll(() => note.evaluate((field) => field.matches(':focus'))).toBe(true)
+  }
 })
 
 test('a question to the copilot waits while the person looks at another meeting', async () => {

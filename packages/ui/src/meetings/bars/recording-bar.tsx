@@ -7,6 +7,7 @@ import { isOwner } from '../recorder/owners'
 import { cancelProcessing, deleteRecording, makeMinutes, processMeeting } from '../recorder/processing'
 import { beginStopMeeting, confirmStopMeeting, reconnectMeetingCapture } from '../recorder/recording'
 import { recorderStore, useMeetingRecorderStore } from '../recorder/store'
+import { noteFieldId } from '../screen/note-field-id'
 import { BAR_COPY as COPY, MEETING_COPY, processingText } from '../texts'
 import { Bar } from './bar'
 
@@ -55,6 +56,12 @@ const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
   }
 }
 
+/** A note field that only comes with the opened meeting takes the focus by itself. */
+const openNote = (meetingId: string, onOpen: Props['onOpen']) => {
+  onOpen(meetingId)
+  document.getElementById(noteFieldId(meetingId))?.focus()
+}
+
 const recording = (
   { meetingId, seconds, level }: Of<'recording'>,
   client: EngineClient,
@@ -74,7 +81,7 @@ const recording = (
     <>
       {/* Another PC's meeting can only be opened on that PC's screen. */}
       {meetingId && isOwner(meetingId, client) && (
-        <Action onClick={() => onOpen(meetingId)}>{COPY.notes}</Action>
+        <Action onClick={() => openNote(meetingId, onOpen)}>{COPY.notes}</Action>
       )}
       <Stop />
     </>

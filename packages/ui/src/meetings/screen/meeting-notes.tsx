@@ -25,6 +25,7 @@ import {
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
+import { noteFieldId } from './note-field-id'
 import { sendKeys } from './send-keys'
 import { useDraft } from './use-draft'
 
@@ -154,6 +155,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
       <textarea
         {...compositionProps}
         ref={field}
+        id={noteFieldId(meeting.id)}
         aria-label={NOTE_COPY.label}
         placeholder={NOTE_COPY.placeholder}
         rows={3}
