@@ -204,8 +204,12 @@ test('what is typed goes into its row, though the agent puts others above it, an
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toMatchObject({ B2: 3000, B3: 4500 })
 
+  // Whoever reads further down stays there.
+  const grid = page.getByRole('grid')
+  await grid.evaluate((element) => element.scrollTo(0, 200))
   await write(4, { A1: '라면', B1: 4500 })
   await selects('C1')
+  expect(await grid.evaluate((element) => element.scrollTop)).toBe(200)
 
   // The grid grows with an entry in its last column, so that the next one does not replace it.
   for (const text of '345678') {
@@ -237,11 +241,11 @@ test('what is typed goes into its row, though the agent puts others above it, an
     .poll(() => app.called('work.save').at(-1))
     .toMatchObject({ name: 'a.json', text: expect.stringContaining('75') })
   await app.messageBox().click()
-  await page.getByRole('grid').evaluate((grid) => grid.scrollTo(0, 1e6))
+  await grid.evaluate((element) => element.scrollTo(0, 1e6))
   await write(4, { A1: '라면' })
   await expect.poll(() => picker.inputValue()).toBe('b.json')
   await selects('A1')
-  expect(await page.getByRole('grid').evaluate((grid) => grid.scrollTop)).toBe(0)
+  expect(await grid.evaluate((element) => element.scrollTop)).toBe(0)
 })
 
 test('the keys fill a table as in other spreadsheet programs', async () => {

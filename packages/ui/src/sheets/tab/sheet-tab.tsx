@@ -53,7 +53,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     const down = isOthers && last.tab && tab ? movedRow(last.tab, tab, active.row) - active.row : 0
     const moved = (cell: Cell) => ({ ...cell, row: Math.max(0, cell.row + down) })
     if (down && !editing.edit)
-      select({ ...selection, active: moved(active), anchor: anchor && moved(anchor) })
+      select({ ...selection, active: moved(active), anchor: anchor && moved(anchor), isCarried: true })
   }
 
   useEffect(() => {

@@ -14,6 +14,8 @@ export interface Selection {
   rowStart?: number
   /** The anchor is where a drag has ended, and the active cell where it began. */
   dragged?: boolean
+  /** Somebody else has moved the rows. The person may be reading elsewhere. */
+  isCarried?: boolean
 }
 
 export const AT_A1: Selection = { active: { col: 0, row: 0 } }
@@ -24,7 +26,7 @@ export type Cursor = ReturnType<typeof useCursor>
 export const useCursor = (
   file: string,
   tab: TabRecord,
-  { active, anchor, rowStart = active.col, dragged }: Selection,
+  { active, anchor, rowStart = active.col, dragged, isCarried }: Selection,
   select: (selection: Selection) => void,
   editing: CellEditing,
 ) => {
@@ -45,6 +47,7 @@ export const useCursor = (
     file,
     active,
     rowStart,
+    isCarried,
     ref,
     stored,
     area,

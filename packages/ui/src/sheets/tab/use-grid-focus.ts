@@ -6,7 +6,7 @@ import type { Cursor } from './use-cursor'
 export const useGridFocus = (
   grid: RefObject<HTMLElement | null>,
   tabName: string,
-  { file, ref, edit, focusWish }: Cursor,
+  { file, ref, isCarried, edit, focusWish }: Cursor,
   hasChoices: boolean,
 ) => {
   /** Stays true when the focused input is removed, which React does not report. */
@@ -17,8 +17,8 @@ export const useGridFocus = (
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the active cell or its control
   useLayoutEffect(() => {
     const cell = grid.current?.querySelector('[data-active]')
-    cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     const wished = granted.current !== focusWish
+    if (!isCarried || wished || place) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     granted.current = focusWish
     // Behind another window the focus can move on without an event.
     const focused = document.activeElement
