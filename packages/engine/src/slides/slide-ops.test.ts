@@ -91,7 +91,7 @@ test('after a reorder no old version fits another slide, though all had one time
   for (const name of Object.keys(ABC)) utimesSync(join(dir, name), future, future)
   const [a, b, c] = await listed()
   await call('slides.reorder', { order: [b, a, c] })
-  expect((await listed()).map(({ base }) => base - future * 1000)).toEqual([1, 1, 0])
+  expect((await listed()).map(({ base }) => base - future * 1000)).toEqual([1, 2, 0])
   expect((await call('slides.edit', { ...a, at: 0, edit: { text: 'A!' } })).conflict).toBe(true)
   expect(files()).toEqual({ ...ABC, '01.html': '<p>B</p>', '02.html': '<p>A</p>' })
 })

@@ -40,12 +40,15 @@ export const deckAsListed = (dir: string, listed: readonly ListedSlide[]): strin
 
 /**
  * Renaming keeps a file's time, and many slides share one, so a name and a time would fit another slide afterwards.
- * The new time is given before the renaming, which a kill may interrupt.
+ * The new times are given before the renaming, which a kill may interrupt. They differ, for the agent may rename next.
  */
 const giveNewVersions = (dir: string, all: readonly string[], renamed: readonly string[]): void => {
-  const seconds = (Math.max(newestTime(dir, all) + 1, Date.now() - FILE_TICK_MS) + 0.5) / 1000
+  const first = Math.max(newestTime(dir, all) + 1, Date.now() - FILE_TICK_MS - renamed.length)
   try {
-    for (const name of renamed) lutimesSync(path.join(dir, name), seconds, seconds)
+    for (const [index, name] of renamed.entries()) {
+      const seconds = (first + index + 0.5) / 1000
+      lutimesSync(path.join(dir, name), seconds, seconds)
+    }
   } catch (cause) {
     throw new Error(EDIT_COPY.reorderFailed, { cause })
   }
