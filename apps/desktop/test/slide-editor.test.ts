@@ -187,6 +187,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await expect
       .poll(() => editor.getByRole('textbox', { name: '발표자 메모 · 4' }).inputValue())
       .toBe('밤에 배송해요')
+    expect(await notes.evaluate((field) => field === document.activeElement)).toBe(true)
     await drawn('aside:text("밤에 배송해요")')
 
     // A comment, and the request that hands it to the agent.

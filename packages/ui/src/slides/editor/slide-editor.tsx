@@ -31,7 +31,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const strip = stripOf(editor.width, stripChoice)
   const { low, panelOpen, panelBelow } = roomOf(editor, panelChoice)
 
-  const { index, name, page, slide } = useCurrentSlide({ ...props, onRenamed: onPick })
+  const { index, name, page, slide, visit } = useCurrentSlide({ ...props, onRenamed: onPick })
   const editing = useElementEditing({ page, on: mode === 'edit', onEdits: props.onEdits })
   const notes = useNotesSaves()
   const actions = useSlideActions({ ...props, settle: () => editing.flush().then(notes.settle) })
@@ -241,7 +241,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
           {panelBelow && panel}
           {page ? (
             <NotesEditor
-              key={`${name}:${slide}:${actions.reordered}`}
+              key={`${visit}:${slide}:${actions.reordered}`}
               frame={page}
               n={index + 1}
               low={low}

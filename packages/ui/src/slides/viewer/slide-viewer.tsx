@@ -32,7 +32,8 @@ type Props = ViewerOptions & {
 export const SlideViewer = (props: Props) => {
   const { deck, store, slides, canEdit, onPick, onSay } = props
   const viewer = useViewer(props)
-  const { mode, busy, index, name, page, slide, writes, withMouse, mouse, comments, notes, actions } = viewer
+  const { mode, busy, index, name, page, slide, visit, writes, withMouse, mouse, comments, notes, actions } =
+    viewer
   const { editing } = mouse
   const htmlExport = useHtmlExport(store, slides, onSay)
 
@@ -91,7 +92,7 @@ export const SlideViewer = (props: Props) => {
   const notesPane =
     canEdit && page ? (
       <NotesEditor
-        key={`${name}:${slide}:${actions.reordered}`}
+        key={`${visit}:${slide}:${actions.reordered}`}
         frame={page}
         n={index + 1}
         flush={notes.flush}

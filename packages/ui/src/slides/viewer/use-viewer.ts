@@ -46,7 +46,7 @@ export const useViewer = (options: ViewerOptions) => {
 
   /** From the start of a slide action until the slide that it names is shown. */
   const [renumbering, setRenumbering] = useState(false)
-  const { index, name, page, slide } = useCurrentSlide({
+  const { index, name, page, slide, visit } = useCurrentSlide({
     store,
     slides,
     current,
@@ -122,6 +122,7 @@ export const useViewer = (options: ViewerOptions) => {
       name,
       page,
       slide,
+      visit,
       withMouse,
       mouse,
       touch,

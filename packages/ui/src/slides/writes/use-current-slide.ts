@@ -22,19 +22,24 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
   const isCurrent = kept?.follow && !busy && kept.page.name === (current ?? kept.page.name)
   const sought = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
 
+  /** Counts the slides that were shown. One that somebody else has renamed is still the same. */
+  const [visit, setVisit] = useState({ n: 0, name: '' })
   const index = Math.max(
     0,
     slides.findIndex(({ name }) => name === current),
   )
   const listed = slides[index]
   const name = sought?.name ?? listed?.name ?? ''
+  if (visit.name !== name) setVisit({ n: visit.n + 1, name })
   const loaded = !sought && store.loaded(name) ? listed : undefined
   if (loaded && (kept?.page !== loaded || kept.follow === busy)) setKept({ page: loaded, follow: !busy })
   else if (!loaded && busy && kept?.follow) setKept({ ...kept, follow: false })
 
   const found = useEffectEvent((page: DesignFrame, renamed: DesignFrame | undefined) => {
     setKept({ page: renamed ?? page, follow: renamed !== undefined })
-    if (renamed) onRenamed(renamed.name)
+    if (!renamed) return
+    setVisit({ ...visit, name: renamed.name })
+    onRenamed(renamed.name)
   })
   useEffect(() => {
     if (!sought) return
@@ -55,5 +60,5 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
     around.map((slide) => slide.name),
   )
   const page = loaded ?? (kept?.page.name === name ? kept.page : undefined)
-  return { index, name, page, slide: page && trail.slideOf(page) }
+  return { index, name, page, slide: page && trail.slideOf(page), visit: visit.n }
 }
