@@ -57,6 +57,16 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
     }
   }, [draft, flush])
 
+  // What is still being typed must not go to the slides beside it, where Backspace removes one.
+  const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(
+    () => () => {
+      if (field.current && field.current === document.activeElement)
+        field.current.closest<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
+    },
+    [],
+  )
+
   return (
     <div
       className={classes(
@@ -87,6 +97,7 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
         </div>
       )}
       <textarea
+        ref={field}
         id={id}
         value={text}
         placeholder={NOTES_COPY.placeholder}
