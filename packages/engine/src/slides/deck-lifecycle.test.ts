@@ -1,4 +1,4 @@
-import { readdirSync, symlinkSync } from 'node:fs'
+import { readdirSync, statSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openDeck, readFiles } from '../../testing/deck-fixture'
@@ -21,12 +21,14 @@ test('a deck is made once, and keeps its folder and size under a new title', asy
   expect(files()).toEqual({ 'deck.json': '{\n  "title": "보고",\n  "size": [\n    800,\n    600\n  ]\n}\n' })
 })
 
-test('a copy has a free name, and neither the trash nor any link', async () => {
+test('a copy has a free name and the times of its slides, but neither the trash nor any link', async () => {
   const kept = { '01.html': '<p>A</p>', 'assets/a.png': 'a' }
   const { call, root, dir } = openDeck({ ...kept, '.trash/x.html': '' })
   symlinkSync(join(dir, '01.html'), join(dir, 'assets', 'link.png'))
+  utimesSync(join(dir, '01.html'), 9, 9)
   expect((await call('slides.copy')).deck).toMatchObject({ name: 'q3-2', title: 'q3 사본', slides: 1 })
   expect(readFiles(join(root, 'q3-2'))).toEqual({ ...kept, 'deck.json': expect.any(String) })
+  expect(statSync(join(root, 'q3-2', '01.html')).mtimeMs).toBe(9000)
 
   await call('slides.rename', { title: `${'가'.repeat(196)}😀😀` })
   expect((await call('slides.copy')).deck).toMatchObject({ name: 'q3-3', title: `${'가'.repeat(196)}😀😀` })

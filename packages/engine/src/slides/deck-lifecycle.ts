@@ -80,7 +80,14 @@ export const copyDeck = async (cwd: string, deck: string): Promise<DeckView> => 
     return status !== undefined && (status.isFile() || status.isDirectory())
   }
   try {
-    await cp(dir, work, { recursive: true, force: false, errorOnExist: true, filter })
+    // Slides are told apart by their times when somebody renames them.
+    await cp(dir, work, {
+      recursive: true,
+      force: false,
+      errorOnExist: true,
+      filter,
+      preserveTimestamps: true,
+    })
     const name = freeDeckName(root, deck)
     writeMeta(work, { ...meta, title: cut(DECK_COPY.copyTitle(meta.title), MAX_DECK_TITLE) })
     await renameFolder(work, path.join(root, name))
