@@ -182,3 +182,19 @@ test('another view hides the page, and gives way when the AI begins to browse', 
   await push({ url, aiActive: true })
   await rail().getByText('AI가 이 브라우저를 쓰고 있어요').waitFor()
 })
+
+test('the browser stays while the person types in its page and the AI opens one tool too many', async () => {
+  const { page } = await open()
+  const tool = (name: string, selected = false) => page.getByRole('tab', { name, exact: true, selected })
+  for (const name of ['브라우저', '할 일', '파일']) await tool(name).click()
+  await push({ url: 'https://shop.example/' })
+  await page.locator('[data-page-anchor]').waitFor()
+  await page.evaluate(`{
+    const embedded = document.body.appendChild(document.createElement('controlledframe'))
+    embedded.tabIndex = 0
+    embedded.focus()
+  }`)
+  await app.tell({ type: 'terminal.ran', sessionKey: key })
+  await tool('터미널', true).waitFor()
+  expect(await rail().isVisible()).toBe(true)
+})

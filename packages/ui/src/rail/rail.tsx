@@ -74,7 +74,10 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
     if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
     // The tab that the person works in stays: a slide show would end before its audience, and words would be lost.
-    const worksIn = column.current?.querySelector('dialog:modal') ?? document.activeElement
+    // An embedded page lies over its tab, not in it.
+    const inPage = document.activeElement?.localName === 'controlledframe'
+    const worksIn =
+      column.current?.querySelector(inPage ? '[data-page-anchor]' : 'dialog:modal') ?? document.activeElement
     const inUse = worksIn?.closest<HTMLElement>('[data-rail-tab]')?.dataset.railTab
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
