@@ -345,6 +345,14 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells)
     .toMatchObject({ A5: 1, D1: '=A5*sum(A6:B6)' })
+
+  // A total that is moved down also counts what takes its place.
+  await sheetCell(page, 'E1').click()
+  await page.keyboard.type('1\n2\n=sum(e1:e2)\n')
+  await press(up, 'Control+x', '4', 'Enter', 'Control+v')
+  await expect
+    .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells)
+    .toMatchObject({ E1: 1, E2: 2, E3: 4, E4: '=sum(e1:e3)' })
 })
 
 test('over a bad line two presses make one sheet, which stays when the list cannot be read', async () => {

@@ -26,40 +26,57 @@ export interface Move {
   cut: Area
   right: number
   down: number
+  /** The cells in between are blank. */
+  hasRoom?: boolean
 }
 
 /**
- * A formula as it reads after cells have moved, with the formula itself or without. Its references to them follow. Who
- * moves the end of a list down to put a row in, or up to close a gap, moves only one edge of a summed range. The `tab` of
- * the cells is given for a formula that lies in another.
+ * A formula as it reads after cells have moved, with the formula itself or without. Its references to them follow. The
+ * `tab` of the cells is given for a formula that lies in another.
  */
-export const formulaAfterCut = (
-  formula: string,
-  { cut, right, down }: Move,
-  isMoved: boolean,
-  tab?: string,
-): string =>
+export const formulaAfterCut = (formula: string, move: Move, isMoved: boolean, tab?: string): string =>
   withPlaces(formula, ({ tab: named, area }) => {
+    const { cut, right, down } = move
     if (named?.toLowerCase() !== tab?.toLowerCase() || !area) return undefined
-    const isCut = (part?: Partial<Area>) => isWithin(cut, { ...area, ...part })
-    const colOf = (col: number) => (isCut({ left: col, right: col }) ? col + right : col)
-    const rowOf = (row: number) => (isCut({ top: row, bottom: row }) ? row + down : row)
-    if (isCut()) return { colOf, rowOf }
-    if (right !== 0 && down !== 0) return undefined
-    // What stood beyond the range, such as its total, takes the place of the cells or makes room for them.
-    const isBeyond = down
-      ? cut.top < area.top || cut.bottom > area.bottom
-      : cut.left < area.left || cut.right > area.right
-    // Otherwise the range only grows, and not after what is taken out of a list.
-    const isNear = Math.abs(right) <= cut.right - cut.left + 1 && Math.abs(down) <= cut.bottom - cut.top + 1
-    const now = {
-      left: colOf(area.left),
-      top: rowOf(area.top),
-      right: colOf(area.right),
-      bottom: rowOf(area.bottom),
-    }
-    return isMoved || isBeyond || (isNear && isWithin(now, area)) ? { colOf, rowOf } : undefined
+    if (isWithin(cut, area)) return { colOf: (col) => col + right, rowOf: (row) => row + down }
+    const rows = { first: area.top, last: area.bottom, cutFirst: cut.top, cutLast: cut.bottom, by: down }
+    const cols = { first: area.left, last: area.right, cutFirst: cut.left, cutLast: cut.right, by: right }
+    const isCutAcross = ({ first, last, cutFirst, cutLast }: Line) => cutFirst <= first && last <= cutLast
+    const hasRoom = isMoved && move.hasRoom === true
+    if (right === 0 && isCutAcross(cols))
+      return { colOf: (col) => col, rowOf: edgeAfter(rows, isMoved, hasRoom) }
+    if (down === 0 && isCutAcross(rows))
+      return { colOf: edgeAfter(cols, isMoved, hasRoom), rowOf: (row) => row }
+    return undefined
   })
+
+/** The rows of a range and the rows that were cut, or the columns of both. */
+interface Line {
+  first: number
+  last: number
+  cutFirst: number
+  cutLast: number
+  /** So far the cut ones have moved. */
+  by: number
+}
+
+/**
+ * Where the edges of a range are after one of them was cut, as by someone who puts a row in or closes a gap by moving the
+ * rows below. With room, a total has moved away from its list: that is for more of the list.
+ */
+const edgeAfter = (
+  { first, last, cutFirst, cutLast, by }: Line,
+  isMoved: boolean,
+  hasRoom: boolean,
+): Place => {
+  const isCut = (at: number) => at >= cutFirst && at <= cutLast
+  const isBeyond = cutFirst < first || cutLast > last
+  const grows = isCut(by > 0 ? last : first)
+  // Other formulas go on counting with the same cells when the last one is taken out of their list.
+  const follows = isMoved || isBeyond || (grows && Math.abs(by) <= cutLast - cutFirst + 1)
+  const isTotal = hasRoom && by > 0 && first < last && last + 1 === cutFirst
+  return (at) => ((follows && isCut(at)) || (isTotal && at === last) ? at + by : at)
+}
 
 /** Whether a formula means the same beside a copy of these cells: in another tab of the same file, or in any file. */
 export const countsWithin = (formula: string, copied: Area, isSameFile: boolean): boolean =>
@@ -86,7 +103,7 @@ const withPlaces = (formula: string, placesOf: (reference: Reference) => Places 
       const col = places.colOf(colIndex(letters), colMark !== '')
       const row = places.rowOf(Number(digits) - 1, rowMark !== '')
       if (col < 0 || row < 0) return 'A0' // a reference to nowhere
-      return colMark + colName(col) + rowMark + (row + 1)
+      return colMark + (col === colIndex(letters) ? letters : colName(col)) + rowMark + (row + 1)
     })
   }
   return moved + formula.slice(end)

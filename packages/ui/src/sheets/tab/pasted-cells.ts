@@ -5,7 +5,7 @@ import { formatAt } from '../file/format-at'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
 import { shownNumber } from '../formula/numbers-in-texts'
-import { type Area, areaBetween, type Cell, parseRef, rangeName, refName } from '../formula/refs'
+import { type Area, areaBetween, type Cell, inRange, parseRef, rangeName, refName } from '../formula/refs'
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 
@@ -16,6 +16,15 @@ export type PastedCell = [ref: string, value: StoredValue, num?: NumFormat]
 export interface Source {
   tab: TabRecord
   area: Area
+}
+
+export const cellsIn = ({ tab, area }: Source): PastedCell[] =>
+  [...tab.cells].filter(([, cell]) => inRange(area, cell)).map(([ref, { value }]) => [ref, value])
+
+/** Whether most of these cells are in the tab as they were. */
+export const holdsMost = (tab: TabRecord, cells: PastedCell[] = []): boolean => {
+  const filled = cells.filter(([, value]) => value !== null)
+  return filled.filter(([ref, value]) => tab.cells.get(ref)?.value === value).length > filled.length / 2
 }
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */

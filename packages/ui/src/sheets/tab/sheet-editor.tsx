@@ -87,13 +87,13 @@ export const SheetEditor = ({
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value, seen: tab })}
         onPut={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
-        onPaste={(cells, move) =>
+        onPaste={(cells, move, before) =>
           onOp({
             op: 'put',
             tab: tab.name,
             cells: cells.map(([ref, value]) => [ref, value]),
             formats: formatsPasted(tab, cells),
-            follow: move && followCut(sheet.tabs, tab, move),
+            follow: move && followCut(sheet.tabs, tab, move, before),
           })
         }
       />

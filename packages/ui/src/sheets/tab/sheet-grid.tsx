@@ -32,8 +32,8 @@ interface Props {
   onSet: (text: string) => void
   /** Stores exact values. */
   onPut: (cells: CellChange[]) => void
-  /** With a move, the cells were cut from elsewhere in the tab. */
-  onPaste: (cells: PastedCell[], move?: Move) => void
+  /** With a move, the cells were cut from elsewhere in the tab, which is given as it was `before`. */
+  onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void
 }
 
 export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, onPaste }: Props) => {

@@ -3,9 +3,9 @@ import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
 import { countsWithin, formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
-import { type Cell, cellsOf, inRange } from '../formula/refs'
+import { type Cell, cellsOf } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
-import { type PastedCell, pastedCells, type Source } from './pasted-cells'
+import { cellsIn, holdsMost, type PastedCell, pastedCells, type Source } from './pasted-cells'
 import { pastedText } from './pasted-text'
 import type { Cursor } from './use-cursor'
 
@@ -19,6 +19,8 @@ interface Copied extends Source {
   formulas: string
   values: string
   isCut: boolean
+  /** What came of the cut cells. */
+  pasted?: PastedCell[]
 }
 
 /** The handlers that copy, cut and paste the selected cells. */
@@ -26,8 +28,8 @@ export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
-  /** With a move, for cells that were cut from this tab. */
-  onPaste: (cells: PastedCell[], move?: Move) => void,
+  /** With a move, for cells that were cut from this tab, and the tab as it was `before`. */
+  onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void,
   clear: () => void,
 ) => {
   const start = { col: area.left, row: area.top }
@@ -58,12 +60,20 @@ export const useClipboard = (
     const exact = event.clipboardData.getData(EXACT_TYPE)
     const last = copied.current?.text === exact ? copied.current : undefined
     const isHere = last?.file === file && last.tab.name === tab.name
-    // Cells that an undo has brought back, or that were filled anew, were only copied.
-    const isBack =
-      isHere && [...tab.cells.values()].some((cell) => cell.value !== null && inRange(last.area, cell))
+    // What an undo has brought back is only copied, and so is what was pasted before.
+    const isBack = isHere && (holdsMost(tab, cellsIn(last)) || holdsMost(tab, last.pasted))
     const isCut = last?.isCut && !isBack
-    const moveTo = ({ col, row }: Cell): Move | undefined =>
-      last && { cut: last.area, right: col - last.area.left, down: row - last.area.top }
+    const moveTo = ({ col, row }: Cell): Move | undefined => {
+      if (!last) return undefined
+      const { tab, area: cut } = last
+      const [right, down] = [col - cut.left, row - cut.top]
+      const between = right
+        ? { left: cut.right + 1, right: col - 1 }
+        : { top: cut.bottom + 1, bottom: row - 1 }
+      const hasRoom =
+        isHere && cellsIn({ tab, area: { ...cut, ...between } }).every(([, value]) => value === null)
+      return { cut, right, down, hasRoom }
+    }
     const pastedAt = (corner: Cell) => {
       const move = moveTo(corner)
       const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
@@ -81,8 +91,10 @@ export const useClipboard = (
     const cells = pastedAt(start)
     if (cells.length === 0) return
     event.preventDefault()
-    if (isCut) onPaste(cells, isHere ? moveTo(start) : undefined)
-    else onPaste(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
+    if (isCut) {
+      last.pasted = cells
+      onPaste(cells, isHere ? moveTo(start) : undefined, last.tab)
+    } else onPaste(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
