@@ -177,12 +177,17 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
 test('a new note opens in view, and what is typed in it is saved when the tab goes', async () => {
   let file = { name: 'a.json', text: '{}', updatedAt: 1 }
+  let answer = () => {}
+  const pressed = new Promise<void>((resolve) => {
+    answer = resolve
+  })
   const page = await openCanvas(
     app,
     { frames: BAKERY.frames },
     {
       'work.list': ({ kind }) => ({ dir: '/가게', files: kind === 'board' ? [file] : [] }),
       'work.save': async ({ text }) => {
+        await pressed
         file = { ...file, text, updatedAt: file.updatedAt + 1 }
         await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
         return { file }
@@ -192,7 +197,8 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   await button(page, 'a · 0').waitFor()
   await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
   await button(page, '+ 메모').click()
-  await page.keyboard.press('Space') // the button has done its work
+  await page.keyboard.press('Space') // Typed before the note is there, it adds no other.
+  answer()
   await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
   await page.keyboard.insertText('쓰던') // in place of the words that stand for none
   await button(page, '닫기').click()
@@ -237,6 +243,17 @@ test('what is being typed in a note outlasts the note, which the agent removes',
   await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
   await expect.poll(() => JSON.parse(file.text).notes[1]?.text).toBe('둘째 안')
   expect(await box.inputValue()).toBe('둘째 안')
+
+  // As low as beside another tool.
+  await page.setViewportSize({ width: 1280, height: 300 })
+  await box.hover()
+  await page.mouse.wheel(0, 500)
+  await expect
+    .poll(async () => {
+      const { y = 0, height = 0 } = (await button(page, '닫기').boundingBox()) ?? {}
+      return y + height
+    })
+    .toBeLessThan(300)
 })
 
 test('a refused edit leaves the page, and a dragged section saves its place', async () => {

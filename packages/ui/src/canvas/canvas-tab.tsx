@@ -24,7 +24,8 @@ const CanvasScreen = (props: CanvasProps) => {
 
   const boardProps = { whiteboards, boards }
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    // Beside another tool there may be no room for all that stands under the canvas.
+    <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto">
       {scene.everything.length === 0 ? (
         <EmptyState action={whiteboards.available && <NewBoardButton {...boardProps} />}>
           {board === 'whiteboard'
