@@ -190,6 +190,16 @@ test('the chosen view of the projects is there again after a new start of the pa
   await button('가게').waitFor()
 })
 
+test('whoever has looked into a project writes on in the open conversation', async () => {
+  const page = await app.open()
+  for (const name of ['프로젝트', '가게']) {
+    await button(name).click()
+    await page.keyboard.type('a b ')
+  }
+  expect(await app.messageBox().inputValue()).toBe('a b a b ')
+  expect(await button('가게').getAttribute('aria-expanded')).toBe('true')
+})
+
 test('sub-agents at work stand below their conversation and can be folded away, and so can what was archived', async () => {
   const ended = subagentView({ id: 'a2', title: '사진 고르기', status: 'done' })
   const subagents = [subagentView(), ended]

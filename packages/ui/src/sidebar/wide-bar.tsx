@@ -1,6 +1,7 @@
 import type { ProjectView } from '@pelmoria/contract'
 import type { MouseEvent, ReactNode } from 'react'
 import { QuitButton } from '../boot/quit-button'
+import { writeOnAfterPress } from '../chat'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
 import { mainConversationId } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
@@ -93,7 +94,10 @@ export const WideBar = ({
         <ScreenCells cells={cells} client={client} shell={shell} route={route} onRoute={onRoute} />
       </div>
       {rooms}
-      <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]">
+      <div
+        onClickCapture={(event) => writeOnAfterPress(event, document.getElementById('composer'))}
+        className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]"
+      >
         <div className="flex items-center justify-between px-2 pb-2">
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={onImport} />
