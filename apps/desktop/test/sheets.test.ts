@@ -349,7 +349,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   // A total that is moved down also counts what takes its place.
   await sheetCell(page, 'E1').click()
   await page.keyboard.type('1\n2\n=sum(e1:e2)\n')
-  await press(up, 'Control+x', '4', 'Enter', 'Control+v')
+  await press(up, 'Control+x', '4', 'Enter', 'Control+v', 'Control+v')
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells)
     .toMatchObject({ E1: 1, E2: 2, E3: 4, E4: '=sum(e1:e3)' })

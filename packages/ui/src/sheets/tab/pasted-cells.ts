@@ -1,9 +1,10 @@
 import { type Fields, fields } from '@pelmoria/contract'
 import type { NumFormat } from '../file/cell-format'
-import { formatTyped, typed } from '../file/cell-text'
+import { formatTyped, isFormula, typed } from '../file/cell-text'
 import { formatAt } from '../file/format-at'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
+import { formulaAt } from '../formula/formula-at'
 import { shownNumber } from '../formula/numbers-in-texts'
 import { type Area, areaBetween, type Cell, inRange, parseRef, rangeName, refName } from '../formula/refs'
 
@@ -22,9 +23,22 @@ export const cellsIn = ({ tab, area }: Source): PastedCell[] =>
   [...tab.cells].filter(([, cell]) => inRange(area, cell)).map(([ref, { value }]) => [ref, value])
 
 /** Whether most of these cells are in the tab as they were. */
-export const holdsMost = (tab: TabRecord, cells: PastedCell[] = []): boolean => {
+export const holdsMost = (tab: TabRecord, cells: PastedCell[]): boolean => {
   const filled = cells.filter(([, value]) => value !== null)
   return filled.filter(([ref, value]) => tab.cells.get(ref)?.value === value).length > filled.length / 2
+}
+
+/** Copies of cells that were pasted into the tab, from `start` on. */
+export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): PastedCell[] => {
+  const places = cells.map(([ref]) => parseRef(ref) ?? start)
+  const [first = start] = places
+  const [right, down] = [start.col - first.col, start.row - first.row]
+  return cells.map(([, value], at) => {
+    const from = places[at] ?? start
+    const cell = { col: from.col + right, row: from.row + down }
+    const copy = isFormula(value) ? `=${formulaAt(value.slice(1), right, down)}` : value
+    return [refName(cell), copy, formatAt(tab, cell).num ? undefined : formatAt(tab, from).num]
+  })
 }
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */

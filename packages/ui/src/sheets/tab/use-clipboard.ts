@@ -5,7 +5,7 @@ import type { TabRecord } from '../file/sheet-file'
 import { countsWithin, formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
 import { type Cell, cellsOf } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
-import { cellsIn, holdsMost, type PastedCell, pastedCells, type Source } from './pasted-cells'
+import { cellsIn, copiesOf, holdsMost, type PastedCell, pastedCells, type Source } from './pasted-cells'
 import { pastedText } from './pasted-text'
 import type { Cursor } from './use-cursor'
 
@@ -60,9 +60,9 @@ export const useClipboard = (
     const exact = event.clipboardData.getData(EXACT_TYPE)
     const last = copied.current?.text === exact ? copied.current : undefined
     const isHere = last?.file === file && last.tab.name === tab.name
-    // What an undo has brought back is only copied, and so is what was pasted before.
-    const isBack = isHere && (holdsMost(tab, cellsIn(last)) || holdsMost(tab, last.pasted))
-    const isCut = last?.isCut && !isBack
+    // Once they are pasted, cut cells are copied from there. What an undo has brought back is only copied, too.
+    const pasted = last?.pasted && holdsMost(tab, last.pasted) ? last.pasted : undefined
+    const isCut = last?.isCut && !pasted && !(isHere && holdsMost(tab, cellsIn(last)))
     const moveTo = ({ col, row }: Cell): Move | undefined => {
       if (!last) return undefined
       const { tab, area: cut } = last
@@ -75,6 +75,7 @@ export const useClipboard = (
       return { cut, right, down, hasRoom }
     }
     const pastedAt = (corner: Cell) => {
+      if (pasted) return copiesOf(pasted, tab, corner)
       const move = moveTo(corner)
       const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
       const values = last && pastedCells(last.values, tab, corner, true, last)
