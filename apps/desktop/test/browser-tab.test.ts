@@ -61,6 +61,7 @@ test('a link opens in the rail; in a new tab during a call, and while the AI bro
   const { link } = await open({ 'session.interrupt': () => ({ ok: true }) })
   await link.click()
   await rail().getByText('AI와 함께 브라우징하기').waitFor()
+  expect(await link.evaluate((pressed) => pressed === document.activeElement)).toBe(false)
   for (const busy of [{ url: `${MEET_ORIGIN}/abc-defg-hij` }, { aiActive: true }]) {
     await push(busy)
     await link.click()

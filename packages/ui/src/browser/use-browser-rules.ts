@@ -28,6 +28,8 @@ export const useBrowserRules = (
     }
     const stopLinks = onOpenLink((from, url) => {
       if (from !== key) return false
+      // As in any browser the keys go to the page, unless the link was pressed with them.
+      document.querySelector<HTMLElement>('a:focus:not(:focus-visible)')?.blur()
       open()
       openLink(url).catch(() => {}) // the tab shows what it holds
       return true
