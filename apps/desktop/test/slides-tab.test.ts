@@ -243,6 +243,25 @@ test('words being typed stay open while the ones before them are refused, since 
   expect(read()).toContain('<h3>총매출</h3>')
 })
 
+test('a half-written comment outlasts a look at another deck', async () => {
+  const { answers, deck } = await withDecks(app)
+  const page = await app.open(answers)
+  const stage = stageOf(page)
+  const comment = page.getByRole('dialog', { name: '코멘트' }).getByRole('textbox')
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  const begin = async () => {
+    for (const name of [`${deck.title} 열기`, '코멘트']) await app.button(name).click()
+    await stage.inMode('pick')
+    await stage.click('h1')
+    await comment.waitFor()
+  }
+  await begin()
+  await comment.fill('더 짧')
+  await app.button('덱 목록으로').click()
+  await begin()
+  expect(await comment.inputValue()).toBe('더 짧')
+})
+
 test('an uploaded picture gets into its slide also when the person has gone on to another one', async () => {
   const { answers, deck } = await withDecks(app)
   const { 'slides.addAsset': add } = answers as Required<typeof answers>

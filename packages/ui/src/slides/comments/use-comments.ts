@@ -5,7 +5,9 @@ import {
   type DesignMessage,
   type ElementBox,
 } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { draftKeyOf } from '../../chat/composer/draft-key'
+import { keptWork } from '../../unsaved'
 import { mapSelection } from '../source'
 import { type RemoteDeck, slideHeight } from '../store'
 import { RenameTrail } from '../writes'
@@ -65,6 +67,16 @@ export const useComments = (options: Options) => {
     host.slides.some((one) => one.name === draft.name && RenameTrail.of(store).slideOf(one) === draft.slide)
   const draft =
     (on && drafts.find((one) => one.slide === slide && (one.name === name || !stays(one)))) || null
+
+  // Words of a new comment that the person has left with the deck go along to the place that they pick next there.
+  const wordsPlace = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`
+  const keepWords = useEffectEvent(() => {
+    const unsaved = writing ? drafts.filter((one) => one !== draft) : drafts
+    const text = unsaved.map(({ box }) => words.get(box)).findLast(Boolean)
+    if (text) keptWork.put(wordsPlace, { text })
+  })
+  useEffect(() => () => keepWords(), [])
+
   const drop = (dropped: CommentDraft | null) => {
     if (!dropped) return
     words.delete(dropped.box)
@@ -104,8 +116,11 @@ export const useComments = (options: Options) => {
     else if (on && openOther(null)) {
       // Words that are being saved stay with their own draft.
       const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
-      const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) =>
+      const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
+        const kept = words.get(box) ? undefined : keptWork.take<{ text: string }>(wordsPlace)
+        if (kept) words.set(box, kept.text)
         setDrafts([...drafts.filter((one) => one !== draft), { name, slide, html, box, ...place }])
+      }
       if (message.type === 'region') {
         const region = regionShare(message, page.width, slideHeight(page))
         begin({ at: null, region, label: COMMENT_COPY.onRegion })
