@@ -454,8 +454,9 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
   const list = '<ul><li><input type="checkbox" checked>빵</li></ul>'
   await paste(page, 'text/html', `${list}<table><tr><th>값</th></tr><tr><td>5</td></tr></table>${message}`)
   await page.keyboard.type('다')
+  await paste(page, 'text/html', '<table><tr><td>7</td></tr></table>')
   await button(page, '저장').click()
-  await expect.poll(() => docs[0]?.markdown).toBe('- [x] 빵\n\n| 값 |\n| :- |\n| 5 |\n\n가\\\n나다\n')
+  await expect.poll(() => docs[0]?.markdown).toBe('- [x] 빵\n\n| 값 |\n| :- |\n| 5 |\n\n가\\\n나다7\n')
 })
 
 test('a pasted screenshot is made small enough for its document, and what is typed next stands behind it', async () => {

@@ -7,10 +7,11 @@ import { tableGrid } from '../../kit'
 const LINES = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre'
 const BLOCKS = `${LINES}, article, dl, figure, hr, ol, section, ul`
 
-/** Mails and pages place whole texts with tables. */
+/** Mails and pages place whole texts with tables. And a sheet's single cell is copied to go into a sentence. */
 const isLayout = (table: HTMLTableElement, width: number): boolean =>
   table.querySelector('table') !== null ||
-  (width === 1 && [...table.rows].some((row) => row.querySelectorAll(LINES).length > 1))
+  (width === 1 &&
+    (table.rows.length === 1 || [...table.rows].some((row) => row.querySelectorAll(LINES).length > 1)))
 
 const withContentOf = <Tag extends 'div' | 'p' | 'td' | 'th'>(tag: Tag, from: HTMLElement | undefined) => {
   const element = document.createElement(tag)
