@@ -403,7 +403,8 @@ test('an unsaved edit outlasts the window', async () => {
   // Cells of a sheet go over those of a table.
   await cell.click()
   await paste(page, 'text/html', '<table><tr><td>버터</td><td>9,000</td></tr></table>')
-  await expect.poll(() => editor(page).getByRole('row').allTextContents()).toEqual(['항목금액', '버터9,000'])
+  await page.keyboard.type('5')
+  await expect.poll(() => editor(page).getByRole('row').allTextContents()).toEqual(['항목금액', '버터9,0005'])
 })
 
 test('pasted tables, checklists and messages keep their form, and lines pasted into a cell stay in it', async () => {

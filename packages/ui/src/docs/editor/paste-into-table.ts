@@ -1,4 +1,5 @@
 import { Fragment, type Node, Slice } from '@milkdown/prose/model'
+import { Selection } from '@milkdown/prose/state'
 import { handlePaste, isInTable, selectedRect } from '@milkdown/prose/tables'
 import type { EditorView } from '@milkdown/prose/view'
 
@@ -38,5 +39,8 @@ export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: S
     const cells = rowsOf(row).map((cell) => type?.create(cell.attrs, cell.content) ?? cell)
     return table_row?.create(null, cells) ?? row
   })
-  return handlePaste(view, event, new Slice(Fragment.from(rows), 0, 0))
+  if (!handlePaste(view, event, new Slice(Fragment.from(rows), 0, 0))) return false
+  // What is typed next would replace the pasted cells, which are selected now.
+  view.dispatch(view.state.tr.setSelection(Selection.near(view.state.selection.$to, -1)))
+  return true
 }
