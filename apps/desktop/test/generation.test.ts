@@ -72,6 +72,10 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   expect(app.called('image.toDoc')).toMatchObject([
     { files: ['results/ad_a.png'], title: '딸기 크림빵 광고' },
   ])
+
+  await app.button('최근 결과를 문서에 넣기').click()
+  await page.keyboard.press('Space')
+  expect(app.called('image.toDoc')).toHaveLength(2)
 })
 
 test('a result stays open while another graph begins to run, and reaches a team room once', async () => {

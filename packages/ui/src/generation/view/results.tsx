@@ -31,7 +31,13 @@ export const Results = ({ shown, ...host }: Props & { shown: ShownWork }) => {
 
 const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toDoc: string }) => (
   <>
-    <Button size="sm" onClick={({ detail }) => detail < 2 && desk.toDoc(chosen)}>
+    <Button
+      size="sm"
+      onClick={({ detail, currentTarget }) => {
+        currentTarget.blur() // or each blank that is typed next would put them there again
+        if (detail < 2) desk.toDoc(chosen)
+      }}
+    >
       {toDoc}
     </Button>
     {canShare && (
