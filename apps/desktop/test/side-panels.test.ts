@@ -27,6 +27,7 @@ test('at most three panels stand beside the main conversation, which is never on
   expect(await chats()).toEqual(['가게'])
 
   for (const name of ['간판', '전단', /^타모 나만/, '간판', '장부']) await dragBeside(button(name))
+  await button('중요도').click() // a look at the sidebar
   expect(await isWritingIn('가게 · 장부')).toBe(true)
   expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
 

@@ -1,6 +1,7 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import {
   type Dispatch,
+  type FocusEvent,
   type MouseEvent,
   type ReactNode,
   type SetStateAction,
@@ -10,6 +11,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { writeOnAfterPress } from '../chat'
 import { GithubImportSheet } from '../github/entry'
 import { Confirm, classes, useDoubleClickGuard } from '../kit'
 import { useHidingSupported, useOfficeView } from '../office'
@@ -98,10 +100,18 @@ export const Sidebar = ({
     pressed.current = true
     start()
   }
-  const foldByPress = ({ detail }: MouseEvent) => {
+  /** The text field that the person came from, such as the message box of a side panel. */
+  const field = useRef<HTMLElement>(null)
+  const noteField = ({ currentTarget, relatedTarget: from }: FocusEvent) => {
+    if (currentTarget.contains(from)) return
+    field.current = from?.matches('input, textarea, [contenteditable]') ? (from as HTMLElement) : null
+  }
+  /** After a press with the pointer the person writes on, where a blank would press the button again. */
+  const writeOn = (event: MouseEvent) =>
+    writeOnAfterPress(event, field.current?.isConnected ? field.current : document.getElementById('composer'))
+  const foldByPress = (event: MouseEvent) => {
     press(fold.fold)()
-    // After a press with the pointer the person writes on, where a blank would unfold the bar again.
-    if (detail > 0) document.getElementById('composer')?.focus()
+    writeOn(event)
   }
   const takeFocus = useCallback((bar: HTMLElement | null) => {
     if (!bar) return
@@ -117,6 +127,7 @@ export const Sidebar = ({
       data-sidebar
       aria-label={SIDEBAR_COPY.conversations}
       onClickCapture={guard}
+      onFocusCapture={noteField}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
         if (target === currentTarget && propertyName === 'width') fold.land()
       }}
@@ -160,6 +171,7 @@ export const Sidebar = ({
             rooms={rooms}
             onImport={() => setImporting(true)}
             onFold={collapsible ? foldByPress : undefined}
+            onPress={writeOn}
           />
         )}
       </div>

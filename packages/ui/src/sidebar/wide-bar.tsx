@@ -1,7 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 import type { MouseEvent, ReactNode } from 'react'
 import { QuitButton } from '../boot/quit-button'
-import { writeOnAfterPress } from '../chat'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
 import { mainConversationId } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
@@ -33,6 +32,8 @@ type Props = CellsProps & {
   onImport: () => void
   /** Absent where the bar cannot fold. */
   onFold?: (event: MouseEvent) => void
+  /** Hears of a click among the projects before what is clicked does. */
+  onPress: (event: MouseEvent) => void
 }
 
 /** The unfolded sidebar: the assistant, and the projects with their conversations. */
@@ -53,6 +54,7 @@ export const WideBar = ({
   rooms,
   onImport,
   onFold,
+  onPress,
 }: Props) => {
   const [view, setView] = useSidebarView()
   const folds = useFoldedSubagents()
@@ -95,7 +97,7 @@ export const WideBar = ({
       </div>
       {rooms}
       <div
-        onClickCapture={(event) => writeOnAfterPress(event, document.getElementById('composer'))}
+        onClickCapture={onPress}
         className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]"
       >
         <div className="flex items-center justify-between px-2 pb-2">
