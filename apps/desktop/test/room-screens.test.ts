@@ -125,6 +125,20 @@ test('Escape does not close the team chat over the name of a new room', async ()
   expect(await page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('새 방')
 })
 
+test('after closing the team chat with the pointer the person writes on where they were', async () => {
+  const page = await app.openConversation(inRooms(app))
+  const chat = page.getByRole('dialog')
+  await app.button(/^팀 채팅/).click()
+  await app.button(/^빵집/).click()
+  for (const closer of [page, chat]) {
+    await chat.getByRole('textbox').waitFor()
+    await closer.getByRole('button', { name: '팀 채팅 닫기' }).first().click()
+    await page.keyboard.type('a b ')
+    await app.button(/^팀 채팅( ·|$)/).click()
+  }
+  expect(await app.messageBox().first().inputValue()).toBe('a b a b ')
+})
+
 const REPO = { github: { repo: 'team/shop', branch: null } }
 
 test.each([

@@ -1,5 +1,14 @@
 import './chat-frame.css'
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type FocusEvent,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import {
   classes,
   glassClass,
@@ -30,9 +39,10 @@ type Props = {
 export const ChatFrame = ({ open, setOpen, count = 0, roomId, children }: Props) => {
   const { mounted, leaving } = useExit(open)
   const button = useRef<HTMLButtonElement>(null)
+  const giveBack = useFocusBefore(open)
   const closed = count > 0 ? `${ROOM.teamChat} · ${ROOM.unreadRooms(count)}` : ROOM.teamChat
   return (
-    <aside aria-label={ROOM.teamChat} data-team-chat>
+    <aside {...giveBack} aria-label={ROOM.teamChat} data-team-chat>
       <ChatButton
         ref={button}
         open={open}
@@ -112,6 +122,32 @@ const Panel = ({ roomId, leaving, opener, onClose, children }: PanelProps) => {
       {children}
     </section>
   )
+}
+
+/**
+ * Whoever has used the chat with the pointer writes on where they were once it closes. On its button, a blank would open
+ * the room again, and the rest of the sentence would be written to the team.
+ */
+const useFocusBefore = (open: boolean) => {
+  const frame = useRef<HTMLElement>(null)
+  const before = useRef<Element>(null)
+  const byPointer = useRef(false)
+  useLayoutEffect(() => {
+    if (open || !byPointer.current) return
+    const last = before.current
+    const isField = last?.checkVisibility() && !(last instanceof HTMLButtonElement)
+    const field = isField ? last : frame.current?.parentElement?.querySelector('#composer')
+    if (field instanceof HTMLElement) field.focus({ preventScroll: true })
+  }, [open])
+  return {
+    ref: frame,
+    onClickCapture: ({ detail }: MouseEvent) => {
+      byPointer.current = detail > 0
+    },
+    onFocus: ({ relatedTarget, currentTarget }: FocusEvent) => {
+      if (relatedTarget && !currentTarget.contains(relatedTarget)) before.current = relatedTarget
+    },
+  }
 }
 
 /** Keeps what has closed on screen while it leaves. */
