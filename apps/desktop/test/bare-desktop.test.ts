@@ -1,4 +1,4 @@
-// The application on a desktop without a tray and without a folder chooser.
+// The application on a desktop without a tray, a folder chooser and a locale.
 import { mkdir, mkdtemp, readdir, realpath, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -63,6 +63,11 @@ test('a project is added from our own folder list, and the window quits the appl
   await page.keyboard.type('1월')
   await press('이 폴더 선택')
   await page.getByRole('region', { name: '1월', exact: true }).waitFor()
+
+  const orders = path.join(home, '주문.txt')
+  await writeFile(orders, '식빵 두 개')
+  await page.locator('input[type=file]').first().setInputFiles(orders)
+  await page.getByText('주문.txt').waitFor()
 
   await page.getByRole('button', { name: '끝내기' }).click({ noWaitAfter: true })
   expect(await application.ended).toBe(0)

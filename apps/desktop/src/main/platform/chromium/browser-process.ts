@@ -90,8 +90,11 @@ export class BrowserProcess {
   }
 }
 
-/** Date fields and the browser's own menus follow this on Linux, and a flag on Windows. */
-const inKorean = (env: NodeJS.ProcessEnv) => ({ ...env, LANGUAGE: 'ko' })
+/**
+ * Date fields and the browser's own menus follow LANGUAGE on Linux, and a flag on Windows. Started without any locale, as
+ * in a container, the browser could read no file with a Korean name.
+ */
+const inKorean = (env: NodeJS.ProcessEnv) => ({ LANG: 'C.UTF-8', ...env, LANGUAGE: 'ko' })
 
 /** A WAV file that is played over and over in place of the microphone, as in the demo. */
 const fileMicrophone = (file: string): string[] => [
