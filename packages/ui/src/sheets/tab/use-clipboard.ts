@@ -70,8 +70,9 @@ export const useClipboard = (
       const between = right
         ? { left: cut.right + 1, right: col - 1 }
         : { top: cut.bottom + 1, bottom: row - 1 }
+      // One copied cell may fill a whole column, and would go through all cells for each.
       const hasRoom =
-        isHere && cellsIn({ tab, area: { ...cut, ...between } }).every(([, value]) => value === null)
+        isCut && isHere && cellsIn({ tab, area: { ...cut, ...between } }).every(([, value]) => value === null)
       return { cut, right, down, hasRoom }
     }
     const pastedAt = (corner: Cell) => {
