@@ -118,6 +118,7 @@ test.each([
   ['SUM(B1:B5)', 0, 4, 'SUM(B1:B9)', 'SUM(B1:B5)'], // taken out of the list
   ['SUM(B1:B5)', 0, -1, 'SUM(B1:B4)', 'SUM(B1:B5)'], // there is room at the end
   ['SUM(b1:b2)+B2', 0, 2, 'SUM(b1:b4)+B2', 'SUM(b1:b2)+B2'], // a total made room for more above it
+  ['SUM(B1:B2)', 0, -1, 'SUM(B1:B1)', 'SUM(B1:B2)'], // and went back to its list
 ])(
   '=%s, after A3:B5 was cut and pasted %s to the right and %s down, is =%s',
   (formula, right, down, cut, other = cut) => {

@@ -62,7 +62,7 @@ interface Line {
 
 /**
  * Where the edges of a range are after one of them was cut, as by someone who puts a row in or closes a gap by moving the
- * rows below. With room, a total has moved away from its list: that is for more of the list.
+ * rows below. With room, a total has moved away from its list, which is for more of the list, or back to it.
  */
 const edgeAfter = (
   { first, last, cutFirst, cutLast, by }: Line,
@@ -74,7 +74,7 @@ const edgeAfter = (
   const grows = isCut(by > 0 ? last : first)
   // Other formulas go on counting with the same cells when the last one is taken out of their list.
   const follows = isMoved || isBeyond || (grows && Math.abs(by) <= cutLast - cutFirst + 1)
-  const isTotal = hasRoom && by > 0 && first < last && last + 1 === cutFirst
+  const isTotal = hasRoom && first < last && last + 1 === cutFirst && first <= last + by
   return (at) => ((follows && isCut(at)) || (isTotal && at === last) ? at + by : at)
 }
 

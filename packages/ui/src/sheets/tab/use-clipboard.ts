@@ -68,8 +68,8 @@ export const useClipboard = (
       const { tab, area: cut } = last
       const [right, down] = [col - cut.left, row - cut.top]
       const between = right
-        ? { left: cut.right + 1, right: col - 1 }
-        : { top: cut.bottom + 1, bottom: row - 1 }
+        ? { left: Math.min(cut.right + 1, col), right: Math.max(cut.left, col) - 1 }
+        : { top: Math.min(cut.bottom + 1, row), bottom: Math.max(cut.top, row) - 1 }
       // One copied cell may fill a whole column, and would go through all cells for each.
       const hasRoom =
         isCut && isHere && cellsIn({ tab, area: { ...cut, ...between } }).every(([, value]) => value === null)
