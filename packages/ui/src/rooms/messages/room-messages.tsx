@@ -1,6 +1,6 @@
 import './room-messages.css'
 import { type RoomMessageView, roomAiFilesNote } from '@pelmoria/contract'
-import { memo } from 'react'
+import { type MouseEventHandler, memo } from 'react'
 import { arrival, classes, useArrivals } from '../../kit'
 import { dayText, timeText } from '../state/labels'
 import { metaText } from '../state/message-view'
@@ -13,7 +13,12 @@ import { layOut, type Placed } from './message-layout'
 import { DeleteButton, Spoken, SystemLine } from './message-parts'
 import { type MessageActions, PersonMessage } from './person-message'
 
-export type Viewer = Deciding & MessageActions & { compact?: boolean }
+export type Viewer = Deciding &
+  MessageActions & {
+    compact?: boolean
+    /** Hears of a click in a message, but not in a card, before what is clicked does. */
+    onPress: MouseEventHandler
+  }
 
 type Props = {
   messages: readonly RoomMessageView[]
@@ -49,7 +54,11 @@ const Row = memo(
     return (
       <>
         {day && <p className="pt-4 text-center text-xs text-muted-foreground">{day}</p>}
-        <div className={classes(placed.follows ? 'pt-1' : 'pt-4', className)} style={style}>
+        <div
+          onClickCapture={placed.message.kind === 'approval' ? undefined : viewer.onPress}
+          className={classes(placed.follows ? 'pt-1' : 'pt-4', className)}
+          style={style}
+        >
           <Message {...placed} {...viewer} />
         </div>
       </>

@@ -1,4 +1,5 @@
 import type { Room, RoomMember } from '@pelmoria/contract'
+import type { MouseEventHandler } from 'react'
 import { Button, IconButton, InfoIcon } from '../../kit'
 import { RoomMark } from '../marks'
 import { roomLine, roomTitle } from '../state/labels'
@@ -10,7 +11,7 @@ type Props = {
   members: readonly RoomMember[]
   online: ReadonlySet<string> | null
   /** Absent where the room takes no invitations. */
-  onInvite?: () => void
+  onInvite?: MouseEventHandler
   onLeave: () => void
   /** The side column of a narrow window. */
   info: { open: boolean; toggle: () => void }

@@ -1,6 +1,6 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { returnToBox } from '../../chat/composer/return-to-box'
+import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { returnToBox, writeOnAfterPress } from '../../chat/composer/return-to-box'
 import { FeatureGuide } from '../../guide/feature-guide'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
@@ -106,10 +106,12 @@ export const RoomScreen = ({
       onOpenDocument: setDocumentId,
       onRetry: (id) => retry(id).catch(report),
       onDelete: live ? askToDelete : undefined,
+      onPress: (event) => writeOnAfterPress(event, box.current),
     }
   }, [rooms, engine, live, compact, me, local, reload, report, retry, remove])
 
-  const invite = async () => {
+  const invite = async (event: MouseEvent) => {
+    writeOnAfterPress(event, box.current)
     const invitation = await rooms.invite(room.id).catch(report)
     if (!invitation) return
     const link = rooms.inviteUrl(invitation.token)

@@ -1,4 +1,11 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import {
+  type MouseEventHandler,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { useStickToEnd } from '../../chat'
 import { returnToBox } from '../../chat/composer/return-to-box'
 import { Button, classes, LoadingState, Notice, ScrollArea } from '../../kit'
@@ -13,7 +20,7 @@ const OWN_MESSAGE_MS = 10_000
 
 type Props = Pick<RoomState, 'messages' | 'left'> & {
   compact?: boolean
-  onInvite?: () => void
+  onInvite?: MouseEventHandler
   onSend: RoomSend
   composer: (onSend: RoomSend) => ReactNode
   /** The composer's text box. */
