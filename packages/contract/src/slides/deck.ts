@@ -85,6 +85,8 @@ export interface OutlineSlide {
   transition: FrameTransition | null
   /** How many. */
   comments: number
+  /** Which file it is, when another slide has the same time: if the two swap their names, nothing else tells. */
+  file?: number
 }
 
 /** A deck without any page's text. */

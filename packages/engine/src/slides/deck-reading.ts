@@ -7,6 +7,7 @@ import {
   type DeckOutline,
   type DeckRead,
   type DeckView,
+  type OutlineSlide,
   THEME_FILE,
 } from '@pelmoria/contract'
 import { byName, entryStatus, linkOnTheWay, sha256 } from '../core'
@@ -107,10 +108,14 @@ const pictureStates = ({ cwd, dir }: DeckPlace): unknown[] =>
 
 export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutline> => {
   const place = liveDeck(cwd, deck)
-  const slides = await mapSlides(place, slideFiles(place.dir), (name, { raw, mtime }) => {
+  const slides = await mapSlides(place, slideFiles(place.dir), (name, { raw, mtime }): OutlineSlide => {
     const { hidden, transition } = frameSize(raw, true)
     return { name, updatedAt: mtime, hidden, transition, comments: commentCount(raw) }
   })
+  for (const slide of slides) {
+    if (slides.some(({ name, updatedAt }) => updatedAt === slide.updatedAt && name !== slide.name))
+      slide.file = entryStatus(path.join(place.dir, slide.name))?.ino
+  }
   const pictures = pictureStates(place)
   const styles = JSON.stringify([place.theme, place.tokens, ...(pictures.length > 0 ? [pictures] : [])])
   return {

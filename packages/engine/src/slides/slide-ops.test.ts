@@ -1,4 +1,4 @@
-import { readFileSync, utimesSync } from 'node:fs'
+import { readFileSync, renameSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SlideAction } from '@pelmoria/contract'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
@@ -94,6 +94,21 @@ test('after a reorder no old version fits another slide, though all had one time
   expect((await listed()).map(({ base }) => base - future * 1000)).toEqual([1, 2, 0])
   expect((await call('slides.edit', { ...a, at: 0, edit: { text: 'A!' } })).conflict).toBe(true)
   expect(files()).toEqual({ ...ABC, '01.html': '<p>B</p>', '02.html': '<p>A</p>' })
+})
+
+test('slides of one time that the agent renames are told apart by their files', async () => {
+  const { call, dir } = openDeck(ABC)
+  for (const name of ['01.html', '02.html']) utimesSync(join(dir, name), 9, 9)
+  const filesOf = async () => (await call('slides.outline')).slides.map(({ file }) => file)
+  const [a, b, c] = await filesOf()
+  for (const [from, to] of [
+    ['01.html', 'x'],
+    ['02.html', '01.html'],
+    ['x', '02.html'],
+  ] as const)
+    renameSync(join(dir, from), join(dir, to))
+  expect(await filesOf()).toEqual([b, a, undefined])
+  expect([c, a === b]).toEqual([undefined, false])
 })
 
 test('undo follows a slide through a renumbering, the trash and back', async () => {

@@ -12,7 +12,9 @@ const range = (from: number, to: number) => Array.from({ length: to - from + 1 }
 /** A PC whose answers take 10 ms. */
 const pcWith = (count: number) => {
   const pc = {
-    slides: new Map(range(1, count).map((name) => [name, { html: `page ${name}`, updatedAt: 1 }])),
+    slides: new Map<string, { html: string; updatedAt: number; file?: number }>(
+      range(1, count).map((name) => [name, { html: `page ${name}`, updatedAt: 1 }]),
+    ),
     themeKey: 'a',
     unreadable: [] as string[],
     perReply: 8,
@@ -29,7 +31,7 @@ const pcWith = (count: number) => {
       height: 1080,
       themeKey: pc.themeKey,
       layouts: [],
-      slides: [...pc.slides].map(([name, { updatedAt }]) => ({ name, updatedAt, hidden: false })),
+      slides: [...pc.slides].map(([name, { html, ...facts }]) => ({ name, hidden: false, ...facts })),
     }),
     'slides.frames': ({ names }) => {
       pc.asked.push(names)
@@ -109,6 +111,20 @@ test('two slides that swap their names swap their pages, though a rename keeps t
   pc.slides.set('01.html', { html: 'later', updatedAt: 9 }).set('02.html', { html: 'first', updatedAt: 1 })
   await settled(store.loadOutline())
   expect(pages()).toEqual(['later', 'first'])
+})
+
+test('two slides of one time that swap their names swap their pages', async () => {
+  const { pc, store, pages } = await opened(2)
+  const [a, b] = ['a', 'b'].map((html, file) => ({ html, file, updatedAt: 2 }))
+  const name = async (...slides: (typeof a)[]) => {
+    for (const [index, slide] of slides.entries()) if (slide) pc.slides.set(nameOf(index + 1), slide)
+    await settled(store.loadOutline())
+  }
+  await name(a, b)
+  store.hold(range(1, 2))
+  await pass()
+  await name(b, a)
+  expect(pages()).toEqual(['b', 'a'])
 })
 
 test('a new theme makes every page stale, and only the held ones are read again', async () => {

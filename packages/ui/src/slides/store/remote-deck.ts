@@ -18,8 +18,9 @@ const KEPT_PAGES = 24
 
 interface KeptPage {
   frame: DesignFrame
-  /** As it was when the read started. */
+  /** These are as they were when the read started. */
   themeKey: string
+  file?: number
 }
 
 type Timer = ReturnType<typeof setTimeout>
@@ -160,7 +161,9 @@ export class RemoteDeck {
   private isFresh(page: KeptPage | undefined): boolean {
     if (!page) return false
     const item = this.item(page.frame.name)
-    return !item || (item.updatedAt === page.frame.updatedAt && page.themeKey === this.outline?.themeKey)
+    if (!item) return true
+    const isSameFile = item.file === undefined || page.file === undefined || item.file === page.file
+    return isSameFile && item.updatedAt === page.frame.updatedAt && page.themeKey === this.outline?.themeKey
   }
 
   private keep(page: KeptPage) {
@@ -198,11 +201,13 @@ export class RemoteDeck {
     this.running++
     const { outlineSeq } = this
     const themeKey = this.outline?.themeKey ?? ''
+    const { items } = this
     try {
       const { frames, rest } = await readFrames(this.client, this.sessionKey, this.deck, names)
       if (!this.alive) return
       // A write's answer may have overtaken this read.
-      for (const frame of frames) if (!this.loaded(frame.name)) this.keep({ frame, themeKey })
+      for (const frame of frames)
+        if (!this.loaded(frame.name)) this.keep({ frame, themeKey, file: items.get(frame.name)?.file })
       if (outlineSeq === this.outlineSeq)
         this.postpone(names.filter((name) => !rest.includes(name) && !this.loaded(name)))
       if (frames.some(({ name, updatedAt }) => updatedAt > (this.item(name)?.updatedAt ?? updatedAt)))
