@@ -116,8 +116,11 @@ test("the panel opens the project's room, unless the person has opened another m
   await expect.poll(() => title.innerText()).toBe('가게')
 })
 
-test('Escape does not close the team chat over the name of a new room', async () => {
+test('Escape closes the team chat, but not over the name of a new room', async () => {
   const page = await app.openConversation({ ...inRooms(app, {}) })
+  await app.button(/^팀 채팅( ·|$)/).click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await app.button(/^팀 채팅( ·|$)/).click()
   await page.getByRole('dialog').getByRole('button', { name: '방 만들기' }).click()
   await page.keyboard.type('새 방')

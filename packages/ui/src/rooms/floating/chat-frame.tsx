@@ -42,7 +42,16 @@ export const ChatFrame = ({ open, setOpen, count = 0, roomId, children }: Props)
   const giveBack = useFocusBefore(open)
   const closed = count > 0 ? `${ROOM.teamChat} · ${ROOM.unreadRooms(count)}` : ROOM.teamChat
   return (
-    <aside {...giveBack} aria-label={ROOM.teamChat} data-team-chat>
+    <aside
+      {...giveBack}
+      aria-label={ROOM.teamChat}
+      data-team-chat
+      onKeyDown={(event) => {
+        // Within a room, or in the name of a new one, it would drop the typed text.
+        const typed = event.target instanceof HTMLInputElement && event.target.value !== ''
+        if (event.key === 'Escape' && !roomId && !typed && !isComposing(event)) setOpen(false)
+      }}
+    >
       <ChatButton
         ref={button}
         open={open}
@@ -51,7 +60,7 @@ export const ChatFrame = ({ open, setOpen, count = 0, roomId, children }: Props)
         onClick={() => setOpen(!open)}
       />
       {mounted && (
-        <Panel roomId={roomId} leaving={leaving} opener={button} onClose={() => setOpen(false)}>
+        <Panel roomId={roomId} leaving={leaving} opener={button}>
           {children}
         </Panel>
       )}
@@ -88,10 +97,9 @@ const ChatButton = ({ open, count, label, ...rest }: ButtonProps) => (
 type PanelProps = Pick<Props, 'roomId' | 'children'> & {
   leaving: boolean
   opener: ButtonRef
-  onClose: () => void
 }
 
-const Panel = ({ roomId, leaving, opener, onClose, children }: PanelProps) => {
+const Panel = ({ roomId, leaving, opener, children }: PanelProps) => {
   const panel = useRef<HTMLElement>(null)
   useHeightTravel(panel, roomId ?? 'list')
   // The control that had the focus goes with the panel, or with the view that it was in.
@@ -110,11 +118,6 @@ const Panel = ({ roomId, leaving, opener, onClose, children }: PanelProps) => {
       tabIndex={-1}
       inert={leaving}
       data-leaving={leaving || undefined}
-      onKeyDown={(event) => {
-        // Within a room, or in the name of a new one, it would drop the typed text.
-        const typed = event.target instanceof HTMLInputElement && event.target.value !== ''
-        if (event.key === 'Escape' && !roomId && !typed && !isComposing(event)) onClose()
-      }}
       className={surfaceClass(
         classes('team-chat-panel flex flex-col overflow-hidden shadow-float outline-none', roomId && 'h-140'),
       )}
