@@ -221,6 +221,8 @@ test('the pictures and files of a message show in the conversation', async () =>
   const viewer = page.getByRole('dialog', { name: '보낸 이미지 1 크게 보기' })
   await viewer.getByRole('img').click()
   await viewer.waitFor({ state: 'detached' })
+  await page.keyboard.type('a b ')
+  expect([await box().inputValue(), await viewer.count()]).toEqual(['a b ', 0])
   const download = page.waitForEvent('download')
   await button('메뉴.txt 내려받기').click()
   expect((await download).suggestedFilename()).toBe('메뉴.txt')

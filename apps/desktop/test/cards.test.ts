@@ -36,6 +36,17 @@ test('a card works, takes the room that it needs, and offers words for the messa
   expect(await frame.locator('#box').textContent()).toBe('two')
 })
 
+test('an answer can be copied beside a card', async () => {
+  const messages = [
+    message({ id: 'card', meta: { kind: 'ui', ui: { title: '견적', html: 'card' } } }),
+    message({ id: 'answer', text: '```\nls\n```' }),
+  ]
+  const page = await app.open({ 'zun.history': () => conversation({ messages }) })
+  await page.frameLocator('iframe').getByText('card').waitFor()
+  await app.button('복사').click()
+  await app.button('복사됨').waitFor()
+})
+
 test('a card loads libraries from the places that its maker is told, and reaches nothing else', async () => {
   const libraries = UI_CARD_SCRIPT_HOSTS.map((host) => `${host}/library.js`)
   const frame = await open({

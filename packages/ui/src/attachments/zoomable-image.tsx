@@ -16,10 +16,8 @@ export const ZoomableImage = ({ src, address, alt, className }: Props) => {
   const name = alt || UI.chatImageZoomFallback
   const label = UI.chatImageZoom(name)
 
-  /** The picture may stand in a link, which must not hear of it. */
   const show = (event: MouseEvent) => {
-    event.preventDefault()
-    event.stopPropagation()
+    event.preventDefault() // The picture may stand in a link, which must not open.
     setOpen(true)
   }
 

@@ -22,7 +22,10 @@ type Props = {
   steers?: boolean
   /** Reads messages that stand before the known ones. */
   onReadOlder?: () => void
-  /** Hears of a click in the messages, or on the marks that lead to them, before what is clicked does. */
+  /**
+   * Hears of a click in the messages, or on the marks that lead to them, after what is clicked does. Beside a card, a text
+   * field that takes the focus earlier would keep a button from copying.
+   */
   onClick?: MouseEventHandler
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
@@ -126,7 +129,8 @@ export const Transcript = ({
                 {UI.zunEarlier}
               </Button>
             )}
-            <div className="contents" onClickCapture={onClick}>
+            {/* biome-ignore lint/a11y: the keys are those of what is in it */}
+            <div className="contents" onClick={onClick}>
               <MessageList messages={messages} from={from} to={to} />
             </div>
             {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
@@ -147,7 +151,8 @@ export const Transcript = ({
           </div>
         </div>
       </ScrollArea>
-      <div className="contents" onClickCapture={onClick}>
+      {/* biome-ignore lint/a11y: the keys are those of what is in it */}
+      <div className="contents" onClick={onClick}>
         <TurnMarks messages={state.messages} onPick={jumpTo} />
       </div>
     </div>

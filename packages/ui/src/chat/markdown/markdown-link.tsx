@@ -10,7 +10,7 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
   if (href.startsWith('#')) {
     const show = (event: MouseEvent) => {
       const heading = headingOf(event.currentTarget, href)
-      if (!heading) return // a footnote's address is that of an element
+      if (!heading || event.defaultPrevented) return // a footnote's address is that of an element
       event.preventDefault()
       heading.scrollIntoView()
     }
@@ -21,6 +21,7 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
     )
   }
   const clicked = (event: MouseEvent) => {
+    if (event.defaultPrevented) return // by a picture in it
     const plain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
     if (plain && isWebLink(href) && openLink?.(href)) event.preventDefault()
   }
