@@ -36,7 +36,7 @@ test('a card works, takes the room that it needs, and offers words for the messa
   expect(await frame.locator('#box').textContent()).toBe('two')
 })
 
-test('an answer can be copied beside a card', async () => {
+test('an answer can be copied beside a card, and files attached', async () => {
   const messages = [
     message({ id: 'card', meta: { kind: 'ui', ui: { title: '견적', html: 'card' } } }),
     message({ id: 'answer', text: '```\nls\n```' }),
@@ -45,6 +45,9 @@ test('an answer can be copied beside a card', async () => {
   await page.frameLocator('iframe').getByText('card').waitFor()
   await app.button('복사').click()
   await app.button('복사됨').waitFor()
+  const chooser = page.waitForEvent('filechooser')
+  await app.button('파일 첨부').click()
+  await chooser
 })
 
 test('a card loads libraries from the places that its maker is told, and reaches nothing else', async () => {

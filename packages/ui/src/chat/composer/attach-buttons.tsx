@@ -42,8 +42,8 @@ export const FilePicker = ({ accept, capture, multiple, box, onFiles, ...button 
     onFiles(files)
   }
   const open = () => {
+    input.current?.click() // First, since beside a card the box uses up the press that the browser asks for.
     returnToBox(box.current)
-    input.current?.click()
   }
   return (
     <>
