@@ -102,6 +102,15 @@ test('typed words are written although the AI has just changed the slide, unless
   expect([deck.written, said]).toEqual([['01.html'], [WRITE_COPY.editConflict]])
 })
 
+test('an edit goes along with its slide when the AI has just renumbered the deck', async () => {
+  const { deck, numbered, store, said, writes } = await opened()
+  RenameTrail.of(store)
+  const second = deck.files[1] as DesignFrame
+  deck.files = numbered('new', 'A', 'B')
+  expect(await writes.edit(second, 1, { text: '내 것' })).toBe(true)
+  expect([deck.written, said]).toEqual([['03.html'], []])
+})
+
 test('a failure is told, and the deck is read again', async () => {
   const full = new Error('디스크가 가득 찼어요')
   const { deck, first, host, said, writes } = await opened({ 'slides.edit': full, 'slides.slide': full })

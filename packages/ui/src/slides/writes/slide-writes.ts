@@ -102,8 +102,10 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     }
     const answer = await attempt(() => send(store, frame, edits), { name, again })
     if (!answer?.conflict) return answer && true
-    const isRenamed = RenameTrail.of(store).candidates(frame).length > 0
-    const newer = isRenamed ? null : answer.frame
+    const trail = RenameTrail.of(store)
+    const renamed = await trail.find(frame).catch(() => undefined) // It is a conflict then.
+    if (renamed) return write(store, renamed, edits)
+    const newer = trail.candidates(frame).length > 0 ? null : answer.frame
     const words = newer && wordsOn(newer, frame, edits)
     if (words) return write(store, newer, words)
     say(WRITE_COPY.editConflict, { name })
