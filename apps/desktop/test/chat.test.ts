@@ -5,6 +5,7 @@ import { ApplicationPage } from './support/application-page'
 import { conversation, message, sessionView } from './support/records'
 
 const app = new ApplicationPage()
+const tablet = new ApplicationPage({ hasTouch: true, isMobile: true })
 const { button, called, messageBox: box, tell } = app
 
 const open = (history: Partial<ConversationHistory> = {}) =>
@@ -321,6 +322,14 @@ test('what is typed after a press in an answer goes into the message box, and a 
   await button('터미널에서 실행').click() // which takes the keys once it is open
   await page.keyboard.type('a b ')
   expect(called('terminal.run')).toHaveLength(1)
+})
+
+test('on a tablet, a press in an answer brings up no keyboard over it', async () => {
+  const messages = [said('answer', '```sh\nls\n```', 'assistant')]
+  const page = await tablet.open({ 'zun.history': () => conversation({ messages }) })
+  await tablet.button('복사').tap()
+  await tablet.button('복사됨').waitFor()
+  expect(await page.evaluate('document.activeElement.tagName')).not.toBe('TEXTAREA')
 })
 
 test('a double click opens a link once and saves a file once', async () => {

@@ -122,6 +122,14 @@ test('the person writes on after closing a tool with the pointer', async () => {
     await page.keyboard.type('말')
     expect(await app.messageBox().inputValue()).toBe('쓰던 말')
   }
+
+  // Also in another tool.
+  await page.setViewportSize({ width: 1280, height: 700 })
+  for (const name of ['파일', '곁질문']) await toggle(name)
+  await section('곁질문').getByRole('textbox').fill('쓰던 ')
+  await app.button('파일 닫기').click()
+  await page.keyboard.type('말')
+  expect(await section('곁질문').getByRole('textbox').inputValue()).toBe('쓰던 말')
 })
 
 test('where chat and rail do not fit side by side, the tab that the person opens lies over the chat', async () => {

@@ -88,11 +88,20 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     closed.current.set(tab.id, Date.now())
     setOpen((now) => withoutTool(now, tab))
   }
-  /** After a press with the pointer the person writes on. Who works with keys stays where they are. */
+  /** Where the person was before a press on the rail's buttons, which takes the focus. */
+  const before = useRef<HTMLElement>(null)
+  const noteFocus = () => {
+    before.current = document.activeElement as HTMLElement
+  }
+  /**
+   * After a press with the pointer the person writes on, in another tool or else in the chat. Who works with keys stays
+   * where they are.
+   */
   const closeByPress = (tab: TabLook, { detail, currentTarget }: MouseEvent) => {
     const box = boxBeside(currentTarget)
     flushSync(() => close(tab))
-    if (detail > 0) returnToBox(box)
+    const wroteIn = before.current?.checkVisibility() && before.current.matches(':read-write')
+    if (detail > 0) returnToBox(wroteIn ? before.current : box)
   }
   const grow = (pixels: number) => {
     if (!column.current) return
@@ -110,7 +119,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const wide = state.key !== null && hasWideTool(shown)
 
   const actionsOf = (tab: OfferedTab) => (
-    <div onClickCapture={guard} className="flex shrink-0 gap-1">
+    <div onMouseDownCapture={noteFocus} onClickCapture={guard} className="flex shrink-0 gap-1">
       {popOut.canLeave(tab) && (
         <IconButton
           label={`${tab.label} ${PANEL_COPY.popOut}`}
@@ -180,7 +189,10 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   }
 
   const strip = (
-    <div className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}>
+    <div
+      onMouseDownCapture={noteFocus}
+      className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}
+    >
       <RailStrip
         offered={offered}
         shown={shown}

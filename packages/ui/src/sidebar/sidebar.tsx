@@ -104,7 +104,7 @@ export const Sidebar = ({
   const field = useRef<HTMLElement>(null)
   const noteField = ({ currentTarget, relatedTarget: from }: FocusEvent) => {
     if (currentTarget.contains(from)) return
-    field.current = from?.matches('input, textarea, [contenteditable]') ? (from as HTMLElement) : null
+    field.current = from?.matches(':read-write') ? (from as HTMLElement) : null
   }
   /** After a press with the pointer the person writes on, where a blank would press the button again. */
   const writeOn = (event: MouseEvent) =>

@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react'
 
-/** Brings the focus back to the message box, but not on a phone, whose keyboard would cover the messages. */
+/** Brings the focus back to the message box, but not on a phone or tablet, whose keyboard would cover the messages. */
 export const returnToBox = (box: HTMLElement | null): void => {
-  if (!box?.closest('[data-phone]')) box?.focus()
+  if (!box?.closest('[data-phone]') && !matchMedia('(pointer: coarse)').matches) box?.focus()
 }
 
 /** The message box of the conversation that a tool stands beside. */
