@@ -1,6 +1,7 @@
 import { findParent } from '@milkdown/prose'
 import type { Node, ResolvedPos } from '@milkdown/prose/model'
 import {
+  AllSelection,
   type Command,
   NodeSelection,
   Selection,
@@ -59,12 +60,13 @@ export const typeBeside = () => {
   return { handleKeyDown, beforeinput }
 }
 
-/** The browser would join what is composed over several blocks to the one below them. */
+/** The browser would join what is composed over several blocks to the one below them, or leave a torn table. */
 export const composeOverBlocks = (view: EditorView): void => {
   flushChanges(view)
   const { selection, tr } = view.state
   const { $from, $to, from, to } = selection
-  if (selection instanceof TextSelection && !$from.sameParent($to)) view.dispatch(tr.delete(from, to))
+  if (selection instanceof AllSelection) view.dispatch(tr.deleteSelection())
+  else if (selection instanceof TextSelection && !$from.sameParent($to)) view.dispatch(tr.delete(from, to))
 }
 
 const tableAround = findParent(({ type }) => type.name === 'table')
