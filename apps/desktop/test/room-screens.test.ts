@@ -116,6 +116,21 @@ test("the panel opens the project's room, unless the person has opened another m
   await expect.poll(() => title.innerText()).toBe('가게')
 })
 
+test("the project's room takes no keys from a conversation in which the person writes as it opens", async () => {
+  const project = held<Room>()
+  const page = await app.openConversation({
+    ...inRooms(app, { project_room: project.fn }),
+    'project.list': () => ({ projects: [projectView({ github: { repo: 'team/shop', branch: null } })] }),
+  })
+  await app.button(/^팀 채팅/).click()
+  await app.messageBox().click()
+  await page.keyboard.type('내일 ')
+  await project.answer(0, PROJECT_ROOM)
+  await page.getByRole('dialog').getByRole('textbox').waitFor()
+  await page.keyboard.type('봐요')
+  expect(await app.messageBox().first().inputValue()).toBe('내일 봐요')
+})
+
 test('Escape closes the team chat, but not over the name of a new room', async () => {
   const page = await app.openConversation({ ...inRooms(app, {}) })
   await app.button(/^팀 채팅( ·|$)/).click()

@@ -33,7 +33,7 @@ type Props = {
   draft: RoomDraft
   onSend: RoomSend
   compact?: boolean
-  /** Takes the focus when it appears. */
+  /** Takes the focus when it appears; in the floating chat only from there. */
   focused?: boolean
   onTyping?: (on: boolean) => void
   /** The names of those who are typing. */
@@ -64,7 +64,10 @@ export const RoomComposer = ({
   useEffect(keepFilesFromWindow, [])
   useEffect(() => caretToEnd(box.current), [box])
   useEffect(() => {
-    if (focused) box.current?.focus()
+    // The chat opens a project's room by itself, when the person may already write in the conversation below.
+    const chat = box.current?.closest('[data-team-chat]')
+    const active = document.activeElement
+    if (focused && (!chat || active === document.body || chat.contains(active))) box.current?.focus()
   }, [box, focused])
 
   const write = (next: string) => {
