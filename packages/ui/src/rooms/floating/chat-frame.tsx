@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { returnToBox } from '../../chat/composer/return-to-box'
 import {
   classes,
   glassClass,
@@ -133,14 +134,14 @@ const Panel = ({ roomId, leaving, opener, children }: PanelProps) => {
  */
 const useFocusBefore = (open: boolean) => {
   const frame = useRef<HTMLElement>(null)
-  const before = useRef<Element>(null)
+  const before = useRef<HTMLElement>(null)
   const byPointer = useRef(false)
   useLayoutEffect(() => {
     if (open || !byPointer.current) return
     const last = before.current
     const isField = last?.checkVisibility() && !(last instanceof HTMLButtonElement)
-    const field = isField ? last : frame.current?.parentElement?.querySelector('#composer')
-    if (field instanceof HTMLElement) field.focus({ preventScroll: true })
+    const composer = frame.current?.parentElement?.querySelector<HTMLElement>('#composer')
+    returnToBox((isField ? last : composer) ?? null)
   }, [open])
   return {
     ref: frame,
@@ -148,7 +149,8 @@ const useFocusBefore = (open: boolean) => {
       byPointer.current = detail > 0
     },
     onFocus: ({ relatedTarget, currentTarget }: FocusEvent) => {
-      if (relatedTarget && !currentTarget.contains(relatedTarget)) before.current = relatedTarget
+      const isInside = currentTarget.contains(relatedTarget)
+      if (relatedTarget instanceof HTMLElement && !isInside) before.current = relatedTarget
     },
   }
 }
