@@ -137,6 +137,8 @@ test('the agent and a run button type into the main shell, also after it was kil
   await page.keyboard.press('Space')
   await shows(/run-42\s+ready>.*run-42\s+ready>$/s)
   expect((await text()).match(/^run-42$/gm)).toHaveLength(2)
+  await enter('echo on-$((1 + 1))')
+  await shows(/^on-2$/m)
 
   // Also while another shell is shown, and the main one has no tab.
   await button('새 터미널').click()
