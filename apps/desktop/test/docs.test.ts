@@ -220,20 +220,24 @@ test.each([
     'two list items',
     '- 우유\n- 빵\n\n1. 하나\n',
     'Control+Home Shift+ArrowDown Shift+End',
-    '- 꿀\n\n1. 하나\n',
+    '- 꿀빵\n- 차\n\n1. 하나\n',
   ],
-  ['a table and all below it', '| 빵 |\n|---|\n\n하나\n', 'Control+A', '꿀\n'],
-])('Korean that is typed over %s takes their place', async (_, markdown, keys, saved) => {
-  const docs = [{ name: '메모.md', markdown, updatedAt: 1 }]
-  const page = await editOnly(docs)
-  const inputMethod = await page.context().newCDPSession(page)
-  for (const key of keys.split(' ')) await page.keyboard.press(key)
-  for (const text of ['ㄲ', '꾸', '꿀'])
-    await inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
-  await inputMethod.send('Input.insertText', { text: '꿀' })
-  await button(page, '저장').click()
-  await expect.poll(() => docs[0]?.markdown).toBe(saved)
-})
+  ['a table and all below it', '| 빵 |\n|---|\n\n하나\n', 'Control+A', '꿀빵\n\n차\n'],
+])(
+  'Korean that is typed over %s takes their place, and lines pasted behind it follow in kind',
+  async (_, markdown, keys, saved) => {
+    const docs = [{ name: '메모.md', markdown, updatedAt: 1 }]
+    const page = await editOnly(docs)
+    const inputMethod = await page.context().newCDPSession(page)
+    for (const key of keys.split(' ')) await page.keyboard.press(key)
+    for (const text of ['ㄲ', '꾸', '꿀'])
+      await inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    await inputMethod.send('Input.insertText', { text: '꿀' })
+    await paste(page, 'text/plain', '빵\n차')
+    await button(page, '저장').click()
+    await expect.poll(() => docs[0]?.markdown).toBe(saved)
+  },
+)
 
 test('keys in headings, lists and tables do what they do elsewhere', async () => {
   const markdown = `> 인용

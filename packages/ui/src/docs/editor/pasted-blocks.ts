@@ -1,7 +1,9 @@
 // The editor tears a table apart that has merged cells, headings beside its rows or several lines in a cell.
 import { type Editor, prosePluginsCtx, SchemaReady, schemaCtx } from '@milkdown/core'
-import { DOMParser, type ParseOptions } from '@milkdown/prose/model'
+import { findParent } from '@milkdown/prose'
+import { DOMParser, Fragment, type ParseOptions, Slice } from '@milkdown/prose/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/prose/state'
+import type { EditorView } from '@milkdown/prose/view'
 import { tableGrid } from '../../kit'
 
 const LINES = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre'
@@ -60,6 +62,18 @@ class PasteParser extends DOMParser {
   }
 }
 
+/** Lines that are pasted into a list are items of it. */
+const asItems = (pasted: Slice, { state }: EditorView): Slice => {
+  const lines = pasted.content.content
+  const { $from } = state.selection
+  const item = findParent(({ type }) => type.name === 'list_item')($from)?.node
+  if (item?.firstChild !== $from.parent || lines.length < 2) return pasted
+  if (lines.some(({ type }) => type.name !== 'paragraph')) return pasted
+  const attrs = { ...item.attrs, checked: item.attrs.checked && false }
+  const items = lines.map((line) => item.type.create(attrs, line))
+  return new Slice(Fragment.from(items), pasted.openStart + 1, pasted.openEnd + 1)
+}
+
 /** What the person types next stands below the table, and not in its last cell or before the text that follows. */
 const goBelowPasted = (transactions: readonly Transaction[], _: EditorState, { doc, tr }: EditorState) => {
   const pasted = transactions.find((one) => one.getMeta('paste'))?.mapping.maps.at(-1)
@@ -80,6 +94,9 @@ export const pastedBlocks: Parameters<Editor['use']>[0] = (ctx) => async () => {
   await ctx.wait(SchemaReady)
   const schema = ctx.get(schemaCtx)
   const clipboardParser = new PasteParser(schema, DOMParser.fromSchema(schema).rules)
-  const plugin = new Plugin({ props: { clipboardParser }, appendTransaction: goBelowPasted })
+  const plugin = new Plugin({
+    props: { clipboardParser, transformPasted: asItems },
+    appendTransaction: goBelowPasted,
+  })
   ctx.update(prosePluginsCtx, (plugins) => [...plugins, plugin])
 }
