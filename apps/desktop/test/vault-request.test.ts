@@ -55,4 +55,10 @@ test('the person types what the browser has not filled in, and the card says why
   await expect
     .poll(() => app.called('vault.answerRequest').at(-1))
     .toEqual({ id: 'card', values: { ID: '-----BEGIN KEY-----\nMIGT' } })
+
+  // The agent was stopped, and nothing keeps the secret.
+  await app.tell({ type: 'approval.decided', approval: card })
+  await asked.waitFor({ state: 'detached' })
+  await app.tell({ type: 'approval.requested', approval: card })
+  expect(await asked.getByLabel('ID', { exact: true }).inputValue()).toBe('')
 })

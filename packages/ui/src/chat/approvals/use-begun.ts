@@ -16,6 +16,9 @@ export const begin: Listener = (approvalId, value) => {
   for (const listener of listeners) listener(approvalId, value)
 }
 
+/** For a card that is answered, since it may have held a secret. */
+export const forgetBegun = (approvalId: string) => void begun.delete(approvalId)
+
 /** What the person has begun on a card. It outlives the chat, which they may leave to look something up. */
 export const useBegun = <Value>(approvalId: string, first: () => Value) => {
   const [start] = useState(first)

@@ -2,6 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { useEffect } from 'react'
 import { pickStore } from '../../picked'
 import { keptWork } from '../../unsaved/kept-work'
+import { forgetBegun } from '../approvals/use-begun'
 import { discardAttachmentsOf } from './attachments'
 import { draftKeyOf } from './draft-key'
 import { drafts } from './drafts'
@@ -14,7 +15,10 @@ export const useDraftCleanup = (client: EngineClient) =>
   useEffect(
     () =>
       client.onEvent((event) => {
-        if (event.type === 'approval.decided') keptWork.forget(`0:${event.approval.id}`)
+        if (event.type === 'approval.decided') {
+          forgetBegun(event.approval.id)
+          keptWork.forget(`0:${event.approval.id}`)
+        }
         if (event.type === 'meeting.removed') keptWork.forget(draftKeyOf(client, event.id))
         if (event.type !== 'session.removed') return
         const draftKey = draftKeyOf(client, event.key)
