@@ -57,8 +57,11 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
     if (!cell) return
     if (ref === cursor.ref && edit?.place === 'cell') return cursor.type('cell')
     if (cursor.point(cell, event.shiftKey)) return
-    // Who looks for a menu goes on to copy the selected cells by key.
-    if (event.button === 2 && !edit && inRange(cursor.area, cell)) return cursor.askFocus()
+    // Who looks for a menu goes on to copy the selected cells by key. The active one may be out of view.
+    if (event.button === 2 && !edit && inRange(cursor.area, cell)) {
+      if (!grid.current?.contains(document.activeElement)) grid.current?.focus({ preventScroll: true })
+      return
+    }
     cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
     onSeen(ref)
     isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
