@@ -90,11 +90,18 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true)
     expect([await tabs(), await button('뒤로').isEnabled()]).toEqual([['새 탭'], false])
 
+    if (mode === 'isolated') await main.getByRole('tab', { name: '파일', exact: true }).click()
     await go('/form')
     await poll(tabs).toEqual(['검색'])
     expect(await address.inputValue()).toBe(`${site.origin}/form`)
     if (mode === 'plain') await clickPage(() => !screen.hasFocus('pelmoria'))
-    else await hasKeys()
+    else {
+      for (const beside of ['프로젝트', '파일 닫기']) {
+        await hasKeys()
+        await main.getByRole('button', { name: beside, exact: true }).click()
+      }
+      await hasKeys()
+    }
     screen.type('tea\n')
     await poll(() => address.inputValue()).toBe(`${site.origin}/found?q=tea`)
     await poll(() => button('뒤로').isEnabled()).toBe(true)

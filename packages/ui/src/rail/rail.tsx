@@ -1,6 +1,6 @@
 import { type MouseEvent, Suspense, useCallback, useRef, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
-import { boxBeside, returnToBox } from '../chat'
+import { boxBeside, returnToBox, useWritingPlace } from '../chat'
 import { FeatureGuide } from '../guide/feature-guide'
 import type { GuideFeature } from '../guide/texts'
 import {
@@ -88,11 +88,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     closed.current.set(tab.id, Date.now())
     setOpen((now) => withoutTool(now, tab))
   }
-  /** Where the person was before a press on the rail's buttons, which takes the focus. */
-  const before = useRef<HTMLElement>(null)
-  const noteFocus = () => {
-    before.current = document.activeElement as HTMLElement
-  }
+  const writing = useWritingPlace()
   /**
    * After a press with the pointer the person writes on, in another tool or else in the chat. Who works with keys stays
    * where they are.
@@ -100,8 +96,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const closeByPress = (tab: TabLook, { detail, currentTarget }: MouseEvent) => {
     const box = boxBeside(currentTarget)
     flushSync(() => close(tab))
-    const wroteIn = before.current?.checkVisibility() && before.current.matches(':read-write')
-    if (detail > 0) returnToBox(wroteIn ? before.current : box)
+    if (detail > 0) returnToBox(writing.place() ?? box)
   }
   const grow = (pixels: number) => {
     if (!column.current) return
@@ -119,7 +114,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const wide = state.key !== null && hasWideTool(shown)
 
   const actionsOf = (tab: OfferedTab) => (
-    <div onMouseDownCapture={noteFocus} onClickCapture={guard} className="flex shrink-0 gap-1">
+    <div onMouseDownCapture={writing.note} onClickCapture={guard} className="flex shrink-0 gap-1">
       {popOut.canLeave(tab) && (
         <IconButton
           label={`${tab.label} ${PANEL_COPY.popOut}`}
@@ -190,7 +185,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
 
   const strip = (
     <div
-      onMouseDownCapture={noteFocus}
+      onMouseDownCapture={writing.note}
       className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}
     >
       <RailStrip

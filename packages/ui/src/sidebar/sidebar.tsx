@@ -1,7 +1,6 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import {
   type Dispatch,
-  type FocusEvent,
   type MouseEvent,
   type ReactNode,
   type SetStateAction,
@@ -11,7 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { writeOnAfterPress } from '../chat'
+import { useWritingPlace, writeOnAfterPress } from '../chat'
 import { GithubImportSheet } from '../github/entry'
 import { Confirm, classes, useDoubleClickGuard } from '../kit'
 import { useHidingSupported, useOfficeView } from '../office'
@@ -100,15 +99,10 @@ export const Sidebar = ({
     pressed.current = true
     start()
   }
-  /** The text field that the person came from, such as the message box of a side panel. */
-  const field = useRef<HTMLElement>(null)
-  const noteField = ({ currentTarget, relatedTarget: from }: FocusEvent) => {
-    if (currentTarget.contains(from)) return
-    field.current = from?.matches(':read-write') ? (from as HTMLElement) : null
-  }
+  const writing = useWritingPlace()
   /** After a press with the pointer the person writes on, where a blank would press the button again. */
   const writeOn = (event: MouseEvent) =>
-    writeOnAfterPress(event, field.current?.isConnected ? field.current : document.getElementById('composer'))
+    writeOnAfterPress(event, writing.place() ?? document.getElementById('composer'))
   const foldByPress = (event: MouseEvent) => {
     press(fold.fold)()
     writeOn(event)
@@ -127,7 +121,7 @@ export const Sidebar = ({
       data-sidebar
       aria-label={SIDEBAR_COPY.conversations}
       onClickCapture={guard}
-      onFocusCapture={noteField}
+      onMouseDownCapture={writing.note}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
         if (target === currentTarget && propertyName === 'width') fold.land()
       }}

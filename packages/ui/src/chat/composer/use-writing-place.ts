@@ -1,0 +1,21 @@
+import { useRef } from 'react'
+
+/** Remembers where the person writes when they press a button, which takes the focus. */
+export const useWritingPlace = () => {
+  const before = useRef<HTMLElement>(null)
+  return {
+    /** For the buttons' `onMouseDownCapture`. */
+    note: () => {
+      before.current = document.activeElement as HTMLElement
+    },
+    /** A text field or a website, if it is still in sight, such as the message box of a side panel. */
+    place: (): HTMLElement | undefined => {
+      const element = before.current
+      // A website lies over its tab, and goes a little later than that.
+      const isShown = element?.matches('controlledframe')
+        ? document.querySelector('[data-page-anchor]')
+        : element?.matches(':read-write') && element.checkVisibility()
+      return element && isShown ? element : undefined
+    },
+  }
+}
