@@ -76,10 +76,11 @@ test('pasted cells bring their number formats along, where there are none', () =
   })
   const source = {
     tab: sheetOf({ format: { 'B2:B3': { num: 'date' } } }).tabs[0],
-    area: { left: 1, top: 1, right: 1, bottom: 2 },
+    area: { left: 1, top: 1, right: 1, bottom: 3 },
   }
-  expect(pastedCells('2026-12-24\n\n', blank, cellOf('D9'), true, source)).toEqual([
+  expect(pastedCells('2026-12-24\n\n₩500\n', blank, cellOf('D9'), true, source)).toEqual([
     ['D9', 46380, 'date'],
     ['D10', null, 'date'],
+    ['D11', 500, 'krw'], // an agent has written it as a text
   ])
 })

@@ -65,7 +65,8 @@ export const pastedCells = (
   const cameWith = (text: string, { col, row }: Cell) => {
     if (!source) return formatTyped(text)
     const { left, top } = source.area
-    return formatAt(source.tab, { col: left + col - start.col, row: top + row - start.row }).num
+    const from = { col: left + col - start.col, row: top + row - start.row }
+    return formatAt(source.tab, from).num ?? formatTyped(text)
   }
   let [col, row] = [start.col, start.row - 1]
   for (const [, before, quoted, plain = ''] of `\n${text}`.matchAll(CELL)) {
