@@ -39,13 +39,10 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
     })
   }, [client, sessionKey, slot, generation, ids])
 
-  const focus = () => screen.current?.querySelector('textarea')?.focus()
   const attachAfresh = () => setGeneration((now) => now + 1)
   useTerminalRan(client, sessionKey, () => {
     // The typing has started a new main shell in place of the ended one.
-    if (slot === 0 && exited) return attachAfresh()
-    // A run button has let go of the keys, such as for an answer to the command.
-    if (slot === 0) return document.activeElement === document.body && focus()
+    if (slot === 0) return exited && attachAfresh()
     // Whoever types into another shell goes on doing so.
     if (screen.current?.contains(document.activeElement)) return
     if (!slots.includes(0)) setSlots([...slots, 0])
@@ -80,7 +77,7 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
       if (which === slot) show(rest[0] ?? 0)
     },
     /** Gives the keys back to the shown shell. One that opens takes them by itself. */
-    focus,
+    focus: () => screen.current?.querySelector('textarea')?.focus(),
     restart() {
       kill(slot)
       attachAfresh()

@@ -1,9 +1,10 @@
 import { runLang } from '@pelmoria/contract'
-import { createContext, useContext } from 'react'
+import { createContext, type MouseEvent, useContext } from 'react'
 import { Button, PlayIcon } from '../../kit'
 import { MARKDOWN_COPY } from './texts'
 
-export type RunCode = (code: string, lang: string) => void
+/** May answer with a promise that lasts until the code is typed. */
+export type RunCode = (code: string, lang: string) => unknown
 
 /** Null where code cannot be run: away from the PC, or in a text that is not the agent's. */
 export const RunCodeContext = createContext<RunCode | null>(null)
@@ -45,18 +46,17 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
   const run = useContext(RunCodeContext)
   if (!run || !runLang(lang)) return null
   const label = MARKDOWN_COPY.runInTerminal
+  const press = async ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
+    const conversation = currentTarget.closest('[data-conversation]')
+    if (detail > 0) currentTarget.blur() // or the next blank would run it again
+    if (detail > 1) return // a double click wants one run
+    await run(commandsOf(code), lang)
+    // The command may ask something. A terminal that only opens now takes the keys by itself.
+    const shell = conversation?.querySelector<HTMLElement>('[data-rail-tab=terminal] textarea')
+    if (document.activeElement === document.body) shell?.focus()
+  }
   return (
-    <Button
-      variant="ghost"
-      size="sm"
-      aria-label={label}
-      title={label}
-      data-opens="terminal"
-      onClick={({ detail, currentTarget }) => {
-        if (detail > 0) currentTarget.blur() // or the next blank would run it again
-        if (detail < 2) run(commandsOf(code), lang) // a double click wants one run
-      }}
-    >
+    <Button variant="ghost" size="sm" aria-label={label} title={label} data-opens="terminal" onClick={press}>
       <PlayIcon size={14} />
       {MARKDOWN_COPY.run}
     </Button>

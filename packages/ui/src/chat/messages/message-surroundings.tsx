@@ -37,7 +37,7 @@ export const MessageSurroundings = ({
   const runCode = useMemo(() => {
     if (!canRun || sessionKey === null) return null
     // A shell that cannot start says so in the terminal itself.
-    return (code: string) => void client.call('terminal.run', { sessionKey, code }).catch(() => {})
+    return (code: string) => client.call('terminal.run', { sessionKey, code }).catch(() => {})
   }, [client, sessionKey, canRun])
   return (
     <AttachmentContext value={client}>
