@@ -20,7 +20,7 @@ export const followCut = (
       const { value } = cell
       const isNew = inRange(move.cut, cell) || before.cells.get(ref)?.value !== value
       if (!isFormula(value) || (tab === moved && isNew)) continue
-      const now = `=${formulaAfterCut(value.slice(1), move, false, tab === moved ? undefined : moved.name)}`
+      const now = `=${formulaAfterCut(value.slice(1), move, false, moved.name, tab !== moved)}`
       if (now !== value) cells.push([ref, now, value])
     }
     return { tab: tab.name, cells }

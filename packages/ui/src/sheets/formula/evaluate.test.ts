@@ -127,6 +127,15 @@ test.each([
   },
 )
 
+test('formulas name the tab of the cells that they count with, after some were cut and pasted into another', () => {
+  const cut = { left: 0, top: 0, right: 0, bottom: 1 }
+  const move = { cut, right: 1, down: 1, tabs: { from: 'S', to: "'24" } }
+  expect(formulaAfterCut('SUM(A1:A2)*$C$1', move, true)).toBe("SUM(B2:B3)*'S'!$C$1")
+  expect(formulaAfterCut('SUM(A1:A2)*C1+SUM(A1:A9)', move, false)).toBe("SUM('''24'!B2:B3)*C1+SUM(A1:A9)")
+  expect(formulaAfterCut('S!$A$1+A1', move, false, 's', true)).toBe("'''24'!$B$2+A1")
+  expect(formulaAfterCut('S!$A$1+A1', { cut, right: 1, down: 1 }, false, 's')).toBe('S!$B$2+B2')
+})
+
 test('a formula can be copied to another tab with its cells', () => {
   const copied = { left: 0, top: 0, right: 1, bottom: 2 }
   const formulas = ['SUM(A1:B3)*1.1', 'A1*Q1!C9', 'A1*$C$1']

@@ -9,6 +9,8 @@ type Place = (at: number, isFixed: boolean) => number
 interface Places {
   colOf: Place
   rowOf: Place
+  /** The one that the reference has to name from now on. */
+  tab?: string
 }
 
 /** A copied formula as it reads in a cell that lies elsewhere. Its references move along, except for what a "$" holds. */
@@ -28,17 +30,28 @@ export interface Move {
   down: number
   /** The cells in between are blank. */
   hasRoom?: boolean
+  /** The names of their tab and of the one into which they were pasted, when that is another. */
+  tabs?: { from: string; to: string }
 }
 
 /**
- * A formula as it reads after cells have moved, with the formula itself or without. Its references to them follow. The
- * `tab` of the cells is given for a formula that lies in another.
+ * A formula as it reads after cells of a `tab` have moved, with the formula itself or without. Its references to them
+ * follow. Those of a formula in another tab name theirs.
  */
-export const formulaAfterCut = (formula: string, move: Move, isMoved: boolean, tab?: string): string =>
+export const formulaAfterCut = (
+  formula: string,
+  move: Move,
+  isMoved: boolean,
+  tab?: string,
+  isInOther = false,
+): string =>
   withPlaces(formula, ({ tab: named, area }) => {
-    const { cut, right, down } = move
-    if (named?.toLowerCase() !== tab?.toLowerCase() || !area) return undefined
-    if (isWithin(cut, area)) return { colOf: (col) => col + right, rowOf: (row) => row + down }
+    const { cut, right, down, tabs } = move
+    const isTheirs = named === undefined ? !isInOther : named.toLowerCase() === tab?.toLowerCase()
+    if (!isTheirs || !area) return undefined
+    if (isWithin(cut, area))
+      return { colOf: (col) => col + right, rowOf: (row) => row + down, tab: isMoved ? undefined : tabs?.to }
+    if (tabs) return isMoved ? { colOf: (col) => col, rowOf: (row) => row, tab: tabs.from } : undefined
     const rows = { first: area.top, last: area.bottom, cutFirst: cut.top, cutLast: cut.bottom, by: down }
     const cols = { first: area.left, last: area.right, cutFirst: cut.left, cutLast: cut.right, by: right }
     const isCutAcross = ({ first, last, cutFirst, cutLast }: Line) => cutFirst <= first && last <= cutLast
@@ -97,7 +110,10 @@ const withPlaces = (formula: string, placesOf: (reference: Reference) => Places 
     if (!places) continue
     const { source, start } = token
     const corners = start + source.lastIndexOf('!') + 1
-    moved += formula.slice(end, corners)
+    moved +=
+      places.tab === undefined
+        ? formula.slice(end, corners)
+        : `${formula.slice(end, start)}'${places.tab.replaceAll("'", "''")}'!`
     end = start + source.length
     moved += formula.slice(corners, end).replace(CORNER, (_, colMark, letters, rowMark, digits) => {
       const col = places.colOf(colIndex(letters), colMark !== '')

@@ -87,15 +87,16 @@ export const SheetEditor = ({
         onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value, seen: tab })}
         onPut={(cells) => onOp({ op: 'put', tab: tab.name, cells })}
-        onPaste={(cells, move, before) =>
+        onPaste={(cells, move, before) => {
+          const from = sheet.tabs.find(({ name }) => name === before?.name)
           onOp({
             op: 'put',
             tab: tab.name,
             cells: cells.map(([ref, value]) => [ref, value]),
             formats: formatsPasted(tab, cells),
-            follow: move && followCut(sheet.tabs, tab, move, before),
+            follow: move && from && followCut(sheet.tabs, from, move, before),
           })
-        }
+        }}
       />
       <TabStrip
         tabs={sheet.tabs}

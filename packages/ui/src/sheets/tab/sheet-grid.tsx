@@ -32,7 +32,7 @@ interface Props {
   onSet: (text: string) => void
   /** Stores exact values. */
   onPut: (cells: CellChange[]) => void
-  /** With a move, the cells were cut from elsewhere in the tab, which is given as it was `before`. */
+  /** With a move, the cells were cut from elsewhere in the file, and their tab is given as it was `before`. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void
 }
 

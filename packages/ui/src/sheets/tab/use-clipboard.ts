@@ -28,7 +28,7 @@ export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file }: Cursor,
-  /** With a move, for cells that were cut from this tab, and the tab as it was `before`. */
+  /** With a move, for cells that were cut from this file, and their tab as it was `before`. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void,
   clear: () => void,
 ) => {
@@ -59,21 +59,25 @@ export const useClipboard = (
     if (edit) return
     const exact = event.clipboardData.getData(EXACT_TYPE)
     const last = copied.current?.text === exact ? copied.current : undefined
-    const isHere = last?.file === file && last.tab.name === tab.name
+    const isSameFile = last?.file === file
+    const isHere = isSameFile && last.tab.name === tab.name
     // Once they are pasted, cut cells are copied from there. What an undo has brought back is only copied, too.
     const pasted = last?.pasted && holdsMost(tab, last.pasted) ? last.pasted : undefined
     const isCut = last?.isCut && !pasted && !(isHere && holdsMost(tab, cellsIn(last)))
     const moveTo = ({ col, row }: Cell): Move | undefined => {
       if (!last) return undefined
-      const { tab, area: cut } = last
+      const { tab: from, area: cut } = last
       const [right, down] = [col - cut.left, row - cut.top]
       const between = right
         ? { left: Math.min(cut.right + 1, col), right: Math.max(cut.left, col) - 1 }
         : { top: Math.min(cut.bottom + 1, row), bottom: Math.max(cut.top, row) - 1 }
       // One copied cell may fill a whole column, and would go through all cells for each.
       const hasRoom =
-        isCut && isHere && cellsIn({ tab, area: { ...cut, ...between } }).every(([, value]) => value === null)
-      return { cut, right, down, hasRoom }
+        isCut &&
+        isHere &&
+        cellsIn({ tab: from, area: { ...cut, ...between } }).every(([, value]) => value === null)
+      const tabs = isSameFile && !isHere ? { from: from.name, to: tab.name } : undefined
+      return { cut, right, down, hasRoom, tabs }
     }
     const pastedAt = (corner: Cell) => {
       if (pasted) return copiesOf(pasted, tab, corner)
@@ -85,8 +89,8 @@ export const useClipboard = (
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
         if (isHere && !isCut) return [ref, `=${formulaAt(formula, move.right, move.down)}`, num]
-        // In another tab it would compute with cells that mean something else, unless they come along.
-        const isKept = isHere || countsWithin(formula, move.cut, last?.file === file)
+        // In another tab, a copy would compute with cells that mean something else, unless they come along.
+        const isKept = isHere || (isCut && isSameFile) || countsWithin(formula, move.cut, isSameFile)
         return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })
     }
@@ -95,7 +99,7 @@ export const useClipboard = (
     event.preventDefault()
     if (isCut) {
       last.pasted = cells
-      onPaste(cells, isHere ? moveTo(start) : undefined, last.tab)
+      onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
     } else onPaste(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
   }
 
