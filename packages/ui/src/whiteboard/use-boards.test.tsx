@@ -93,3 +93,10 @@ test('the document of a whiteboard replaces the one of that name, and what was w
   }
   expect(openDoc.mock.calls).toEqual([['plan.md'], ['plan.md']])
 })
+
+test('the document of a whiteboard has the words that are just being saved', async () => {
+  const { disk, boards } = setUp('plan.json')
+  boards.edit('plan.json', { op: 'edit', id: 'n1', patch: { text: '전단지 인쇄' } })
+  await boards.toDoc('plan.json')
+  expect(disk.get('plan.md')?.text).toContain('전단지 인쇄')
+})

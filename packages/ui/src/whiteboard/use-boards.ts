@@ -155,8 +155,13 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   const replaceable = useRef(new Map<string, string>())
   /** Replaces a document of the same name. What somebody has written in that since, only when asked again. */
   const writeDoc = async (file: string) => {
-    const board = entry(file)?.board
-    if (!board) return
+    let text = ''
+    // Changes nothing, but comes after the save of a note that the person wrote until now.
+    await edit(file, [], (latest) => {
+      text = latest
+    })
+    const board = parseBoard(text)
+    if (unreadable(board)) return
     const doc = { sessionKey, name: `${withoutJsonEnding(file)}.md`, markdown: boardToMarkdown(board) }
     let answer = await client.call('doc.save', doc)
     if (answer.conflict) {
