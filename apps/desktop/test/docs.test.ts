@@ -530,6 +530,14 @@ test('a tool that is ready late, or opens by itself, leaves the keys to who type
   await app.tell({ type: 'terminal.ran', sessionKey: key })
   await page.getByRole('region', { name: '터미널', exact: true }).getByText('/가게').waitFor()
   expect(await page.evaluate('document.activeElement.tagName')).toBe('IFRAME')
+
+  // Ctrl+C would stop what the agent runs.
+  await button(page, '터미널 닫기').click()
+  await page.getByText('하루 40개만').dblclick()
+  await page.evaluate('document.activeElement.blur()')
+  await app.tell({ type: 'terminal.ran', sessionKey: key })
+  await page.getByRole('region', { name: '터미널', exact: true }).getByText('/가게').waitFor()
+  expect(await page.evaluate('getSelection().toString()')).not.toBe('')
 })
 
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {

@@ -78,8 +78,10 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
         replayed = true
         if (terminal.scrollback.length >= TERMINAL_SCROLLBACK_MAX) redraw()
       })
-      // An agent opens the tab too, and the rest of a half-written message must not run in the shell.
-      if (!isTyping()) view.focus()
+      // An agent opens the tab too. The rest of a half-written message must not run in the shell, nor Ctrl+C for a
+      // selected text stop what runs there.
+      const hasSelected = document.activeElement === document.body && getSelection()?.type === 'Range'
+      if (!isTyping() && !hasSelected) view.focus()
     },
     (error: Error) => view.write(`\r\n${error.message}\r\n`),
   )

@@ -49,6 +49,7 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
   const press = async ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
     const conversation = currentTarget.closest('[data-conversation]')
     if (detail > 0) currentTarget.blur() // or the next blank would run it again
+    getSelection()?.empty() // or the terminal would leave the keys to it
     if (detail > 1) return // a double click wants one run
     await run(commandsOf(code), lang)
     // The command may ask something. A terminal that only opens now takes the keys by itself.
