@@ -230,6 +230,10 @@ test('words being typed stay open while the ones before them are refused, since 
   await uncovered(page)
   await stage.inMode('edit')
   await stage.startText('h3 >> nth=0')
+  const reads = app.called('slides.frames').length
+  writeFileSync(file, read().replace('</h2>', '!</h2>'))
+  await vi.waitUntil(() => app.called('slides.frames').length > reads)
+  await setTimeout(500)
   await stage.typeOver('수입')
   await stage.startText('h3 >> nth=1')
   await stage.typeOver('비')

@@ -14,7 +14,7 @@ interface OpenPage {
   busy: boolean
   /** What they last typed into the newest version. */
   words?: TypedWords
-  /** Where in the newest version they are typing, or did before the gesture that goes on. */
+  /** Where in the newest version they are typing or pressed an element, or typed before the gesture that goes on. */
   typing?: number
   /** With the page that covers this one until it is drawn. The person may press that and go on in it. */
   before?: OpenPage
@@ -113,6 +113,9 @@ export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isO
       if (heard.type === 'busy' || heard.type === 'ready') {
         const busy = heard.type === 'busy' && heard.busy
         setOpen((last) => ({ ...last, busy, typing: busy ? last.typing : undefined }))
+      } else if (heard.type === 'selection' && heard.items.length === 1) {
+        // Pressed, and perhaps about to be typed in.
+        setOpen((last) => (last.busy ? { ...last, typing: heard.items[0]?.at } : last))
       } else if (heard.type === 'deck')
         setOpen((last) => (last.before ? { ...last, before: undefined } : last))
       else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
