@@ -540,6 +540,19 @@ test('a tool that is ready late, or opens by itself, leaves the keys to who type
   expect(await page.evaluate('getSelection().toString()')).not.toBe('')
 })
 
+test('a document that is edited stays where the person reads when they look at the sidebar', async () => {
+  const markdown = Array.from({ length: 120 }, (_, n) => `${n}째 줄`).join('\n\n')
+  const page = await app.openConversation(withDocs([{ name: '긴 글.md', markdown, updatedAt: 1 }]))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await editor(page).getByText('0째 줄', { exact: true }).click()
+  const last = editor(page).getByText('119째 줄')
+  await last.scrollIntoViewIfNeeded()
+  await button(page, '프로젝트').click()
+  expect(await editor(page).evaluate((box) => box.matches(':focus'))).toBe(true)
+  expect((await last.boundingBox())?.y).toBeLessThan(720)
+})
+
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {
   const markdown = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
   const docs = [{ name: '긴 글.md', markdown, updatedAt: 1 }]

@@ -147,10 +147,14 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await app.button('되돌리기').click()
   await page.keyboard.press('Control+Shift+z') // also after the button, now disabled, has lost the focus
   await expect.poll(() => ids('V2')).toEqual(['c2 2'])
+  await app.messageBox().pressSequentially('쓰던 말')
+  await clip('c2').focus()
   for (const [key, ...moved] of [['z'], ['y', 'c2 2'], ['z']]) {
+    await app.button('프로젝트').click() // a look at the sidebar
     await page.keyboard.press(`Control+${key}`)
     await expect.poll(() => ids('V2')).toEqual(moved)
   }
+  expect(await app.messageBox().inputValue()).toBe('쓰던 말')
 
   await clip('c1').dblclick()
   const end = page.getByRole('slider', { name: 'c1 끝' })

@@ -2,7 +2,9 @@ import type { MouseEvent } from 'react'
 
 /** Brings the focus back to the message box, but not on a phone or tablet, whose keyboard would cover the messages. */
 export const returnToBox = (box: HTMLElement | null): void => {
-  if (!box?.closest('[data-phone]') && !matchMedia('(pointer: coarse)').matches) box?.focus()
+  if (!box || box.closest('[data-phone]') || matchMedia('(pointer: coarse)').matches) return
+  // A tool stays where the person reads in it.
+  box.focus({ preventScroll: box.closest('[data-rail-tab]') !== null })
 }
 
 /** The message box of the conversation that a tool stands beside. */

@@ -1,5 +1,8 @@
 import { useRef } from 'react'
 
+/** In a tool, with keys of its own, such as those of a canvas or a timeline. */
+const EDITOR = '[data-rail-tab] :is(div, section)[tabindex]:not([role=group])'
+
 /** Remembers where the person writes when they press a button, which takes the focus. */
 export const useWritingPlace = () => {
   const before = useRef<HTMLElement>(null)
@@ -8,13 +11,13 @@ export const useWritingPlace = () => {
     note: () => {
       before.current = document.activeElement as HTMLElement
     },
-    /** A text field or a website, if it is still in sight, such as the message box of a side panel. */
+    /** A text field, an editor or a website, if it is still in sight, such as the message box of a side panel. */
     place: (): HTMLElement | undefined => {
       const element = before.current
       // A website lies over its tab, and goes a little later than that.
       const isShown = element?.matches('controlledframe')
         ? document.querySelector('[data-page-anchor]')
-        : element?.matches(':read-write') && element.checkVisibility()
+        : (element?.matches(':read-write') || element?.closest(EDITOR)) && element.checkVisibility()
       return element && isShown ? element : undefined
     },
   }
