@@ -177,17 +177,14 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
 test('a new note opens in view, and what is typed in it is saved when the tab goes', async () => {
   let file = { name: 'a.json', text: '{}', updatedAt: 1 }
-  let answer = () => {}
-  const pressed = new Promise<void>((resolve) => {
-    answer = resolve
-  })
+  let answers = false
   const page = await openCanvas(
     app,
     { frames: BAKERY.frames },
     {
       'work.list': ({ kind }) => ({ dir: '/가게', files: kind === 'board' ? [file] : [] }),
       'work.save': async ({ text }) => {
-        await pressed
+        await vi.waitUntil(() => answers)
         file = { ...file, text, updatedAt: file.updatedAt + 1 }
         await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
         return { file }
@@ -198,7 +195,7 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
   await button(page, '+ 메모').click()
   await page.keyboard.press('Space') // Typed before the note is there, it adds no other.
-  answer()
+  answers = true
   await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
   await page.keyboard.insertText('쓰던') // in place of the words that stand for none
   await button(page, '닫기').click()
@@ -215,10 +212,20 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
       return Math.abs((note?.y ?? 0) + (note?.height ?? 0) / 2 - middle)
     })
     .toBeLessThan(100)
+  await button(page, '닫기').click()
+
+  answers = false
+  await button(page, '+ 메모').click()
+  const composer = page.getByRole('textbox', { name: '메시지 입력' })
+  await composer.click() // The person does not wait for it.
+  answers = true
+  await button(page, 'a · 3').waitFor()
+  await page.keyboard.insertText('말')
+  expect(await composer.inputValue()).toBe('말')
   await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
   await expect
     .poll(() => JSON.parse(file.text).notes)
-    .toMatchObject([{ text: '쓰던 글' }, { text: '새 메모' }])
+    .toMatchObject([{ text: '쓰던 글' }, { text: '새 메모' }, { text: '새 메모' }])
 })
 
 test('what is being typed in a note outlasts the note, which the agent removes', async () => {
