@@ -169,7 +169,7 @@ export const useBoardControls = (
     const origin = wbOrigin(section.bounds)
     camera.reveal({ x: section.x + origin.x + x, y: section.y + origin.y + y, w: NOTE_W, h: NOTE_H })
   })
-  const addedId = opened?.added && openedNote?.id
+  const addedId = opened?.added && openedNote && wbPrefix(opened.file) + openedNote.id
   useLayoutEffect(() => {
     if (addedId) revealAdded()
   }, [addedId])
