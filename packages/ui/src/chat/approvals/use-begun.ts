@@ -22,8 +22,7 @@ export const forgetBegun = (approvalId: string) => void begun.delete(approvalId)
 /** What the person has begun on a card. It outlives the chat, which they may leave to look something up. */
 export const useBegun = <Value>(approvalId: string, first: () => Value) => {
   const [start] = useState(first)
-  const value = useSyncExternalStore(onBegun, () =>
-    begun.has(approvalId) ? (begun.get(approvalId) as Value) : start,
-  )
+  const read = () => (begun.has(approvalId) ? (begun.get(approvalId) as Value) : start)
+  const value = useSyncExternalStore(onBegun, read, read)
   return [value, (next: Value) => begin(approvalId, next)] as const
 }
