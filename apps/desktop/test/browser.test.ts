@@ -98,7 +98,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     else {
       for (const beside of ['프로젝트', '파일 닫기']) {
         await hasKeys()
-        await main.getByRole('button', { name: beside, exact: true }).click()
+        // As long as a finger presses, or the page is still giving up the keys when it gets them back.
+        await main.getByRole('button', { name: beside, exact: true }).click({ delay: 100 })
       }
       await hasKeys()
     }
