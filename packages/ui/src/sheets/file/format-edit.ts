@@ -44,7 +44,8 @@ export const withFormat = (tab: TabRecord, key: string, area: Area, change: Cell
 
 const spelling = (key: string) => (rangeCells(key) ? key.toUpperCase() : key)
 
-const otherSpellings = (area: Area) =>
+/** The same range under other keys. */
+export const otherSpellings = (area: Area) =>
   ['$$$1$$$2', '$$$1$2', '$1$$$2'].map((corner) => rangeName(area).replace(/([A-Z]+)(\d+)/g, corner))
 
 const contains = (outer: Area, { left, top, right, bottom }: Area) =>

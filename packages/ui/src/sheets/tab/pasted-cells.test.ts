@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { cellOf, sheetOf } from '../../../testing/sheet-files'
+import { display } from '../file/cell-format'
 import { computeSheet } from '../file/compute-sheet'
+import { formatAt } from '../file/format-at'
 import { copiedTable, copiedText } from './copied-text'
 import { formatsPasted, pastedCells } from './pasted-cells'
 
@@ -83,4 +85,19 @@ test('pasted cells bring their number formats along, where there are none', () =
     ['D10', null, 'date'],
     ['D11', 500, 'krw'], // an agent has written it as a text
   ])
+})
+
+test('cut cells keep their number formats where there are others', () => {
+  const format = {
+    'B1:B1': { num: 'krw' },
+    'C1:C1': { num: 'percent', bold: true },
+    'A1:C1': { fill: 'gray' },
+  }
+  const [tab] = sheetOf({ format }).tabs
+  const source = { tab, area: { left: 0, top: 0, right: 2, bottom: 0 }, isCut: true }
+  const moved = pastedCells('3\t500\t', tab, cellOf('B1'), true, source)
+  const [after] = sheetOf({ format: formatsPasted(tab, moved)?.to }).tabs
+  const shown = moved.map(([ref, value]) => display(value, formatAt(after, cellOf(ref))))
+  expect(shown).toEqual(['3', '₩500', ''])
+  expect(formatAt(after, cellOf('C1'))).toEqual({ num: 'krw', bold: true, fill: 'gray' })
 })

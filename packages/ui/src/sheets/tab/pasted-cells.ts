@@ -2,6 +2,7 @@ import { type Fields, fields } from '@pelmoria/contract'
 import type { NumFormat } from '../file/cell-format'
 import { formatTyped, isFormula, typed } from '../file/cell-text'
 import { formatAt } from '../file/format-at'
+import { otherSpellings } from '../file/format-edit'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
 import { formulaAt } from '../formula/formula-at'
@@ -10,13 +11,15 @@ import { type Area, areaBetween, type Cell, inRange, parseRef, rangeName, refNam
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 
-/** With the number format that the cell brings along, where there is none. */
+/** With the number format that the cell brings along. */
 export type PastedCell = [ref: string, value: StoredValue, num?: NumFormat]
 
 /** Cells of a sheet, as they were when they were copied. */
 export interface Source {
   tab: TabRecord
   area: Area
+  /** Cut cells keep their number formats. Copied ones take on those that are there. */
+  isCut?: boolean
 }
 
 export const cellsIn = ({ tab, area }: Source): PastedCell[] =>
@@ -75,9 +78,12 @@ export const pastedCells = (
     const cell = { col, row }
     const text = quoted?.replaceAll('""', '"') ?? plain
     const own = formatAt(tab, cell).num
-    const num = own ?? cameWith(text, cell)
+    const brought = cameWith(text, cell)
+    // A count that is moved to where shares were is none.
+    const kept = brought ?? (own && text !== '' ? 'number' : own)
+    const num = source?.isCut ? kept : (own ?? brought)
     const value = storedOf(text, num, isExact)
-    cells.push(own || !num ? [refName(cell), value] : [refName(cell), value, num])
+    cells.push(own === num ? [refName(cell), value] : [refName(cell), value, num])
   }
   return cells
 }
@@ -100,6 +106,13 @@ export const formatsPasted = (tab: TabRecord, cells: PastedCell[]): FormatsChang
   if (ranges.length === 0) return undefined
   const from = tab.json.format
   const to: Fields = { ...fields(from) }
-  for (const { area, num } of ranges) to[rangeName(area)] = { ...fields(to[rangeName(area)]), num }
+  for (const { area, num } of ranges) {
+    // The last entry wins. One with other fields stays in its place.
+    const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
+    const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
+    const entry = { ...fields(to[key]), num }
+    delete to[key]
+    to[key] = entry
+  }
   return { from, to }
 }

@@ -79,12 +79,13 @@ export const useClipboard = (
       const tabs = isSameFile && !isHere ? { from: from.name, to: tab.name } : undefined
       return { cut, right, down, hasRoom, tabs }
     }
+    const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
+    const source = last && { ...last, isCut }
     const pastedAt = (corner: Cell) => {
       if (pasted) return copiesOf(pasted, tab, corner)
       const move = moveTo(corner)
-      const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
-      const values = last && pastedCells(last.values, tab, corner, true, last)
-      return pastedCells(text, tab, corner, exact !== '', last).map((cell, at): PastedCell => {
+      const values = last && !isHere ? pastedCells(last.values, tab, corner, true, source) : undefined
+      return pastedCells(text, tab, corner, exact !== '', source).map((cell, at): PastedCell => {
         const [ref, value, num] = cell
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
