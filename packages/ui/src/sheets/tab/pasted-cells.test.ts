@@ -3,8 +3,9 @@ import { cellOf, sheetOf } from '../../../testing/sheet-files'
 import { display } from '../file/cell-format'
 import { computeSheet } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
+import { refName } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
-import { formatsPasted, pastedCells } from './pasted-cells'
+import { cornersIn, formatsPasted, pastedCells } from './pasted-cells'
 
 const [blank] = sheetOf({}).tabs
 
@@ -100,4 +101,13 @@ test('cut cells keep their number formats where there are others', () => {
   const shown = moved.map(([ref, value]) => display(value, formatAt(after, cellOf(ref))))
   expect(shown).toEqual(['3', '₩500', ''])
   expect(formatAt(after, cellOf('C1'))).toEqual({ num: 'krw', bold: true, fill: 'gray' })
+})
+
+test('a copied row fills each selected row', () => {
+  const row = pastedCells('1\t2', blank, cellOf('B2'))
+  const cornersOf = (right: number, bottom: number) =>
+    cornersIn({ left: 1, top: 1, right, bottom }, row).map(refName)
+  expect(cornersOf(1, 3)).toEqual(['B2', 'B3', 'B4'])
+  expect(cornersOf(4, 2)).toEqual(['B2', 'D2', 'B3', 'D3'])
+  expect(cornersOf(3, 1)).toEqual(['B2'])
 })

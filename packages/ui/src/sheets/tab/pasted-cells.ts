@@ -7,7 +7,16 @@ import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
 import { formulaAt } from '../formula/formula-at'
 import { shownNumber } from '../formula/numbers-in-texts'
-import { type Area, areaBetween, type Cell, inRange, parseRef, rangeName, refName } from '../formula/refs'
+import {
+  type Area,
+  areaBetween,
+  type Cell,
+  cellsOf,
+  inRange,
+  parseRef,
+  rangeName,
+  refName,
+} from '../formula/refs'
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 
@@ -86,6 +95,22 @@ export const pastedCells = (
     cells.push(own === num ? [refName(cell), value] : [refName(cell), value, num])
   }
   return cells
+}
+
+/**
+ * Where copies of these cells begin, so that they fill the area: a row of formulas goes into each selected row. Where
+ * they do not fit, there is one.
+ */
+export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[]): Cell[] => {
+  const places = cells.map(([ref]) => parseRef(ref) ?? { col: left, row: top })
+  const cols = places.reduce((most, { col }) => Math.max(most, col - left + 1), 1)
+  const rows = places.reduce((most, { row }) => Math.max(most, row - top + 1), 1)
+  const isCorner = (at: number, size: number, room: number) =>
+    at === 0 || (room % size === 0 && at % size === 0)
+  return cellsOf({ left, top, right, bottom }).filter(
+    ({ col, row }) =>
+      isCorner(col - left, cols, right - left + 1) && isCorner(row - top, rows, bottom - top + 1),
+  )
 }
 
 /** What the formats that the cells bring along change in the tab's, with one entry for cells below each other. */

@@ -3,9 +3,17 @@ import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
 import { countsWithin, formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
-import { type Cell, cellsOf } from '../formula/refs'
+import type { Cell } from '../formula/refs'
 import { copiedTable, copiedText } from './copied-text'
-import { cellsIn, copiesOf, holdsMost, type PastedCell, pastedCells, type Source } from './pasted-cells'
+import {
+  cellsIn,
+  copiesOf,
+  cornersIn,
+  holdsMost,
+  type PastedCell,
+  pastedCells,
+  type Source,
+} from './pasted-cells'
 import { pastedText } from './pasted-text'
 import type { Cursor } from './use-cursor'
 
@@ -101,7 +109,7 @@ export const useClipboard = (
     if (isCut) {
       last.pasted = cells
       onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
-    } else onPaste(cells.length === 1 ? cellsOf(area).flatMap(pastedAt) : cells) // one cell fills the selection
+    } else onPaste(cornersIn(area, cells).flatMap(pastedAt))
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
