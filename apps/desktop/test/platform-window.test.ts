@@ -118,6 +118,14 @@ test('the keys of the browser neither reload the page, close the window nor open
   await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 15_000)
   expect(reloaded).not.toHaveBeenCalled()
   expect(blurred).not.toHaveBeenCalled()
+
+  // In the find bar they are the browser's.
+  execFileSync('xdotool', ['key', 'ctrl+f'], { env })
+  await vi.waitFor(() => expect(blurred).toHaveBeenCalled(), 15_000)
+  execFileSync('xdotool', ['key', 'F5'], { env })
+  ticks = 0
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 15_000)
+  expect(reloaded).not.toHaveBeenCalled()
   expect(window.visible).toBe(true)
 })
 

@@ -46,6 +46,8 @@ export class BrowserWindow implements AppWindow {
   private link: PageLink | undefined
   private documents = 0
   private muted = false
+  /** The browser is about to load the page again, by a key that went to its find bar or print dialog. */
+  private reloading = false
   private readonly frame: WindowFrame
   private native: Promise<NativeWindow | undefined> | undefined
   /** Showing and hiding take several steps each, which must not mix. */
@@ -101,6 +103,9 @@ export class BrowserWindow implements AppWindow {
     this.target = target
     this.link = link
     this.native = undefined
+    target.session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId === target.id) this.reloading = navigationType.startsWith('reload')
+    })
     target.session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') {
         this.answerClosing(target).catch((error) =>
@@ -125,6 +130,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   private finishLoading(target: PageTarget): void {
+    this.reloading = false
     this.link?.askState() // a window that had the focus before its page raises no event in it
     if (this.options.floating && !target.frameless) {
       this.change(() => this.frame.addTitleBar(target.session))
@@ -271,6 +277,10 @@ export class BrowserWindow implements AppWindow {
 
   /** The person pressed the close button, or the browser got a signal to end. */
   private async answerClosing({ session }: PageTarget): Promise<void> {
+    if (this.reloading) {
+      this.reloading = false
+      return void (await session.send('Page.handleJavaScriptDialog', { accept: false })) // the page stays
+    }
     await this.noteBounds()
     const answer = this.decide()
     if (answer === 'close') this.decide = () => 'close'
