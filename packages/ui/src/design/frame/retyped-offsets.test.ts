@@ -45,11 +45,15 @@ test("offsets are carried over another's change of other elements, but not to th
     [6, 6],
     [40, 42],
   ])
-  for (const other of [
-    list('둘', '셋').replace('일', '이'),
-    list('둘', '셋').replace('<h1', '<h2'),
-    list('둘', '셋', '넷'),
-    list('셋', '둘'),
-  ])
+  for (const other of [list('둘', '셋').replace('일', '이'), list('둘', '셋', '넷').replace('<h1', '<h2')])
     expect(offsetsAround(list('둘', '셋'), other, 6)).toBeNull()
+
+  // After elements were added, removed or moved, one is found again that looks like no other.
+  const [twins, more] = [list('둘', '셋', '셋'), list('넷', '셋', '둘', '셋')]
+  expect([...(offsetsAround(twins, more, 6) ?? [])]).toEqual([
+    [0, 0],
+    [6, 6],
+    [40, 80],
+  ])
+  expect(offsetsAround(twins, more, 60)).toBeNull()
 })

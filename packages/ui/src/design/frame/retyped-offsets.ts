@@ -51,16 +51,8 @@ export const offsetsInOrder = (before: string, after: string): ReadonlyMap<numbe
 /** An element's attributes and first words, given the page from its mark on. */
 const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
 
-/**
- * The same for a change by somebody else, without the elements that it touched. Null if it touched the words of the
- * element at `at`, or added, removed or moved elements.
- */
-export const offsetsAround = (
-  before: string,
-  after: string,
-  at: number,
-): ReadonlyMap<number, number> | null => {
-  const [old, now] = [before.split(MARK), after.split(MARK)]
+/** Null if the words of the element at `at` have changed, or if elements were added, removed or moved. */
+const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<number, number> | null => {
   const place = old.indexOf(`${at}`)
   const elementIn = (parts: string[]) => {
     const [start = '', rest = ''] = [parts[place - 1], parts[place + 1]]
@@ -80,4 +72,36 @@ export const offsetsAround = (
   }
   // What one element has lost and another one has now was moved.
   return [...found].some((start) => lost.has(start)) ? null : offsets
+}
+
+/** Of the elements whose tag, attributes and first words together occur once in the page. */
+const offsetsOfUnique = (parts: string[]): ReadonlyMap<string, number> => {
+  const offsets = new Map<string, number>()
+  for (let mark = 1; mark < parts.length; mark += 2) {
+    const tag = /<[^<]*$/.exec(parts[mark - 1] ?? '')?.[0]
+    const element = `${tag}${startOf(parts[mark + 1])}`
+    offsets.set(element, offsets.has(element) ? -1 : Number(parts[mark]))
+  }
+  return new Map([...offsets].filter(([, at]) => at >= 0))
+}
+
+/**
+ * The same for a change by somebody else, without the elements that it touched. Null if the element at `at` is one of
+ * them, or looks like others among which some were added, removed or moved.
+ */
+export const offsetsAround = (
+  before: string,
+  after: string,
+  at: number,
+): ReadonlyMap<number, number> | null => {
+  const [old, now] = [before.split(MARK), after.split(MARK)]
+  const inPlace = offsetsInPlace(old, now, at)
+  if (inPlace) return inPlace
+  const found = offsetsOfUnique(now)
+  const offsets = new Map<number, number>()
+  for (const [element, from] of offsetsOfUnique(old)) {
+    const to = found.get(element)
+    if (to !== undefined) offsets.set(from, to)
+  }
+  return offsets.has(at) ? offsets : null
 }
