@@ -472,7 +472,7 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
   await expect.poll(() => docs[0]?.markdown).toBe('- [x] 빵\n\n| 값 |\n| :- |\n| 5 |\n\n가\\\n나다7\n')
 })
 
-test('a pasted screenshot is made small enough for its document, and what is typed next stands behind it', async () => {
+test('a pasted picture is made small enough for its document, and what is typed next stands behind it', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
   const page = await editOnly(docs)
   await page.evaluate(async () => {
@@ -480,7 +480,11 @@ test('a pasted screenshot is made small enough for its document, and what is typ
     const noise = new ImageData(400, 400)
     for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 255
     canvas.getContext('2d')?.putImageData(noise, 0, 0)
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': canvas.convertToBlob() })])
+    // As a browser copies a website's picture.
+    const html = '<img src="https://shop.example/bread.png">'
+    await navigator.clipboard.write([
+      new ClipboardItem({ 'text/html': html, 'image/png': canvas.convertToBlob() }),
+    ])
   })
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Control+V')

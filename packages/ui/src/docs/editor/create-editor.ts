@@ -28,6 +28,7 @@ import { composeOverBlocks, pressBelowEnd, selectBeside, typeBeside } from './be
 import { copiedText } from './copied-text'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
+import { pastePictures } from './paste-pictures'
 import { pastedBlocks } from './pasted-blocks'
 import { asWritten } from './pasted-html'
 import { tidyTree } from './tidy-tree'
@@ -138,7 +139,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         handleKeyDown,
         createSelectionBetween: selectBeside,
         clipboardTextSerializer: ({ content }) => copiedText(content),
-        handlePaste: pasteIntoTable,
+        handlePaste: (view, event, slice) => pastePictures(view, event) || pasteIntoTable(view, event, slice),
         transformPastedHTML: asWritten,
       })
     })

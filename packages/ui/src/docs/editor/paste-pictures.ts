@@ -1,0 +1,18 @@
+import type { EditorView } from '@milkdown/prose/view'
+import { dataUrl, isSendableImage, pastedFiles, readBase64 } from '../../attachments'
+
+const insert = async (view: EditorView, files: File[]) => {
+  for (const file of files) {
+    const src = dataUrl({ mediaType: file.type, data: await readBase64(file) })
+    const picture = view.state.schema.nodes.image?.create({ src })
+    if (picture && !view.isDestroyed)
+      view.dispatch(view.state.tr.replaceSelectionWith(picture, false).scrollIntoView())
+  }
+}
+
+/** Browsers copy a website's picture with its address, which the editor would take, and show no picture. */
+export const pastePictures = (view: EditorView, { clipboardData }: ClipboardEvent): boolean => {
+  const pictures = clipboardData ? pastedFiles(clipboardData).filter(isSendableImage) : []
+  insert(view, pictures).catch(() => {}) // the file has gone meanwhile
+  return pictures.length > 0
+}
