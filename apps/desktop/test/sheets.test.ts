@@ -246,6 +246,21 @@ test('what is typed goes into its row, though the agent puts others above it, an
   await expect.poll(() => picker.inputValue()).toBe('b.json')
   await selects('A1')
   expect(await grid.evaluate((element) => element.scrollTop)).toBe(0)
+
+  // A tab that the agent renames stays on screen, with what is being typed.
+  const writeTabs = (updatedAt: number, name: string) => {
+    files[1] = { name: 'b.json', text: JSON.stringify({ tabs: [{ name: '1월' }, { name }] }), updatedAt }
+    return write(4, {})
+  }
+  await writeTabs(6, '시트2')
+  await page.getByRole('tab', { name: '시트2' }).click()
+  await page.keyboard.type('빵')
+  await writeTabs(7, '2월')
+  await page.getByRole('tab', { name: '2월', selected: true }).waitFor()
+  await page.keyboard.type('집\n')
+  await expect
+    .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[1])
+    .toMatchObject({ name: '2월', cells: { A1: '빵집' } })
 })
 
 test('the keys fill a table as in other spreadsheet programs', async () => {

@@ -44,6 +44,13 @@ export const gridSize = (tab: TabRecord): GridSize => {
 export const isCut = ({ tabs, json }: SheetFile): boolean =>
   tabs.some(({ cut }) => cut.size > 0) || json.tabs.filter(isRecord).length > MAX_TABS
 
+/** What has become of a tab to which somebody else has given another name. */
+export const renamedTab = (before: TabRecord[], now: TabRecord[], tab: TabRecord): TabRecord | undefined => {
+  const there = now[before.indexOf(tab)]
+  const isNew = before.every(({ name }) => name !== there?.name)
+  return isNew && now.every(({ name }) => name !== tab.name) ? there : undefined
+}
+
 export const cellKey = (tab: string, ref: string): string => `${tab}!${ref}`
 
 /** The `cellKey` of each cell whose stored value differs. */

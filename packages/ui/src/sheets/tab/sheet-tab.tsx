@@ -4,13 +4,14 @@ import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
 import { movedRow } from '../file/moved-row'
-import { unreadableSheet } from '../file/sheet-file'
-import { isCut } from '../file/tab-queries'
+import { type TabRecord, unreadableSheet } from '../file/sheet-file'
+import { isCut, renamedTab } from '../file/tab-queries'
 import { type Cell, parseRef } from '../formula/refs'
 import { SHEET_COPY } from '../texts'
 import type { Step } from './edit-history'
 import { SheetEditor } from './sheet-editor'
 import { SheetHeader } from './sheet-header'
+import type { Parsed } from './sheet-versions'
 import { useCellEdit } from './use-cell-edit'
 import { AT_A1 } from './use-cursor'
 import { useSheets } from './use-sheets'
@@ -22,6 +23,15 @@ interface Props {
   actions?: ReactNode
   /** Puts a text into the chat's composer. */
   onAsk?: (text: string) => void
+}
+
+interface LastShown {
+  /** The file's. */
+  name?: string
+  place?: string
+  tab?: TabRecord
+  tabs?: TabRecord[]
+  listed?: Parsed
 }
 
 /** A conversation's spreadsheets, to read, edit and download. */
@@ -37,14 +47,20 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const parsed = file && sheets.shown(file)
   const sheet = parsed && !unreadableSheet(parsed) ? parsed : undefined
   const tabNamed = (name?: string) => sheet?.tabs.find((tab) => tab.name === name)
-  const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? sheet?.tabs[0]
+  const [last, setLast] = useState<LastShown>({})
+  const renamed =
+    sheet && last.tab && file?.name === last.name && renamedTab(last.tabs ?? [], sheet.tabs, last.tab)
+  const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? (renamed || sheet?.tabs[0])
 
   // The selection goes along when somebody else adds or removes rows. An open edit stays where it is being typed.
   const place = file && tab && `${file.name}\n${tab.name}`
-  const [last, setLast] = useState({ name: file?.name, place, tab, listed })
   if (last.tab !== tab || last.listed !== listed) {
     const name = file?.name ?? last.name
-    setLast({ name, place, tab, listed })
+    setLast({ name, place, tab, listed, tabs: sheet?.tabs })
+    if (tab && tab === renamed) {
+      setTabName(tab.name)
+      if (editing.edit) editing.set({ ...editing.edit, tab: tab.name })
+    }
     // Further down, a shorter sheet would look empty.
     if (name !== last.name) select(AT_A1)
     const { active, anchor } = selection
@@ -76,7 +92,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   /** Shows what it changes. */
   const stepBack = (name: string, step: Step) => {
     const op = sheets.stepBack(name, step)
-    if (!op || !('tab' in op)) return
+    if (!op || !('tab' in op) || !tabNamed(op.tab)) return
     setTabName(op.tab)
     const active = op.op === 'put' && parseRef(op.cells[0]?.[0] ?? '')
     if (active) select({ active })
