@@ -46,6 +46,8 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await inspector.getByLabel('추가 지시').fill('더 밝게')
   await app.button('저장하고 실행').click()
   await expect.poll(() => app.called('image.run')).toEqual([{ sessionKey: 's1', name: 'ad' }])
+  await app.button(/^실행 ·/).waitFor()
+  await page.keyboard.press('Space') // of a message that is being typed
   expect(savedNode(folder, 'ad_a')?.params).toMatchObject({ n: 2, prompt: '더 밝게', quality: 'high' })
 
   const half = { ad_b: { state: 'running' }, ad_c: { state: 'failed', error: '글이 거절됐어요' } } as const
@@ -60,6 +62,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await region('실행 기록').getByText('ad_c: 글이 거절됐어요').waitFor()
 
   expect(app.called('image.cancel')).toEqual([])
+  expect(app.called('image.run')).toHaveLength(1)
 
   const run = { ...told, status: 'failed' as const }
   Object.assign(app.answers, withGraphs({ ...folder, runs: [run] }))

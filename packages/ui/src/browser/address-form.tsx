@@ -8,9 +8,9 @@ import {
   isComposing,
   leavesWindow,
   ReloadIcon,
+  releaseKeys,
   XIcon,
 } from '../kit'
-import { releaseKeys } from './release-keys'
 import { BROWSER_COPY } from './texts'
 
 interface Props {

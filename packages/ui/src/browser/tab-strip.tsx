@@ -1,7 +1,15 @@
 import type { BrowserTabState } from '@pelmoria/contract'
 import type { ComponentType, ReactNode } from 'react'
-import { classes, IconButton, PlusIcon, rovingStrip, tooltip, useDoubleClickGuard, XIcon } from '../kit'
-import { releaseKeys } from './release-keys'
+import {
+  classes,
+  IconButton,
+  PlusIcon,
+  releaseKeys,
+  rovingStrip,
+  tooltip,
+  useDoubleClickGuard,
+  XIcon,
+} from '../kit'
 import { BROWSER_COPY } from './texts'
 
 interface Props {

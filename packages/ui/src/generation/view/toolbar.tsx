@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Button, fieldClass } from '../../kit'
+import { Button, fieldClass, releaseKeys } from '../../kit'
 import { usd } from '../money'
 import { IMG } from '../texts'
 import type { GraphDesk } from './graph-desk'
@@ -42,7 +42,10 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
           key="run"
           variant="primary"
           disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
-          onClick={() => desk.run(place.on)}
+          onClick={(event) => {
+            releaseKeys(event) // The button stays while the run waits for its approval.
+            desk.run(place.on)
+          }}
         >
           {runLabel(quote, draft !== undefined)}
         </Button>
