@@ -1,6 +1,6 @@
 // Sending and drafting. Every refusal comes before anything is changed at Google.
 import { GoogleApiError, type GoogleApiHandle, GoogleUnreachable, isNotFound, orGone } from '../google-api'
-import { DRAFT_COPY, SEND_COPY } from '../texts'
+import { DRAFT_COPY, MAILBOX_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
@@ -26,8 +26,12 @@ const replyOf = async (api: GoogleApiHandle, replyTo?: string): Promise<Threadin
 
 const marked = ({ payload }: GmailMessage): boolean => header(payload, DRAFT_MARK.name) === DRAFT_MARK.value
 
-/** Fails when the draft was sent or deleted. */
-const draftMessage = async (api: GoogleApiHandle, draftId: string): Promise<GmailMessage> => {
+/** Fails, with `gone`, when the draft was sent or deleted. */
+const draftMessage = async (
+  api: GoogleApiHandle,
+  draftId: string,
+  gone: string = DRAFT_COPY.gone,
+): Promise<GmailMessage> => {
   try {
     const { message: ref } = await getDraft(api, draftId)
     const message =
@@ -36,12 +40,12 @@ const draftMessage = async (api: GoogleApiHandle, draftId: string): Promise<Gmai
   } catch (error) {
     if (!isNotFound(error)) throw error
   }
-  throw new GoogleApiError(DRAFT_COPY.gone)
+  throw new GoogleApiError(gone)
 }
 
 /** Whether a save of `text` would write over a version of the draft that the person has not seen. */
 export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: string, text: string) => {
-  const { id } = await draftMessage(api, draftId)
+  const { id } = await draftMessage(api, draftId, MAILBOX_COPY.gone)
   // A save whose answer was lost has put the text there already.
   return id !== seen && !(await holdsText(api, id, text))
 }
@@ -124,7 +128,7 @@ export const saveDraft = async (
   filesFrom = (current: MailFile[]) => current,
   isTaken: (draftId: string) => boolean = () => false,
 ): Promise<{ id: string }> => {
-  const existing = draftId ? await draftMessage(api, draftId) : undefined
+  const existing = draftId ? await draftMessage(api, draftId, MAILBOX_COPY.gone) : undefined
   const files = filesFrom(existing ? await messageFiles(api, existing.id) : [])
   const threading = existing ? threadingOf(existing, 'In-Reply-To') : await replyOf(api, mail.replyTo)
   const mayBeLeft = !existing && threading && mail.body.trim() !== ''

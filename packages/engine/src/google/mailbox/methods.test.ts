@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { engineWithGoogle, testGoogle } from '../../../testing/google-fixture'
-import { DRAFT_COPY, MAILBOX_COPY } from '../texts'
+import { MAILBOX_COPY } from '../texts'
 import { mailboxMethods } from './methods'
 
 test('pages of several accounts are merged, and one that fails leaves the others', async () => {
@@ -76,7 +76,7 @@ test('a reply keeps, gains and drops files, stays in its thread, and is sent', a
     engine.call('mailbox.attachment', { accountId, messageId: sent.id, partId })
   expect(await file('1')).toMatchObject({ name: '메뉴.hwp', data: 'YWJj' })
   await expect(file('0')).rejects.toThrow(MAILBOX_COPY.noFile)
-  await expect(filesAfter({})).rejects.toThrow(DRAFT_COPY.gone)
+  await expect(filesAfter({})).rejects.toThrow(MAILBOX_COPY.gone)
   expect(events.filter((type) => type === 'mailbox.changed')).toHaveLength(5)
 
   // The tab may still show it.
