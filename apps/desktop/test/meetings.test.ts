@@ -103,6 +103,31 @@ test('a begun note that Escape has emptied can be had back', async () => {
   expect(await note.inputValue()).toBe('마감은 금요일까지')
 })
 
+test('a letter typed in the moment in which a note is stored begins the next one', async () => {
+  const meeting = meetingView('월요일', {})
+  const page = await app.open(
+    { 'meeting.list': () => ({ meetings: [meeting] }) },
+    {
+      script: `{
+        const { call } = pelmoria
+        const addNote = () => new Promise((resolve) => (globalThis.answer = resolve))
+        pelmoria.call = (method, params) => (method === 'meeting.addNote' ? addNote() : call(method, params))
+      }`,
+    },
+  )
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  const note = page.getByRole('textbox', { name: '회의 메모' })
+  await note.fill('마감은 금요일')
+  await note.press('Enter')
+  await page.evaluate(`(async () => {
+    answer(${JSON.stringify({ meeting })})
+    for (let step = 0; step < 100; step++) await null // It has arrived, and nothing is drawn yet.
+    document.execCommand('insertText', false, '예산')
+  })()`)
+  expect(await note.inputValue()).toBe('예산')
+})
+
 test('a live transcript follows what is said, except while the person reads further up', async () => {
   const lines = Array.from({ length: 60 }, (_, at) => ({ start: at, end: at + 1, text: `${at}번째 말` }))
   const page = await app.open({

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 
 /** Whoever has put nothing to a letter for so long is reading. */
 const PAUSE_MS = 1000
@@ -17,7 +18,7 @@ export const useComposition = () => {
       if (waiting.current) {
         waiting.current.push(change)
         setTimeout(end, PAUSE_MS)
-      } else change()
+      } else flushSync(change) // A key that came before the field is drawn again would bring its old text back.
     },
     compositionProps: {
       onCompositionStart: () => {
