@@ -49,6 +49,9 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await shows('단순경비율 64.4% (4천만 원 넘는 부분 50.2%) · 기준경비율 20.9%')
   await field(/^월 계약액 \(/).fill('400')
   await field(/^퇴직 전 연봉/).fill('4,800')
+  await field('퇴직일').fill('0025-06-30') // what a year typed with two digits becomes
+  await button('저장하고 계산').click()
+  await shows('날짜는 YYYY-MM-DD로')
   await field('퇴직일').fill('2025-06-30')
   await field('한부모').check()
   await button('저장하고 계산').click()
