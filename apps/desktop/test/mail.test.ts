@@ -97,6 +97,22 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   await page.getByText('저장했어요').waitFor()
 })
 
+test('"저장" stays clear of the team chat when files make the mail longer', async () => {
+  const { page } = await open(Array.from({ length: 9 }, (_, at) => mailMessage({ id: `m${at}` })))
+  await app.button('답장 쓰기').click()
+  await page
+    .locator('input[type=file]')
+    .last()
+    .setInputFiles(['1', '2'].map((name) => ({ name, mimeType: '', buffer: Buffer.from('-') })))
+  await app.button('2 떼기').waitFor()
+  const corner = `{
+    const button = document.querySelector('form [type=submit]:not([aria-label])')
+    const { right, bottom } = button.getBoundingClientRect()
+    button.contains(document.elementFromPoint(right - 8, bottom - 8))
+  }`
+  await expect.poll(() => page.evaluate(corner)).toBe(true)
+})
+
 test('a double click takes one file off a mail, not also the next one', async () => {
   const attachments = ['견적서.pdf', '계약서.pdf'].map((name) => ({
     partId: name,

@@ -29,7 +29,8 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
   }, [ended])
   const picker = useRef<HTMLInputElement>(null)
   const box = useRef<HTMLFormElement>(null)
-  useEffect(() => void box.current?.scrollIntoView({ block: 'nearest' }), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each pushes the buttons down, under the team chat's
+  useEffect(() => void box.current?.scrollIntoView({ block: 'nearest' }), [files.length, problem])
   const weight = files.reduce((sum, { size }) => sum + size, 0)
   const tooHeavy = weight > MAIL_FILES_MAX
 
