@@ -3,6 +3,8 @@
 const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
+/** Of a rise such as +0.5%. That of a telephone number stays. */
+const PLUS = /^\+(?=\d.*[%원]$|[₩$])/
 const PERCENT = /%$/
 const WON = /원$/
 const DATE = /^(?=.{8})(\d{4})([-./]?) ?(0?[1-9]|1[0-2])\2 ?(\d{1,2})\.?$/
@@ -32,7 +34,7 @@ export const plainNumber = (text: string): number | undefined => {
 
 /** The number that a program or a website shows as ₩1,200, 1,200원 or 12.5%. */
 export const shownNumber = (text: string): number | undefined => {
-  const shown = text.trim()
+  const shown = text.trim().replace(PLUS, '').replace(/^−/, '-')
   const number = plainNumber(shown.replace(MONEY, '$1').replace(WON, '').replace(PERCENT, ''))
   return number !== undefined && PERCENT.test(shown) ? to15Digits(number / 100) : number
 }

@@ -22,6 +22,8 @@ test('a copied table fills the cells, with numbers where it shows money and shar
     ['C5', null],
     ['D5', '"'],
   ])
+  const rates = pastedCells('+0.5%\t−0.25%\t+821012345678', blank, cellOf('A1'))
+  expect(rates.map(([, value]) => value)).toEqual([0.005, -0.0025, '+821012345678'])
   for (const price of ['₩4,500\r\n', '4,500원'])
     expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500, 'krw']])
   const [shares] = sheetOf({ format: { 'A1:C1': { num: 'percent' } } }).tabs
