@@ -1,4 +1,4 @@
-import type { ChangeEvent } from 'react'
+import { type ChangeEvent, type FocusEvent, useRef } from 'react'
 import { leavesWindow } from '../../kit'
 import type { NumFormat } from '../file/cell-format'
 import { typed } from '../file/cell-text'
@@ -45,12 +45,24 @@ interface Props extends Omit<ChoicesProps, 'choices'> {
  * a field that has the focus from the first key on.
  */
 export const CellControl = ({ choices, text, ...props }: Props) => {
-  const { ref, edit, type, cancel, commit } = props.cursor
+  const { ref, stored, edit, type, cancel, commit } = props.cursor
+  /** The entry was closed by a press outside the sheets, such as on a card of the agent. */
+  const left = useRef(false)
   const change = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
     const isUndone = target.value === '' && (nativeEvent as InputEvent).inputType === 'historyUndo'
     // What the cell held before the entry is still there.
     if (isUndone && edit?.isEntry) cancel()
     else type('cell', target.value)
+  }
+  const leave = (event: FocusEvent) => {
+    if (leavesWindow(event) || event.relatedTarget?.matches('[data-formula-bar]')) return
+    left.current = edit?.place === 'cell' && !event.relatedTarget?.closest('[data-rail-tab]')
+    commit('cell')
+  }
+  const comeBack = ({ currentTarget }: FocusEvent) => {
+    // Who is led back goes on with the entry, and who presses the cell begins anew.
+    if (left.current && !currentTarget.closest('[data-active]')?.matches(':active')) type('cell', stored)
+    left.current = false
   }
   return (
     <>
@@ -64,9 +76,8 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
         data-editing={edit ? true : undefined}
         value={edit?.text ?? ''}
         onChange={change}
-        onBlur={(event) => {
-          if (!leavesWindow(event) && !event.relatedTarget?.matches('[data-formula-bar]')) commit('cell')
-        }}
+        onFocus={comeBack}
+        onBlur={leave}
       />
     </>
   )
