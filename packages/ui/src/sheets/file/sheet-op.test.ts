@@ -28,11 +28,13 @@ test('amounts and shares that are typed into cells without a format are numbers,
     set('A3', '$3'),
     set('A4', '5원짜리'),
     set('A5', '7'),
+    set('B1', '5%'),
   ]
-  const { json } = after(emptySheet(''), ...typed).tabs[0]
+  const sheet = sheetOf({ format: { B1: { num: 'number' } } })
+  const { json } = after(sheet, ...typed).tabs[0]
   expect(json).toMatchObject({
-    cells: { A1: 4500, A2: 0.1, A3: 3, A4: '5원짜리', A5: 7 },
-    format: { A1: { num: 'krw' }, A2: { num: 'percent' }, A3: { num: 'usd' } },
+    cells: { A1: 4500, A2: 0.1, A3: 3, A4: '5원짜리', A5: 7, B1: 0.05 },
+    format: { A1: { num: 'krw' }, A2: { num: 'percent' }, A3: { num: 'usd' }, B1: { num: 'percent' } },
   })
 })
 

@@ -72,7 +72,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   if (op.op === 'set') {
     const [ref, value] = typedCell(op, tab)
     const cell = parseRef(ref)
-    const num = typeof value === 'string' && cell && !formatAt(tab, cell).num && formatTyped(value)
+    const isPlain = cell && [undefined, 'number'].includes(formatAt(tab, cell).num)
+    const num = typeof value === 'string' && isPlain && formatTyped(value)
     if (!num) return withCell(sheet, tab, ref, value)
     // As a text, the amount would be missing from every sum.
     const formatted = applySheetOp(sheet, { op: 'format', tab: op.tab, range: ref, format: { num } })
