@@ -224,6 +224,12 @@ test.each([
     '- 꿀빵\n- 차\n\n1. 하나\n',
   ],
   ['a table and all below it', '| 빵 |\n|---|\n\n하나\n', 'Control+A', '꿀빵\n\n차\n'],
+  [
+    'a table between two lines',
+    '하나\n\n| 빵 |\n|---|\n\n둘\n',
+    'Control+Home Shift+ArrowDown Shift+End',
+    '꿀빵\n\n차\n',
+  ],
 ])(
   'Korean that is typed over %s takes their place, and lines pasted behind it follow in kind',
   async (_, markdown, keys, saved) => {

@@ -85,6 +85,23 @@ export const selectBeside = (
   return selectBeside(view, selection.$anchor, selection.$head) ?? selection
 }
 
+/** From a line beside a table, Shift and an arrow key select the table too, into which the browser would go. */
+export const selectPastTable =
+  (side: 1 | -1): Command =>
+  (state, dispatch, view) => {
+    const { doc, selection, tr } = state
+    const { $anchor, $head } = selection
+    const textFrom = (at: number) => Selection.findFrom(doc.resolve(at), side, true)?.$head
+    const next = $head.parent.isTextblock && textFrom(side > 0 ? $head.after() : $head.before())
+    const table = next && tableAround(next)
+    if (!table || tableAround($head) || tableAround($anchor)) return false
+    const atHead = state.apply(state.tr.setSelection(new TextSelection($head)))
+    const past = textFrom(side > 0 ? table.to : table.from)
+    if (!past || !view?.endOfTextblock(side > 0 ? 'down' : 'up', atHead)) return false
+    dispatch?.(tr.setSelection(new TextSelection($anchor, past)).scrollIntoView())
+    return true
+  }
+
 export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
   if (!isClosed(doc.firstChild) || !selection.eq(Selection.atStart(doc))) return false
   dispatch?.(toLineAt(tr, 0))

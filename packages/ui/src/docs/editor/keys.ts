@@ -6,7 +6,7 @@ import { joinTextblockForward, lift, setBlockType } from '@milkdown/prose/comman
 import { liftListItem, splitListItem } from '@milkdown/prose/schema-list'
 import { type Command, type EditorState, Selection, TextSelection } from '@milkdown/prose/state'
 import { isInTable, nextCell, selectionCell } from '@milkdown/prose/tables'
-import { goAboveStart, goBelowEnd } from './beside-blocks'
+import { goAboveStart, goBelowEnd, selectPastTable } from './beside-blocks'
 
 const itemOf = ({ selection }: EditorState) =>
   findParent(({ type }) => type.name === 'list_item')(selection.$from)?.node
@@ -102,6 +102,8 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   add('Shift-Enter', 60, breakInside)
   add('ArrowUp', 60, goAboveStart)
   add('ArrowDown', 60, goBelowEnd)
+  add('Shift-ArrowUp', 60, selectPastTable(-1))
+  add('Shift-ArrowDown', 60, selectPastTable(1))
   add('Enter', 60, (state, dispatch) => isInEmptyLine(state) && leaveNumbers(state, dispatch))
   add('Shift-Tab', 60, leaveNumbers)
   add('Enter', 60, beginTask)
