@@ -152,6 +152,12 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.inMode('edit')
     await slide.click('h2')
     await measured()
+    // A press that ends the typing of a number counts as well.
+    await size.fill('50')
+    await button('가운데').click()
+    await saved('<h2 style="font-size: 50px; text-align: center">')
+    await drawn('h2[style*="center"]')
+    await measured()
     const change = async (action: () => Promise<void>) => {
       await slide.find('html').evaluate((root) => root.toggleAttribute('data-before', true))
       await action()
@@ -220,7 +226,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await page.keyboard.press('Control+Enter')
     await button('코멘트 1: 더 길게 써요').waitFor()
     expect(read('09.html')).toMatch(
-      /더 길게 써요.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s,
+      /더 길게 써요.*<h2 style="[^"]*translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s,
     )
 
     await button('편집').click()

@@ -1,6 +1,22 @@
 import type { SelectionItem } from '@pelmoria/contract'
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Button, classes, fieldClass, isComposing, keepsNumber, leavesWindow, tooltip } from '../../kit'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from 'react'
+import {
+  Button,
+  type ButtonProps,
+  classes,
+  fieldClass,
+  isComposing,
+  keepsNumber,
+  leavesWindow,
+  tooltip,
+} from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -88,21 +104,45 @@ export const NumField = (props: NumFieldProps) => {
   )
 }
 
-type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; disabled: boolean; onPick(): void }
+type EditButtonProps = ButtonProps & {
+  busy: boolean
+  /** Answers whether the change was taken. Otherwise it is offered again after the next busy time. */
+  onPress(): boolean
+}
+
+/** A press on it that ends the typing of a number comes while that number is being saved. */
+export const EditButton = ({ busy, onPress, ...button }: EditButtonProps) => {
+  const [waiting, setWaiting] = useState<Element>()
+  const press = ({ currentTarget, detail }: MouseEvent) => {
+    if (onPress()) setWaiting(undefined)
+    else if (detail < 2) setWaiting(currentTarget)
+  }
+  const pressLate = useEffectEvent(() => {
+    // Whoever has gone on meanwhile may have selected another element.
+    if (document.activeElement !== waiting || onPress()) setWaiting(undefined)
+  })
+  useEffect(() => {
+    if (waiting && !busy) pressLate()
+  }, [waiting, busy])
+  return <Button {...button} onClick={press} />
+}
+
+type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; busy: boolean; onPick(): boolean }
 
 /** Not `disabled` itself: every write makes the panel busy for a moment, and the chip would lose the focus. */
-export const VarChip = ({ variable: { name, value }, on, swatch, disabled, onPick }: ChipProps) => (
-  <Button
+export const VarChip = ({ variable: { name, value }, on, swatch, busy, onPick }: ChipProps) => (
+  <EditButton
     size="sm"
     variant={on ? 'primary' : 'outline'}
     aria-label={name}
     aria-pressed={on}
-    aria-disabled={disabled}
+    aria-disabled={busy}
     title={`${name}: ${value}`}
-    onClick={() => disabled || onPick()}
-    className={classes('max-w-full px-2', disabled && 'opacity-50')}
+    busy={busy}
+    onPress={onPick}
+    className={classes('max-w-full px-2', busy && 'opacity-50')}
   >
     {swatch && <span className="size-3.5 shrink-0 rounded-full border" style={{ background: value }} />}
     <span className="truncate">{name.replace(/^--(color-)?/, '')}</span>
-  </Button>
+  </EditButton>
 )

@@ -1,6 +1,6 @@
 import type { DesignEdit, SelectionItem } from '@pelmoria/contract'
-import { Button, fieldClass } from '../../kit'
-import { Note, NumField, Row } from './controls'
+import { fieldClass } from '../../kit'
+import { EditButton, Note, NumField, Row } from './controls'
 import {
   ALIGN_KINDS,
   alignEdits,
@@ -80,29 +80,31 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
         </select>
         <div className="grid grid-cols-3 gap-1">
           {ALIGN_KINDS.map((kind) => (
-            <Button
+            <EditButton
               key={kind}
               size="sm"
               className="px-0"
-              onClick={() => send(alignEdits(items, kind, alignTo, slide))}
+              busy={busy}
+              onPress={() => send(alignEdits(items, kind, alignTo, slide))}
             >
               {PROPS_COPY.alignKinds[kind]}
-            </Button>
+            </EditButton>
           ))}
         </div>
       </Row>
       <Row label={PROPS_COPY.distribute}>
         <div className="grid grid-cols-2 gap-1">
           {(['x', 'y'] as const).map((axis) => (
-            <Button
+            <EditButton
               key={axis}
               size="sm"
               disabled={tooFew}
               title={tooFew ? PROPS_COPY.distributeHint : undefined}
-              onClick={() => send(distributeEdits(items, axis))}
+              busy={busy}
+              onPress={() => send(distributeEdits(items, axis))}
             >
               {PROPS_COPY.distributeOn[axis]}
-            </Button>
+            </EditButton>
           ))}
         </div>
         {tooFew && <Note>{PROPS_COPY.distributeHint}</Note>}

@@ -1,7 +1,7 @@
 import type { DesignEdit, SelectionItem, StyleEdit } from '@pelmoria/contract'
-import { Button, fieldClass } from '../../kit'
+import { fieldClass } from '../../kit'
 import type { ThemeVar, ThemeVars } from '../source'
-import { Note, NumField, Row, VarChip } from './controls'
+import { EditButton, Note, NumField, Row, VarChip } from './controls'
 import { fmt, rounded, shared, styleEdits } from './edit-builders'
 import { PROPS_COPY } from './texts'
 
@@ -36,7 +36,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
           variable={variable}
           swatch={property === 'color'}
           on={items.every(({ inline }) => inline[property] === `var(${variable.name})`)}
-          disabled={busy}
+          busy={busy}
           onPick={() => set({ [property]: `var(${variable.name})` })}
         />
       ))}
@@ -68,30 +68,32 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
               <option key={one}>{one}</option>
             ))}
           </select>
-          <Button
+          <EditButton
             variant={italic ? 'primary' : 'secondary'}
             aria-pressed={italic}
             title={PROPS_COPY.italic}
-            onClick={() => set({ 'font-style': italic ? 'normal' : 'italic' })}
+            busy={busy}
+            onPress={() => set({ 'font-style': italic ? 'normal' : 'italic' })}
             className="italic"
           >
             {PROPS_COPY.italic}
-          </Button>
+          </EditButton>
         </div>
       </Row>
       <Row label={PROPS_COPY.align}>
         <div className="grid grid-cols-4 gap-1">
           {ALIGNS.map((one) => (
-            <Button
+            <EditButton
               key={one}
               size="sm"
               variant={one === align ? 'primary' : 'secondary'}
               aria-pressed={one === align}
-              onClick={() => set({ 'text-align': one })}
+              busy={busy}
+              onPress={() => set({ 'text-align': one })}
               className="px-0"
             >
               {PROPS_COPY.aligns[one]}
-            </Button>
+            </EditButton>
           ))}
         </div>
       </Row>
