@@ -97,14 +97,17 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   await page.getByText('저장했어요').waitFor()
 })
 
-test('"저장" stays clear of the team chat when files make the mail longer', async () => {
-  const { page } = await open(Array.from({ length: 9 }, (_, at) => mailMessage({ id: `m${at}` })))
+test('whoever attaches files writes on, and "저장" stays clear of the team chat', async () => {
+  const { page, body } = await open(Array.from({ length: 9 }, (_, at) => mailMessage({ id: `m${at}` })))
   await app.button('답장 쓰기').click()
-  await page
-    .locator('input[type=file]')
-    .last()
-    .setInputFiles(['1', '2'].map((name) => ({ name, mimeType: '', buffer: Buffer.from('-') })))
-  await app.button('2 떼기').waitFor()
+  const picker = page.waitForEvent('filechooser')
+  await app.button('파일 붙이기').click()
+  await (await picker).setFiles(
+    ['1', '2', '3'].map((name) => ({ name, mimeType: '', buffer: Buffer.from('-') })),
+  )
+  await app.button('3 떼기').click()
+  await page.keyboard.type('See files')
+  expect(await body.inputValue()).toBe('See files')
   const corner = `{
     const button = document.querySelector('form [type=submit]:not([aria-label])')
     const { right, bottom } = button.getBoundingClientRect()

@@ -1,5 +1,5 @@
 import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
-import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { type FormEvent, type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { formatBytes } from '../attachments'
 import {
   Button,
@@ -19,6 +19,11 @@ interface Props {
   accountId: string
   edit: DraftEdit
   onEnd: (saved: boolean) => Promise<void>
+}
+
+/** Whoever attaches a file in the middle of writing goes on there, where a blank would press the button again. */
+const writeOn = (event: MouseEvent<HTMLButtonElement>) => {
+  if (event.currentTarget.form?.contains(document.activeElement)) event.preventDefault()
 }
 
 export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
@@ -76,6 +81,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
                 size="sm"
                 label={MAIL_UI.detach(file.name)}
                 disabled={!!busy}
+                onMouseDown={writeOn}
                 onClick={({ detail }) => detail < 2 && edit.detach(at)} // a double click means one file
               >
                 <XIcon size={14} />
@@ -98,7 +104,13 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
             target.value = '' // or the same file could not be picked again
           }}
         />
-        <Button variant="ghost" className="mr-auto" disabled={!!busy} onClick={() => picker.current?.click()}>
+        <Button
+          variant="ghost"
+          className="mr-auto"
+          disabled={!!busy}
+          onMouseDown={writeOn}
+          onClick={() => picker.current?.click()}
+        >
           <PaperclipIcon size={14} />
           {MAIL_UI.attach}
         </Button>
