@@ -119,7 +119,7 @@ test('a letter typed in the moment in which a note is stored begins the next one
   await app.button(/월요일/).click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
   await note.fill('마감은 금요일')
-  await note.press('Enter')
+  await app.button('남기기').click()
   await page.evaluate(`(async () => {
     answer(${JSON.stringify({ meeting })})
     for (let step = 0; step < 100; step++) await null // It has arrived, and nothing is drawn yet.

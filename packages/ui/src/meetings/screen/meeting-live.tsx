@@ -6,7 +6,7 @@ import {
   type MeetingAsk,
   type MeetingView,
 } from '@pelmoria/contract'
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useStickToEnd } from '../../chat'
 import { useChange } from '../../client/use-change'
 import { Button, caretToEnd, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
@@ -78,8 +78,11 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
   const { afterLetter, compositionProps } = useComposition()
   const question = text.trim()
   const blocked = !question || answering || busy
-  const ask = () =>
-    blocked ||
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => caretToEnd(field.current), [])
+  const ask = () => {
+    if (blocked) return
+    field.current?.focus() // for the next question, also after a press on the button
     change(async () => {
       await client.call('meeting.ask', { id, question })
       // What was typed during the call begins the next question.
@@ -87,12 +90,13 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
         setDraft((now) => (now.text.startsWith(text) ? { text: now.text.slice(text.length) } : now)),
       )
     })
+  }
   return (
     <>
       <div className="flex items-end gap-2">
         <textarea
           {...compositionProps}
-          ref={caretToEnd}
+          ref={field}
           aria-label={COPY.copilot}
           placeholder={COPY.placeholder}
           rows={2}

@@ -120,8 +120,10 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const text = draft.text.trim()
   const type = (next: string) =>
     setDraft(({ moment }) => ({ text: next, moment: next.trim() ? (moment ?? clock?.()) : undefined }))
-  const save = () =>
-    text &&
+  const field = useRef<HTMLTextAreaElement>(null)
+  const save = () => {
+    if (!text) return
+    field.current?.focus() // for the next note, also after a press on the button
     change(async () => {
       const at = draft.moment ?? clock?.() ?? meeting.durationSec
       onChange((await client.call('meeting.addNote', { id: meeting.id, text, at })).meeting)
@@ -133,7 +135,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
         }),
       )
     })
-  const field = useRef<HTMLTextAreaElement>(null)
+  }
   useEffect(() => {
     caretToEnd(field.current)
     // Whoever pressed "메모" on the recording bar wants to write.
