@@ -1,4 +1,5 @@
 import {
+  type MouseEvent,
   type MouseEventHandler,
   type ReactNode,
   type RefObject,
@@ -8,12 +9,11 @@ import {
 } from 'react'
 import { arrival } from '../../kit'
 import { returnToBox } from '../composer/return-to-box'
-import { useWritingPlace } from '../composer/use-writing-place'
 
 type Props = {
   /** Of its drop-in; null when it was there before. */
   step: number | null
-  /** Gets the focus when the card goes away with it, unless the person has left off writing elsewhere. */
+  /** Gets the focus when the card goes away with it, unless the person was writing elsewhere. */
   fallbackFocus: RefObject<HTMLElement | null>
   onClickCapture: MouseEventHandler
   children: ReactNode
@@ -22,12 +22,15 @@ type Props = {
 /** A card that waits for the person. Once it is answered, the person can go on writing. */
 export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: Props) => {
   const card = useRef<HTMLDivElement>(null)
-  const writing = useWritingPlace()
-  const writeOn = useEffectEvent(() => {
-    const place = writing.place()
-    // Nothing was begun in an empty message box of another conversation.
-    returnToBox(place?.matches(':not(:placeholder-shown)') ? place : fallbackFocus.current)
-  })
+  /** Another text that the person has left off for this card, such as a document. */
+  const begun = useRef<HTMLElement>(null)
+  const noteBegun = ({ currentTarget }: MouseEvent) => {
+    const field = document.activeElement
+    if (!currentTarget.contains(field)) begun.current = isBegun(field) ? field : null
+  }
+  const writeOn = useEffectEvent(() =>
+    returnToBox(begun.current?.checkVisibility() ? begun.current : fallbackFocus.current),
+  )
   useLayoutEffect(() => {
     const element = card.current
     return () => {
@@ -41,10 +44,7 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
       data-guide="approval-card"
       // The agent waits for it, so it is read out at once.
       aria-live={step === null ? undefined : 'assertive'}
-      // What is written in the card goes with it.
-      onMouseDownCapture={({ currentTarget }) =>
-        currentTarget.contains(document.activeElement) || writing.note()
-      }
+      onMouseDownCapture={noteBegun}
       onClickCapture={onClickCapture}
       {...arrival(step)}
     >
@@ -52,3 +52,7 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
     </div>
   )
 }
+
+/** An empty field, or a shell or website that has opened, may have the focus without the person having written there. */
+const isBegun = (field: Element | null): field is HTMLElement =>
+  field?.matches(':read-write') === true && ((field as HTMLInputElement).value ?? field.textContent) !== ''
