@@ -44,10 +44,16 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await inspector.getByLabel('장 수').pressSequentially('2')
   await page.mouse.wheel(0, -100) // scrolls, and changes no number
   await inspector.getByLabel('추가 지시').fill('더 밝게')
-  await app.button('저장하고 실행').click()
-  await expect.poll(() => app.called('image.run')).toEqual([{ sessionKey: 's1', name: 'ad' }])
-  await app.button(/^실행 ·/).waitFor()
-  await page.keyboard.press('Space') // of a message that is being typed
+  for (const name of ['저장하고 실행', '이 노드 다시 만들기']) {
+    await app.button(name).click()
+    await page.getByRole('button', { name: /^실행 ·/, disabled: false }).waitFor()
+    await page.keyboard.press('Space') // of a message that is being typed
+  }
+  const asked = [
+    { sessionKey: 's1', name: 'ad' },
+    { sessionKey: 's1', name: 'ad', force: ['ad_a'] },
+  ]
+  expect(app.called('image.run')).toEqual(asked)
   expect(savedNode(folder, 'ad_a')?.params).toMatchObject({ n: 2, prompt: '더 밝게', quality: 'high' })
 
   const half = { ad_b: { state: 'running' }, ad_c: { state: 'failed', error: '글이 거절됐어요' } } as const
@@ -62,7 +68,6 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await region('실행 기록').getByText('ad_c: 글이 거절됐어요').waitFor()
 
   expect(app.called('image.cancel')).toEqual([])
-  expect(app.called('image.run')).toHaveLength(1)
 
   const run = { ...told, status: 'failed' as const }
   Object.assign(app.answers, withGraphs({ ...folder, runs: [run] }))

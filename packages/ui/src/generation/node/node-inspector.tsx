@@ -1,5 +1,5 @@
 import type { FlowGraph, FlowNode, FlowRun, ImageModelView, NodeKindName } from '@pelmoria/contract'
-import { Badge, Button, Notice, type Tone } from '../../kit'
+import { Badge, Button, Notice, releaseKeys, type Tone } from '../../kit'
 import { NODE_STATE, nodeTitle } from '../labels'
 import { IMG } from '../texts'
 import { callsModel } from './model-choice'
@@ -51,7 +51,10 @@ export const NodeInspector = ({ node, graph, models, run, onChange, onRemake }: 
           <Button
             size="sm"
             title={IMG.remakeHint}
-            onClick={({ detail }) => detail < 2 && onRemake()}
+            onClick={(event) => {
+              releaseKeys(event)
+              if (event.detail < 2) onRemake()
+            }}
             className="ml-auto"
           >
             {IMG.remake}
