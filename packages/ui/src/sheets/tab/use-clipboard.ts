@@ -109,7 +109,11 @@ export const useClipboard = (
     if (isCut) {
       last.pasted = cells
       onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
-    } else onPaste(cornersIn(area, cells).flatMap(pastedAt))
+    } else {
+      // A table of a website that replaces a longer one must not come twice.
+      const fills = last || cells.length === 1
+      onPaste(fills ? cornersIn(area, cells).flatMap(pastedAt) : cells)
+    }
   }
 
   return { onCopy: (event: ClipboardEvent) => copy(event), onCut: cut, onPaste: paste }
