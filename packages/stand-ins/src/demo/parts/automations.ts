@@ -2,9 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { DemoPart } from '../demo-part'
 
-const draft = (title: string, schedule: string, prompt: string) => [
-  `\`\`\`json\n${JSON.stringify({ title, schedule, prompt })}\n\`\`\``,
-]
+const draft = (automation: object) => [`\`\`\`json\n${JSON.stringify(automation)}\n\`\`\``]
 
 const DECLARED = {
   log: '.pelmoria/jobs.jsonl',
@@ -24,7 +22,14 @@ const DECLARED = {
   ],
 }
 
-/** An automation made in a conversation. The two examples of the automations screen get their drafts too. */
+const SENTENCE = '평일 아침 7시마다 오늘 구울 빵을 알려 줘'
+const BREAD = {
+  title: '오늘 구울 빵',
+  schedule: '0 7 * * 1-5',
+  prompt: '메뉴를 보고 오늘 구울 빵을 알려 주세요.',
+}
+
+/** An automation made in a conversation or on the automations screen, whose examples get their drafts too. */
 export const automations: DemoPart = {
   async seed(_engine, { project }) {
     const folder = path.join(project, '.pelmoria')
@@ -36,31 +41,26 @@ export const automations: DemoPart = {
   },
   scenes: [
     {
-      sentence: '평일 아침 7시마다 오늘 구울 빵을 알려 줘',
+      sentence: SENTENCE,
       shows: 'an automation; see it, and try the examples, under "자동화"',
       steps: [
-        {
-          tool: 'mcp__pelmoria-automations__automation_save',
-          input: {
-            title: '오늘 구울 빵',
-            schedule: '0 7 * * 1-5',
-            prompt: '메뉴를 보고 오늘 구울 빵을 알려 주세요.',
-          },
-        },
+        { tool: 'mcp__pelmoria-automations__automation_save', input: BREAD },
         '평일 07:00에 알려 드릴게요. 왼쪽의 "자동화"에서 끄거나 고칠 수 있어요.',
       ],
       prompts: {
         '⏰ 자동화 · ': ['자동화가 보낸 요청을 받았어요. 데모에서는 실제로 살펴보지 않아요.'],
-        '컴퓨터 저장공간을 살펴보고': draft(
-          '저장공간 정리',
-          '0 9 * * 1',
-          '저장공간을 df로 확인하고 정리할 거리를 짧게 알려 주세요. 지우기 전에는 목록을 보여 주고 확인을 받아 주세요.',
-        ),
-        '이 컴퓨터 보안 상태': draft(
-          '보안 점검',
-          '0 18 * * 5',
-          '업데이트, 방화벽, 디스크 암호화, 열린 포트, 로그인 항목을 확인하고 손볼 것을 알려 주세요.',
-        ),
+        [`<문장>\n${SENTENCE}`]: draft(BREAD),
+        '저장공간을 살펴보고': draft({
+          title: '저장공간 정리',
+          schedule: '0 9 * * 1',
+          prompt:
+            '저장공간을 df로 확인하고 정리할 거리를 짧게 알려 주세요. 지우기 전에는 목록을 보여 주고 확인을 받아 주세요.',
+        }),
+        '이 컴퓨터 보안 상태': draft({
+          title: '보안 점검',
+          schedule: '0 18 * * 5',
+          prompt: '업데이트, 방화벽, 디스크 암호화, 열린 포트, 로그인 항목을 확인하고 손볼 것을 알려 주세요.',
+        }),
       },
       expected: '평일 07:00에 알려 드릴게요.',
     },

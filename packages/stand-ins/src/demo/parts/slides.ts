@@ -85,7 +85,7 @@ export const slides: DemoPart = {
         [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
       }),
       prompts: { '새 발표자료를 SlidePelmoria 덱으로': writing(emptyDeck) },
-      suggestions: ['발표자료 5장'],
+      suggestions: ['발표자료 5장', '발표자료 8장'],
       expected: '3장 · 방금',
     },
   ],
