@@ -56,4 +56,5 @@ test("offsets are carried over another's change of other elements, but not to th
     [40, 80],
   ])
   expect(offsetsAround(twins, more, 60)).toBeNull()
+  expect(offsetsAround(twins, more.replace('title="a > b"', 'class="big"'), 6)?.get(6)).toBe(6)
 })

@@ -51,15 +51,19 @@ export const offsetsInOrder = (before: string, after: string): ReadonlyMap<numbe
 /** An element's attributes and first words, given the page from its mark on. */
 const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
 
+const tagNameBefore = (part = '') => part.slice(part.lastIndexOf('<'))
+
+/** An element's tag and first words, without its attributes. */
+const wordsAt = (parts: string[], mark: number): string => {
+  const rest = parts[mark + 1] ?? ''
+  const tag = restOfTag(rest)
+  return tagNameBefore(parts[mark - 1]) + rest.slice(tag.length, rest.indexOf('<', tag.length))
+}
+
 /** Null if the words of the element at `at` have changed, or if elements were added, removed or moved. */
 const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<number, number> | null => {
   const place = old.indexOf(`${at}`)
-  const elementIn = (parts: string[]) => {
-    const [start = '', rest = ''] = [parts[place - 1], parts[place + 1]]
-    const tag = restOfTag(rest)
-    return start.slice(start.lastIndexOf('<')) + rest.slice(tag.length, rest.indexOf('<', tag.length))
-  }
-  if (place < 0 || old.length !== now.length || elementIn(old) !== elementIn(now)) return null
+  if (place < 0 || old.length !== now.length || wordsAt(old, place) !== wordsAt(now, place)) return null
 
   const offsets = new Map<number, number>()
   const [lost, found] = [new Set<string | undefined>(), new Set<string | undefined>()]
@@ -74,20 +78,31 @@ const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<n
   return [...found].some((start) => lost.has(start)) ? null : offsets
 }
 
-/** Of the elements whose tag, attributes and first words together occur once in the page. */
-const offsetsOfUnique = (parts: string[]): ReadonlyMap<string, number> => {
+type Describe = typeof wordsAt
+
+/** The offsets of the elements whose description occurs once in the page. */
+const uniqueElements = (parts: string[], describe: Describe): ReadonlyMap<string, number> => {
   const offsets = new Map<string, number>()
   for (let mark = 1; mark < parts.length; mark += 2) {
-    const tag = /<[^<]*$/.exec(parts[mark - 1] ?? '')?.[0]
-    const element = `${tag}${startOf(parts[mark + 1])}`
+    const element = describe(parts, mark)
     offsets.set(element, offsets.has(element) ? -1 : Number(parts[mark]))
   }
   return new Map([...offsets].filter(([, at]) => at >= 0))
 }
 
+const offsetsOfUnique = (old: string[], now: string[], describe: Describe): Map<number, number> => {
+  const found = uniqueElements(now, describe)
+  const offsets = new Map<number, number>()
+  for (const [element, from] of uniqueElements(old, describe)) {
+    const to = found.get(element)
+    if (to !== undefined) offsets.set(from, to)
+  }
+  return offsets
+}
+
 /**
- * The same for a change by somebody else, without the elements that it touched. Null if the element at `at` is one of
- * them, or looks like others among which some were added, removed or moved.
+ * The same for a change by somebody else, without the elements that it touched. Null if it touched the words of the
+ * element at `at`, or if others look like that one after some were added, removed or moved.
  */
 export const offsetsAround = (
   before: string,
@@ -97,11 +112,8 @@ export const offsetsAround = (
   const [old, now] = [before.split(MARK), after.split(MARK)]
   const inPlace = offsetsInPlace(old, now, at)
   if (inPlace) return inPlace
-  const found = offsetsOfUnique(now)
-  const offsets = new Map<number, number>()
-  for (const [element, from] of offsetsOfUnique(old)) {
-    const to = found.get(element)
-    if (to !== undefined) offsets.set(from, to)
-  }
-  return offsets.has(at) ? offsets : null
+  const startAt: Describe = (parts, mark) => `${tagNameBefore(parts[mark - 1])}${startOf(parts[mark + 1])}`
+  const offsets = offsetsOfUnique(old, now, startAt)
+  const to = offsets.get(at) ?? offsetsOfUnique(old, now, wordsAt).get(at)
+  return to === undefined ? null : offsets.set(at, to)
 }
