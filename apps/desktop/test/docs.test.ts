@@ -454,10 +454,11 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
   // A mail that places its text with a table.
   await button(page, '편집').click()
   await editor(page).getByText('매출').selectText()
-  await paste(page, 'text/html', '<table><tr><td><p>안녕하세요</p><p>매출이에요</p></td></tr></table>')
+  const sign = '<span style="mso-list:Ignore">l&nbsp; </span>'
+  await paste(page, 'text/html', `<table><tr><td><p>안녕하세요</p><p>${sign}매출이에요</p></td></tr></table>`)
   await expect
     .poll(() => editor(page).locator('> p').allTextContents())
-    .toEqual(['안녕하세요', '매출이에요', '끝'])
+    .toEqual(['안녕하세요', '• 매출이에요', '끝'])
 
   // As plain text they have no blank lines between them.
   await page.keyboard.press('Control+A')
@@ -465,7 +466,7 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
   await app.messageBox().focus()
   await page.keyboard.press('Control+V')
   expect(await app.messageBox().inputValue()).toBe(
-    '안녕하세요\n매출이에요\n부서\t금액\t\n\t1월\t2월과 3월\n영업\t100 (예상)\t200\n끝',
+    '안녕하세요\n• 매출이에요\n부서\t금액\t\n\t1월\t2월과 3월\n영업\t100 (예상)\t200\n끝',
   )
 
   await editor(page).focus()

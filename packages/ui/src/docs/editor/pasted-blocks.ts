@@ -54,8 +54,14 @@ const markTask = (box: HTMLInputElement) => {
   if (item) Object.assign(item.dataset, { itemType: 'task', checked: box.checked })
 }
 
+/** Office programs copy a list's signs as letters, which only a font of symbols shows as dots. */
+const showSign = (sign: Element) => {
+  if (/^[\p{L}§]$/u.test(sign.textContent.trim())) sign.textContent = '• '
+}
+
 class PasteParser extends DOMParser {
   override parseSlice(dom: HTMLElement, options?: ParseOptions) {
+    for (const sign of dom.querySelectorAll('[style*="mso-list:Ignore"]')) showSign(sign)
     for (const table of dom.querySelectorAll('table')) tidyTable(table)
     for (const box of dom.querySelectorAll<HTMLInputElement>('li input[type="checkbox"]')) markTask(box)
     return super.parseSlice(dom, options)
