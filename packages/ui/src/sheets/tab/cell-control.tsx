@@ -56,12 +56,13 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
   }
   const leave = (event: FocusEvent) => {
     if (leavesWindow(event) || event.relatedTarget?.matches('[data-formula-bar]')) return
-    left.current = edit?.place === 'cell' && !event.relatedTarget?.closest('[data-rail-tab]')
+    left.current = edit?.place === 'cell' && isElsewhere(event)
     commit('cell')
   }
-  const comeBack = ({ currentTarget }: FocusEvent) => {
+  const comeBack = (event: FocusEvent) => {
     // Who is led back goes on with the entry, and who presses the cell begins anew.
-    if (left.current && !currentTarget.closest('[data-active]')?.matches(':active')) type('cell', stored)
+    const isPressed = event.currentTarget.closest('[data-active]')?.matches(':active')
+    if (left.current && isElsewhere(event) && !isPressed) type('cell', stored)
     left.current = false
   }
   return (
@@ -82,3 +83,6 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
     </>
   )
 }
+
+/** Whether the focus goes out of the sheets, or comes from there. */
+const isElsewhere = ({ relatedTarget }: FocusEvent) => !relatedTarget?.closest('[data-rail-tab]')
