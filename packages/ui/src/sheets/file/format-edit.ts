@@ -1,4 +1,5 @@
-import { type Fields, isRecord } from '@pelmoria/contract'
+import { type Fields, fields, isRecord } from '@pelmoria/contract'
+import type { Move } from '../formula/formula-at'
 import { type Area, inRange, rangeCells, rangeName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
 import { entriesOf, type TabRecord } from './sheet-file'
@@ -40,6 +41,33 @@ export const withFormat = (tab: TabRecord, key: string, area: Area, change: Cell
   }
   add(key, moved)
   return Object.fromEntries(result)
+}
+
+/**
+ * A tab's "format" object after cells have moved. Bold, colours and alignment that are for cut cells alone go along, in
+ * place of what was there: a marked row stays marked when another is put in above it.
+ */
+export const formatAfterCut = (format: unknown, { cut, right, down }: Move): unknown => {
+  const moved = ({ left, top, right: end, bottom }: Area): Area => ({
+    ...{ left: left + right, right: end + right },
+    ...{ top: top + down, bottom: bottom + down },
+  })
+  const result = new Map<string, unknown>()
+  const looks: [range: string, look: Fields][] = []
+  let isSame = true
+  for (const [range, entry] of entriesOf(format)) {
+    const area = rangeCells(range)
+    const { num, ...look } = fields(entry)
+    const isCut = area && contains(cut, area)
+    const goes = isCut || (area && contains(moved(cut), area))
+    if (goes && Object.keys(look).length > 0) {
+      isSame = false
+      if (num !== undefined) result.set(range, { num })
+      if (isCut) looks.push([rangeName(moved(area)), look])
+    } else result.set(range, entry)
+  }
+  for (const [range, look] of looks) result.set(range, { ...fields(result.get(range)), ...look })
+  return isSame ? format : Object.fromEntries(result)
 }
 
 const spelling = (key: string) => (rangeCells(key) ? key.toUpperCase() : key)

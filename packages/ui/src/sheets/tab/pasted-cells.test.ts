@@ -105,6 +105,21 @@ test('cut cells keep their number formats where there are others', () => {
   expect(formatAt(after, cellOf('C1'))).toEqual({ num: 'krw', bold: true, fill: 'gray' })
 })
 
+test('marked cells stay marked when they are cut and pasted', () => {
+  const [red, green] = [{ fill: 'red' }, { fill: 'green' }]
+  const others = { 'A1:B9': { align: 'left' }, 'B2:B9': { num: 'krw' } }
+  const format = { ...others, 'A2:B2': { ...red, num: 'usd' }, 'A3:B3': green, 'A4:B4': { bold: true } }
+  const cut = { left: 0, top: 1, right: 1, bottom: 2 }
+  const move = { cut, right: 0, down: 1 }
+  expect(formatsPasted(sheetOf({ format }).tabs[0], [], move)?.to).toEqual({
+    ...others,
+    'A2:B2': { num: 'usd' },
+    'A3:B3': red,
+    'A4:B4': green,
+  })
+  expect(formatsPasted(sheetOf({ format: others }).tabs[0], [], move)).toBeUndefined()
+})
+
 test('a copied row fills each selected row', () => {
   const row = pastedCells('1\t2', blank, cellOf('B2'))
   const cornersOf = (right: number, bottom: number) =>

@@ -2,10 +2,10 @@ import { type Fields, fields } from '@pelmoria/contract'
 import type { NumFormat } from '../file/cell-format'
 import { formatTyped, isFormula, typed } from '../file/cell-text'
 import { formatAt } from '../file/format-at'
-import { otherSpellings } from '../file/format-edit'
+import { formatAfterCut, otherSpellings } from '../file/format-edit'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
-import { formulaAt } from '../formula/formula-at'
+import { formulaAt, type Move } from '../formula/formula-at'
 import { shownNumber } from '../formula/numbers-in-texts'
 import {
   type Area,
@@ -114,7 +114,11 @@ export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[
 }
 
 /** What the formats that the cells bring along change in the tab's, with one entry for cells below each other. */
-export const formatsPasted = (tab: TabRecord, cells: PastedCell[]): FormatsChange | undefined => {
+export const formatsPasted = (
+  tab: TabRecord,
+  cells: PastedCell[],
+  move?: Move,
+): FormatsChange | undefined => {
   const ranges: { area: Area; num: NumFormat }[] = []
   const lowest = new Map<number, (typeof ranges)[number]>()
   for (const [ref, , num] of cells) {
@@ -128,9 +132,10 @@ export const formatsPasted = (tab: TabRecord, cells: PastedCell[]): FormatsChang
       lowest.set(cell.col, range)
     }
   }
-  if (ranges.length === 0) return undefined
   const from = tab.json.format
-  const to: Fields = { ...fields(from) }
+  const moved = move ? formatAfterCut(from, move) : from
+  if (ranges.length === 0 && moved === from) return undefined
+  const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
     // The last entry wins. One with other fields stays in its place.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')

@@ -93,7 +93,7 @@ export const SheetEditor = ({
             op: 'put',
             tab: tab.name,
             cells: cells.map(([ref, value]) => [ref, value]),
-            formats: formatsPasted(tab, cells),
+            formats: formatsPasted(tab, cells, move?.tabs ? undefined : move),
             follow: move && from && followCut(sheet.tabs, from, move, before),
           })
         }}
