@@ -42,6 +42,8 @@ test('a reply whose thread is left while it saves becomes one draft', async () =
   await app.button('고치기').waitFor()
   expect(await body.count()).toBe(0)
   expect(app.called('mailbox.saveDraft')).toHaveLength(1)
+  await app.button('고치기').click()
+  expect(await page.getByText('저장했어요').count()).toBe(0)
 })
 
 test('what is written in one draft does not get into another of the same thread', async () => {

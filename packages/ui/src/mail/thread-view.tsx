@@ -67,8 +67,11 @@ export const ThreadView = ({
   const thread = draftKeyOf(client, `${accountId} ${threadId}`)
   const [editing, setEditing] = useState(() => DraftEdit.leftIn(thread))
   const edited = editing?.draft.draftId
-  const edit = (draft: EditedDraft) => setEditing(DraftEdit.of(thread, draft))
   const [outcome, setOutcome] = useState<'saved' | 'sent' | 'removed'>()
+  const edit = (draft: EditedDraft) => {
+    setOutcome(undefined)
+    setEditing(DraftEdit.of(thread, draft))
+  }
   const [gone, setGone] = useState<string[]>([])
   const [dropped, setDropped] = usePassing<DraftEdit>(UNDO_MS)
   const { answer, problem, reload } = useAnswer(
