@@ -10,10 +10,13 @@ const KEPT_OUTLINES = 32
 /** Pages carry their pictures, so they are counted in characters. */
 const MAX_PAGES_LENGTH = 32 * 1024 * 1024
 
-type Version = Pick<OutlineSlide, 'name' | 'updatedAt'>
+type Version = Pick<OutlineSlide, 'name' | 'updatedAt' | 'file'>
 
-const lists = (slides: readonly Version[], { name, updatedAt }: Version) =>
-  slides.some((slide) => slide.name === name && slide.updatedAt === updatedAt)
+const lists = (slides: readonly Version[], { name, updatedAt, file }: Version) =>
+  slides.some((slide) => {
+    const isSameFile = file === undefined || slide.file === undefined || file === slide.file
+    return isSameFile && slide.name === name && slide.updatedAt === updatedAt
+  })
 
 const trails = new WeakMap<RemoteDeck, RenameTrail>()
 

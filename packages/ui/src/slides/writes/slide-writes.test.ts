@@ -111,6 +111,21 @@ test('an edit goes along with its slide when the AI has just renumbered the deck
   expect([deck.written, said]).toEqual([['03.html'], []])
 })
 
+test('an edit goes along also when all slides were written in one go', async () => {
+  const { deck, store, writes } = await opened()
+  const written = (n: number, html: string, file: number, updatedAt = 9) => ({
+    ...slideOf(`0${n}.html`, html, updatedAt),
+    file,
+  })
+  deck.files = [written(1, 'A', 1), written(2, 'B', 2)]
+  await store.loadOutline()
+  RenameTrail.of(store)
+  const first = deck.files[0] as DesignFrame
+  deck.files = [written(1, 'new', 3, 10), written(2, 'A', 1), written(3, 'B', 2)]
+  expect(await writes.edit(first, 1, { text: '내 것' })).toBe(true)
+  expect(deck.written).toEqual(['02.html'])
+})
+
 test('a failure is told, and the deck is read again', async () => {
   const full = new Error('디스크가 가득 찼어요')
   const { deck, first, host, said, writes } = await opened({ 'slides.edit': full, 'slides.slide': full })
