@@ -195,6 +195,21 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       .toBe('밤에 배송해요')
     expect(await notes.evaluate((field) => field === document.activeElement)).toBe(true)
     await drawn('aside:text("밤에 배송해요")')
+    // Words that are being typed on the slide go on as well.
+    const renamed = async (from: string, to: string) => {
+      agentRenames(from, to)
+      await editor.locator(`[data-slide-name="${to}"]:has([aria-current="true"])`).waitFor()
+    }
+    await slide.inMode('edit')
+    await slide.startText('h2')
+    await slide.typeOver('저')
+    await renamed('09.html', '08.html')
+    await slide.typeOver('녁')
+    await page.keyboard.press('Enter')
+    await expect.poll(() => read('08.html')).toContain('>저녁</h2>')
+    await button('되돌리기').click()
+    await expect.poll(() => read('08.html')).toContain('>밤</h2>')
+    await renamed('08.html', '09.html')
 
     // A comment, and the request that hands it to the agent.
     await button('코멘트').click()

@@ -25,7 +25,9 @@ const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =
 
 const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep) => {
   const { newest: from, words, typing } = last
-  if (!from || from.name !== to?.name) return null
+  if (!from || !to) return null
+  // A slide that somebody has renamed is still the same, time and all.
+  if (from.name !== to.name && (from.updatedAt !== to.updatedAt || from.html !== to.html)) return null
   // With the same time, only a style or a picture beside the file has changed.
   if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
   const retyped = words ? retypedOffsets(from.html, to.html, words) : null
