@@ -1,5 +1,6 @@
 // The chat in the application's page, with an engine that says and hears what each test needs.
 import type { Approval, ChatMessage, ConversationHistory } from '@pelmoria/contract'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { conversation, message, sessionView } from './support/records'
@@ -163,19 +164,24 @@ test('an approval that comes too late says so', async () => {
   await page.getByRole('alert').filter({ hasText: '더 기다리지 않아요' }).waitFor()
 })
 
-test('a card that comes while another is about to be answered does not slide under the pointer', async () => {
+test('a card that comes while another is being answered leaves that in its place', async () => {
   const page = await open({ approvals: [approval('Bash', { command: 'ls' })] })
   await page.setViewportSize({ width: 1000, height: 420 })
-  const allow = button('올리기').first()
-  await allow.hover()
-  const place = await allow.boundingBox()
-  await tell({
-    type: 'approval.requested',
-    approval: { ...approval('Bash', { command: 'rm -r .' }), id: 'next', summary: '지우기' },
-  })
-  await page.getByRole('region', { name: '승인 요청 · 지우기' }).waitFor()
-  await page.waitForTimeout(300) // in which it would have come
-  expect(await allow.boundingBox()).toEqual(place)
+  const staysWhileNextComes = async (element: Locator, next: string) => {
+    const place = await element.boundingBox()
+    await tell({
+      type: 'approval.requested',
+      approval: { ...approval('Bash', { command: 'rm -r .' }), id: next, summary: next },
+    })
+    await page.getByRole('region', { name: `승인 요청 · ${next}` }).waitFor()
+    await page.waitForTimeout(300) // in which it would have moved
+    expect(await element.boundingBox()).toEqual(place)
+  }
+  await button('올리기').first().hover() // where a press could allow the next one unread
+  await staysWhileNextComes(button('올리기').first(), '지우기')
+  await button('고쳐서 올리기').first().click()
+  await box().hover()
+  await staysWhileNextComes(page.getByLabel('고칠 내용'), '또 지우기')
 })
 
 test('a question of the agent is answered on its card', async () => {

@@ -83,8 +83,11 @@ export const Transcript = ({
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
   useLayoutEffect(() => {
-    // Else the buttons of a new card could slide under the pointer that is about to answer another one.
-    if (isSelecting() || column.current?.querySelector('[data-guide="approval-card"] button:hover')) stay()
+    // Else a new card could slide under the pointer that is about to answer another one, or push away what is written there.
+    const isAnswering = column.current?.querySelector(
+      '[data-guide="approval-card"] :is(button:hover, :read-write:focus)',
+    )
+    if (isSelecting() || isAnswering) stay()
     else toNewest()
   }, [state.approvals.map(({ id }) => id).join()])
 
