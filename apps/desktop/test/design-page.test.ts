@@ -96,6 +96,11 @@ const BOXES = `<style>body { margin: 0 } .box { position: absolute; width: 100px
 test('a click picks an element and a drag a region, without pressing anything', async () => {
   await open(BOXES, { mode: 'pick' })
   await design.inMode('pick')
+  await design.hover('button')
+  await design.find('.hover').waitFor()
+  // The test's pointer does not tell a page that it leaves.
+  await design.find('button').dispatchEvent('pointerout', { isPrimary: true })
+  await design.find('.hover').waitFor({ state: 'detached' })
   await design.click('button')
   await last('picked').toMatchObject({ at: 6, tag: 'button', selector: 'button', text: '주문' })
   await design.click('p b')

@@ -166,6 +166,10 @@ export class EditTool implements Tool {
     if (!this.touch) this.startText(nearestMarked(event))
   }
 
+  leave(): void {
+    this.hovered = null
+  }
+
   cancel(): void {
     this.drag = undefined
     this.marquee = undefined

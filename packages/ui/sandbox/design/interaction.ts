@@ -26,6 +26,7 @@ export class Interaction {
     this.listen('pointercancel', (tool) => tool.cancel())
     this.listen('pointerdown', (tool, event) => tool.press(event))
     this.listen('pointermove', (tool, event) => tool.move(event))
+    this.listen('pointerout', (tool, event) => event.relatedTarget || tool.leave())
     this.listen('pointerup', (tool, event) => tool.release(event))
     this.listen('click', (tool, event) => tool.click(event))
     this.listen('dblclick', (tool, event) => tool.doubleClick(event))

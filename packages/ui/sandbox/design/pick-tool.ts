@@ -69,6 +69,10 @@ export class PickTool implements Tool {
     swallow(event)
   }
 
+  leave(): void {
+    this.hovered = null
+  }
+
   cancel(): void {
     this.region = undefined
   }

@@ -6,6 +6,8 @@ export interface Tool {
   release(event: PointerEvent): void
   click(event: MouseEvent): void
   doubleClick(event: MouseEvent): void
+  /** The pointer has left the page. */
+  leave(): void
   /** Ends the gesture without a message. */
   cancel(): void
 }
