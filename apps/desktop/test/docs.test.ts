@@ -131,7 +131,9 @@ test('a long document is read and written in pieces, with references across them
   await expect.poll(() => editor(page).locator('h2, hr, dl').count()).toBe(121)
   await editor(page).focus()
   await page.keyboard.insertText('맨 ')
-  // The edit outlasts its tab.
+  await editor(page).getByRole('heading', { name: '90주' }).click()
+  await page.keyboard.press('End')
+  // The edit outlasts its tab, and goes on where it was left.
   await page.getByRole('tab', { name: '문서' }).click()
   await editor(page).waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: '문서' }).click()
@@ -141,7 +143,8 @@ test('a long document is read and written in pieces, with references across them
     ;[...document.querySelectorAll('button')].find((one) => one.textContent === '편집')?.click()
     requestAnimationFrame(press)
   })()`)
-  await editor(page).getByText('맨 처음').waitFor()
+  await expect.poll(() => page.evaluate('getSelection().anchorNode.textContent')).toBe('90주')
+  await page.keyboard.insertText('차')
   await editor(page).getByText('끝').selectText()
   await page.keyboard.press('Control+E') // code ends at the line's end
   await button(page, '저장').click()
@@ -149,6 +152,7 @@ test('a long document is read and written in pieces, with references across them
   const changed = markdown
     .replace('처음 [가게][Shop]', '맨 처음 [가게](/shop)')
     .replace('끝\n줄', '`끝`\n`줄`')
+    .replace('90주', '90주차')
   expect(app.called('doc.save')).toMatchObject([{ markdown: changed }])
 })
 

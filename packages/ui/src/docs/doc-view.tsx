@@ -166,6 +166,7 @@ export const DocView = ({
         <RichEditor
           key={edit.gen}
           source={edit.source}
+          caret={edit.caret}
           onReady={editing.readWith}
           onFailed={editing.editorFailed}
         >

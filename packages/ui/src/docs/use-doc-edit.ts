@@ -14,6 +14,8 @@ interface DocEdit {
   source: string
   /** Rises with each new editor. */
   gen: number
+  /** Where the person was in an edit that is taken up again. */
+  caret?: number
 }
 
 interface DocNote {
@@ -27,6 +29,7 @@ export interface DocReader {
   version(): unknown
   /** The text to store, as of this call. A long document takes seconds, in which the person can type on. */
   text(): Promise<string>
+  caret?(): number
 }
 
 export const plainReader = (text: string): DocReader => ({ version: () => text, text: async () => text })
@@ -77,7 +80,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   }
   const reopen = (mode: DocEdit['mode'], source: string) => {
     readWith(plainReader(source))
-    setEdit((now) => now && { ...now, mode, source, gen: now.gen + 1 })
+    setEdit((now) => now && { ...now, mode, source, gen: now.gen + 1, caret: undefined })
   }
   const leave = (last?: DocNote) => {
     running.current = undefined
@@ -89,11 +92,12 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const park = useEffectEvent((under: string) => {
     const mine = running.current
     if (!edit || !mine) return
+    const caret = mine.reader.caret?.()
     const keep = async () => {
       const source = await mine.reader.text()
       await mine.saving
       const { stored, base = edit.base } = mine
-      if (source !== stored) keptWork.put(under, { ...edit, base, source })
+      if (source !== stored) keptWork.put(under, { ...edit, base, source, caret })
       crashCopies.put(under, undefined)
     }
     const kept = keep().finally(() => parking.delete(under))

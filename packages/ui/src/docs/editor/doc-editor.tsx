@@ -1,6 +1,7 @@
 import '@milkdown/prose/view/style/prosemirror.css'
 import './doc-editor.css'
 import { type Editor, editorViewCtx, serializerCtx } from '@milkdown/core'
+import { Selection } from '@milkdown/prose/state'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isTyping } from '../../kit'
 import { keepUntouched } from '../save/keep-untouched'
@@ -14,6 +15,8 @@ import { editCount } from './unread-blocks'
 interface Props {
   /** The text to open. A new one needs a new key. */
   markdown: string
+  /** Where to go on, in place of the start. */
+  caret?: number
   label: string
   /** Gives the reader of the text to store, in which the untouched blocks are those of `markdown`. */
   onReady(reader: DocReader): void
@@ -24,6 +27,7 @@ const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocR
   const [view, write] = [ctx.get(editorViewCtx), ctx.get(serializerCtx)]
   return {
     version: () => editCount(view),
+    caret: () => view.state.selection.head,
     text: async () => {
       if (editCount(view) === 0) return source
       const { document: before, unreadable } = await opened()
@@ -37,7 +41,7 @@ const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocR
   }
 }
 
-export const DocEditor = ({ markdown, label, onReady }: Props) => {
+export const DocEditor = ({ markdown, caret, label, onReady }: Props) => {
   const root = useRef<HTMLDivElement>(null)
   /** A reading needs the editor, and may last longer than its place on the page. */
   const reads = useRef(Promise.resolve())
@@ -46,9 +50,9 @@ export const DocEditor = ({ markdown, label, onReady }: Props) => {
   const open = useEffectEvent(async (editor: Editor, mounted: AbortSignal, needed: AbortSignal) => {
     const loaded = await loadText(editor, markdown, needed)
     mounted.throwIfAborted()
-    const { version, text } = readerOf(editor, markdown, loaded)
+    const { text, ...reader } = readerOf(editor, markdown, loaded)
     onReady({
-      version,
+      ...reader,
       text: () => {
         const read = text()
         reads.current = Promise.allSettled([reads.current, read]).then(() => {})
@@ -56,8 +60,13 @@ export const DocEditor = ({ markdown, label, onReady }: Props) => {
       },
     })
     // A long document takes seconds, and the tab may have opened by itself.
-    if (!isTyping()) editor.ctx.get(editorViewCtx).focus()
+    const view = editor.ctx.get(editorViewCtx)
+    if (!isTyping()) view.focus()
     await loaded.read
+    const { doc, selection, tr } = view.state
+    if (caret === undefined || mounted.aborted || !selection.eq(Selection.atStart(doc))) return
+    const place = doc.resolve(Math.min(caret, doc.content.size))
+    view.dispatch(tr.setSelection(Selection.near(place)).scrollIntoView())
   })
 
   useEffect(() => {

@@ -7,6 +7,7 @@ const DocEditor = lazyComponent(async () => (await import('./doc-editor')).DocEd
 
 interface Props {
   source: string
+  caret?: number
   /** Gives the reader of the text to store. */
   onReady(reader: DocReader): void
   /** The editor's code did not load, or the editor cannot show this text. */
@@ -16,7 +17,7 @@ interface Props {
 }
 
 /** The document as it looks, once the editor's code is there. */
-export const RichEditor = ({ source, onReady, onFailed, children }: Props) => {
+export const RichEditor = ({ source, caret, onReady, onFailed, children }: Props) => {
   const [ready, setReady] = useState(false)
   return (
     <div
@@ -28,6 +29,7 @@ export const RichEditor = ({ source, onReady, onFailed, children }: Props) => {
       <EditorBoundary onFailed={onFailed}>
         <DocEditor
           markdown={source}
+          caret={caret}
           label={DOC_COPY.docEditBox}
           onReady={(reader) => {
             onReady(reader)
