@@ -3,7 +3,6 @@ import {
   type MouseEventHandler,
   type ReactNode,
   type RefObject,
-  useEffectEvent,
   useLayoutEffect,
   useRef,
 } from 'react'
@@ -28,16 +27,15 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
     const field = document.activeElement
     if (!currentTarget.contains(field)) begun.current = isBegun(field) ? field : null
   }
-  const writeOn = useEffectEvent(() =>
-    returnToBox(begun.current?.checkVisibility() ? begun.current : fallbackFocus.current),
-  )
   useLayoutEffect(() => {
     const element = card.current
+    const writeOn = () =>
+      returnToBox(begun.current?.checkVisibility() ? begun.current : fallbackFocus.current)
     return () => {
       // While the card goes, no component hears of a focus, and a sheet's cell has to.
       if (element?.contains(document.activeElement)) queueMicrotask(writeOn)
     }
-  }, [])
+  }, [fallbackFocus])
   return (
     <div
       ref={card}

@@ -53,6 +53,10 @@ const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
 
 const tagNameBefore = (part = '') => part.slice(part.lastIndexOf('<'))
 
+/** An element's tag, attributes and first words. */
+const startAt = (parts: string[], mark: number) =>
+  `${tagNameBefore(parts[mark - 1])}${startOf(parts[mark + 1])}`
+
 /** An element's tag and first words, without its attributes. */
 const wordsAt = (parts: string[], mark: number): string => {
   const rest = parts[mark + 1] ?? ''
@@ -101,8 +105,8 @@ const offsetsOfUnique = (old: string[], now: string[], describe: Describe): Map<
 }
 
 /**
- * The same for a change by somebody else, without the elements that it touched. Null if it touched the words of the
- * element at `at`, or if others look like that one after some were added, removed or moved.
+ * Where the elements of `before` stand after a change by somebody else, without those that it touched. Null if it touched
+ * the words of the element at `at`, or if others look like that one after some were added, removed or moved.
  */
 export const offsetsAround = (
   before: string,
@@ -112,7 +116,6 @@ export const offsetsAround = (
   const [old, now] = [before.split(MARK), after.split(MARK)]
   const inPlace = offsetsInPlace(old, now, at)
   if (inPlace) return inPlace
-  const startAt: Describe = (parts, mark) => `${tagNameBefore(parts[mark - 1])}${startOf(parts[mark + 1])}`
   const offsets = offsetsOfUnique(old, now, startAt)
   const to = offsets.get(at) ?? offsetsOfUnique(old, now, wordsAt).get(at)
   return to === undefined ? null : offsets.set(at, to)
