@@ -117,6 +117,12 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await sheetCell(page, 'C6').click()
   await page.keyboard.press('Control+v')
   await expect.poll(() => cellsOf('a.json')).toMatchObject({ A5: '=C6*2', A6: '=B2*2', C6: 1 })
+
+  // A total that is pasted over the last entry of its list counts the others.
+  await sheetCell(page, 'D7').click()
+  await page.keyboard.type('1\n2\n3\n=SUM(D7:D9)\n')
+  for (const key of ['ArrowUp', 'Control+x', 'ArrowUp', 'Control+v']) await page.keyboard.press(key)
+  await expect.poll(() => cellsOf('a.json')).toMatchObject({ D8: 2, D9: '=SUM(D7:D8)' })
   const bold = app.button('굵게')
   for (const pressed of ['true', 'false']) {
     await (pressed === 'true' ? bold.click() : page.keyboard.press('Control+z'))

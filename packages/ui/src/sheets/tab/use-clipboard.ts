@@ -76,9 +76,10 @@ export const useClipboard = (
       if (!last) return undefined
       const { tab: from, area: cut } = last
       const [right, down] = [col - cut.left, row - cut.top]
+      // Cells that the cut ones replace, such as a last entry, are in nobody's way.
       const between = right
-        ? { left: Math.min(cut.right + 1, col), right: Math.max(cut.left, col) - 1 }
-        : { top: Math.min(cut.bottom + 1, row), bottom: Math.max(cut.top, row) - 1 }
+        ? { left: Math.min(cut.left, col) + cut.right - cut.left + 1, right: Math.max(cut.left, col) - 1 }
+        : { top: Math.min(cut.top, row) + cut.bottom - cut.top + 1, bottom: Math.max(cut.top, row) - 1 }
       // One copied cell may fill a whole column, and would go through all cells for each.
       const hasRoom =
         isCut &&
