@@ -24,6 +24,8 @@ test('a copied table fills the cells, with numbers where it shows money and shar
   ])
   const rates = pastedCells('+0.5%\t−0.25%\t+821012345678', blank, cellOf('A1'))
   expect(rates.map(([, value]) => value)).toEqual([0.005, -0.0025, '+821012345678'])
+  const profits = pastedCells('(1,200)\t(312)\t(1)\t(2026)\t(031)', blank, cellOf('A1'))
+  expect(profits.map(([, value]) => value)).toEqual([-1200, -312, '(1)', '(2026)', '(031)'])
   for (const price of ['₩4,500\r\n', '4,500원'])
     expect(pastedCells(price, blank, cellOf('A1'))).toEqual([['A1', 4500, 'krw']])
   const [shares] = sheetOf({ format: { 'A1:C1': { num: 'percent' } } }).tabs

@@ -20,6 +20,9 @@ import {
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 
+/** How financial statements show a loss. But (1) numbers a line, (2026) is a year, and (031) an area code. */
+const LOSS = /^\s*\(([1-9](?:\d\d|\d{0,2}(?:,\d{3})+))\)\s*$/
+
 /** With the number format that the cell brings along. */
 export type PastedCell = [ref: string, value: StoredValue, num?: NumFormat]
 
@@ -55,7 +58,7 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
 
 /** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
-  const number = shownNumber(text)
+  const number = shownNumber(isExact ? text : text.replace(LOSS, '-$1'))
   const isAsTyped = num === 'date' || num === 'text' || (num === 'percent' && !isExact)
   return number === undefined || isAsTyped ? typed(text, num) : number
 }
