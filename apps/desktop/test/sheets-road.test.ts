@@ -105,6 +105,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await button('CSV 내려받기').click()
   await expect.poll(() => downloaded('Q1 Q2.csv')).toBe('\uFEFF사과,2000\r\n,340\r\n,2340')
   await page.getByText('다운로드 폴더에 저장했어요 · Q1 Q2.csv').waitFor()
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('A1 칸 내용')
   await button('Excel 내려받기').click()
   await expect.poll(() => downloaded('Q1 Q2.xlsx')).toContain("<f>'시트1'!B3*2</f><v>4680</v>")
 })

@@ -1,5 +1,6 @@
 import type { WorkFile } from '@pelmoria/contract'
 import type { MouseEvent, ReactNode } from 'react'
+import { useWritingPlace, writeOnAfterPress } from '../../chat'
 import { Button, DownloadIcon, fieldClass, IconButton, PlusIcon } from '../../kit'
 import { WORK_COPY } from '../../work-files/texts'
 import { unreadableSheet } from '../file/sheet-file'
@@ -68,9 +69,22 @@ export const SheetHeader = ({ sheets, file, tabName, onLeave, actions }: Props) 
   )
 }
 
-const Download = ({ kind, onClick }: { kind: string; onClick: () => void }) => (
-  <Button variant="ghost" size="sm" className="px-2" aria-label={SHEET_COPY.download(kind)} onClick={onClick}>
-    <DownloadIcon size={14} className="@max-sm:hidden" />
-    {kind}
-  </Button>
-)
+const Download = ({ kind, onClick }: { kind: string; onClick: () => void }) => {
+  const writing = useWritingPlace()
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      className="px-2"
+      aria-label={SHEET_COPY.download(kind)}
+      onMouseDownCapture={writing.note}
+      onClick={(event) => {
+        onClick()
+        writeOnAfterPress(event, writing.place() ?? null)
+      }}
+    >
+      <DownloadIcon size={14} className="@max-sm:hidden" />
+      {kind}
+    </Button>
+  )
+}
