@@ -137,6 +137,19 @@ test('without a tray the close button minimises, and the window can be restored'
   await vi.waitFor(() => expect(window.minimized).toBe(false), 15_000)
 })
 
+test('a window that comes back from the task bar is on screen as soon as it has the focus', async () => {
+  const minimized: boolean[] = []
+  const stop = window.on('focus', () => minimized.push(window.minimized))
+  for (let times = 0; times < 5; times++) {
+    await window.minimize()
+    await vi.waitFor(() => expect(window.focused).toBe(false), 15_000)
+    execFileSync('xdotool', ['search', '--name', '^pelmoria$', 'windowactivate'], { env })
+    await vi.waitFor(() => expect(window.focused).toBe(true), 15_000)
+  }
+  stop()
+  expect(minimized).not.toContain(true)
+})
+
 test('once the shell agrees, the close button closes the window for good', async () => {
   const closed = vi.fn()
   window.on('closed', closed)

@@ -71,7 +71,8 @@ export class BrowserWindow implements AppWindow {
   }
 
   get minimized(): boolean {
-    return this.frame.minimized
+    // The page tells of its focus before the browser is asked for the window's state.
+    return this.frame.minimized && !this.focused
   }
 
   async open(): Promise<void> {
