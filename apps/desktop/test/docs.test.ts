@@ -410,9 +410,13 @@ test('an unsaved edit outlasts the window', async () => {
   await page.evaluate(`void dispatchEvent(new Event('leave'))`)
   await editor(page).getByText('급한 밀가루 주문').waitFor()
 
+  await editor(page).getByText('급한 밀가루 주문').click()
+  await page.keyboard.press('End')
   await button(page, '취소').click()
   await button(page, '되돌리기').click()
   await editor(page).getByText('급한 밀가루 주문').waitFor()
+  // The edit goes on where it was left.
+  await expect.poll(() => page.evaluate('getSelection().anchorOffset')).toBe('급한 밀가루 주문'.length)
 
   await button(page, '취소').click()
   await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('봄 행사')

@@ -55,6 +55,12 @@ interface Running {
   copied?: unknown
 }
 
+/** An edit as it can be taken up again. */
+const leftAt = (edit: DocEdit, { reader, base = edit.base }: Running, source: string): DocEdit => ({
+  ...edit,
+  ...{ base, source, caret: reader.caret?.() ?? edit.caret },
+})
+
 /** So much typing a crash may cost. */
 const COPY_EVERY_MS = 30_000
 
@@ -92,12 +98,10 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const park = useEffectEvent((under: string) => {
     const mine = running.current
     if (!edit || !mine) return
-    const caret = mine.reader.caret?.()
     const keep = async () => {
       const source = await mine.reader.text()
       await mine.saving
-      const { stored, base = edit.base } = mine
-      if (source !== stored) keptWork.put(under, { ...edit, base, source, caret })
+      if (source !== mine.stored) keptWork.put(under, leftAt(edit, mine, source))
       crashCopies.put(under, undefined)
     }
     const kept = keep().finally(() => parking.delete(under))
@@ -135,7 +139,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     mine.copied = version
     const source = await mine.reader.text()
     if (!isOpen() || running.current !== mine || source === mine.stored) return
-    crashCopies.put(key, { ...edit, base: mine.base ?? edit.base, source })
+    crashCopies.put(key, leftAt(edit, mine, source))
   })
   const isEditing = edit !== undefined
   useEffect(() => {
@@ -223,7 +227,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       const text = mine?.reader.text().catch(() => mine.stored)
       leave()
       if (!edit || !mine || (await text) === mine.stored) return
-      setDropped({ ...edit, base: mine.base ?? edit.base, source: (await text) ?? '' })
+      setDropped(leftAt(edit, mine, (await text) ?? ''))
     },
     dropped: edit ? undefined : dropped,
     takeBack: (again: DocEdit) => {
