@@ -301,9 +301,9 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await sheetCell(page, 'B5').click()
   await press('1', 'Tab', '2', 'Tab', '3', 'Enter', '4', 'Tab', '5', 'Enter', '6', 'Enter', '7', 'Enter')
 
-  // A change to a text of several lines keeps them.
+  // A change to a text of several lines keeps them, and begins more.
   await sheetCell(page, 'A9').click()
-  await press('F2', '2', 'Tab')
+  await press('F2', '2', 'Alt+Enter', '3', 'Tab')
 
   // Korean can be typed also where there is a drop-down.
   await page.keyboard.insertText('아니오')
@@ -354,7 +354,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
       ...{ A1: 5, D1: 2, D2: '빵', E1: '=B5*sum(B6:C6)', A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
-      ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12', B9: '아니오' },
+      ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12\n3', B9: '아니오' },
       ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })
 

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { withLineBreaks } from '../file/cell-text'
+import { inOneLine, withLineBreaks } from '../file/cell-text'
 import type { TabRecord } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
 import type { Cell } from '../formula/refs'
@@ -20,6 +20,9 @@ export interface CellEdit {
   /** The cell that was pressed for the end of the formula, as long as nothing is typed behind it. */
   pointed?: { before: string; corner: Cell }
 }
+
+/** Begins a new line in the focused input of an edit. */
+export const breakLine = () => document.execCommand('insertText', false, inOneLine('\n'))
 
 export type CellEditing = ReturnType<typeof useCellEdit>
 

@@ -3,7 +3,7 @@ import { isComposing } from '../../kit'
 import { typed } from '../file/cell-text'
 import { treeOf } from '../formula/evaluate'
 import { isError } from '../formula/values'
-import type { CellEdit } from './use-cell-edit'
+import { breakLine, type CellEdit } from './use-cell-edit'
 import type { Cursor } from './use-cursor'
 
 const ARROWS = new Map<string, [right: number, down: number]>([
@@ -38,6 +38,7 @@ export const useGridKeys = (cursor: Cursor, clear: () => void) => {
     const arrow = ARROWS.get(key)
     const isPlain = !metaKey && !ctrlKey && !altKey
     if (key === 'Tab') cursor.move(shiftKey ? -1 : 1, 0, rowStart)
+    else if (key === 'Enter' && altKey && edit) breakLine()
     else if (key === 'Enter') cursor.move(rowStart - active.col, 1)
     else if (edit) {
       if (key === 'Escape') cursor.cancel()
