@@ -3,8 +3,8 @@
 const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
-/** Of a rise such as +0.5%. That of a telephone number stays. */
-const PLUS = /^\+(?=\d.*[%원]$|[₩$])/
+/** Of a rise such as +0.5% or +1,200. That of a telephone number stays. */
+const PLUS = /^\+(?=\d.*[%원,.]|[₩$])/
 const PERCENT = /%$/
 const WON = /원$/
 const DATE = /^(?=.{8})(\d{4})([-./]?) ?(0?[1-9]|1[0-2])\2 ?(\d{1,2})\.?$/

@@ -22,8 +22,8 @@ test('a copied table fills the cells, with numbers where it shows money and shar
     ['C5', null],
     ['D5', '"'],
   ])
-  const rates = pastedCells('+0.5%\t−0.25%\t+821012345678', blank, cellOf('A1'))
-  expect(rates.map(([, value]) => value)).toEqual([0.005, -0.0025, '+821012345678'])
+  const rates = pastedCells('+0.5%\t−0.25%\t+1,200\t+821012345678', blank, cellOf('A1'))
+  expect(rates.map(([, value]) => value)).toEqual([0.005, -0.0025, 1200, '+821012345678'])
   const profits = pastedCells('(1,200)\t(312)\t(1)\t(2026)\t(031)', blank, cellOf('A1'))
   expect(profits.map(([, value]) => value)).toEqual([-1200, -312, '(1)', '(2026)', '(031)'])
   for (const price of ['₩4,500\r\n', '4,500원'])
