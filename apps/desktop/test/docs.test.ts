@@ -86,7 +86,8 @@ test('every CommonMark example opens in the editor, and is saved to the byte', {
   const { tests } = createRequire(import.meta.url)('commonmark-spec') as { tests: { markdown: string }[] }
   const examples = tests.map(({ markdown }) => markdown.replaceAll('→', '\t'))
   const page = await app.openConversation(withDocs([]))
-  await page.getByRole('tab', { name: '문서' }).click()
+  // With a key, after which the message box has no focus that the scripted clicks below would leave there.
+  await page.getByRole('tab', { name: '문서' }).press('Enter')
   await page.getByText('아직 문서가 없어요').waitFor()
   // Engine and person are played inside the page, which is many times faster.
   const saved = await page.evaluate(`(async (examples) => {

@@ -111,16 +111,20 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   await section('할 일').getByText('가격표 고치기').waitFor()
 })
 
-test('the person writes on after closing a tool with the pointer', async () => {
+test('the person writes on after opening or closing a tool with the pointer', async () => {
   const page = await app.openConversation()
   // Beside the chat, and over it.
-  for (const width of [1280, 508]) {
+  for (const [width, beside] of [
+    [1280, '표 '],
+    [508, ''],
+  ] as const) {
     await page.setViewportSize({ width, height: 700 })
     await app.messageBox().fill('쓰던 ')
     await toggle('파일')
+    await page.keyboard.type('표 ')
     await app.button('레일 닫기').click()
     await page.keyboard.type('말')
-    expect(await app.messageBox().inputValue()).toBe('쓰던 말')
+    expect(await app.messageBox().inputValue()).toBe(`쓰던 ${beside}말`)
   }
 
   // Also in another tool.
@@ -153,7 +157,7 @@ test('where chat and rail do not fit side by side, the tab that the person opens
   expect(await chat.isVisible()).toBe(false)
   await page.keyboard.press('Escape')
   expect(await chat.isVisible()).toBe(true)
-  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('파일')
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('메시지 입력')
 })
 
 test('a new file opens its tab unless a wide tab is open; the files of the history do not', async () => {

@@ -53,10 +53,15 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const question = state?.question
 
   const blankTab = state?.url === '' ? state.activeTab : undefined
+  const hasAnswered = state !== null
   useEffect(() => {
-    // Whoever has just opened the browser wants to go somewhere. A link or the AI opens it, too.
-    if (blankTab && document.activeElement?.matches('[role=tab]')) address.current?.focus()
-  }, [blankTab])
+    const pressed = document.activeElement
+    // A link or the AI opens the browser, too.
+    if (!hasAnswered || !pressed?.matches('[role=tab]')) return
+    // Whoever has just opened it wants to go somewhere, or writes on beside its page.
+    if (blankTab) address.current?.focus()
+    else if (!pressed.matches(':focus-visible')) returnToBox(boxBeside(address.current))
+  }, [hasAnswered, blankTab])
 
   const apps = useAppTabs(shell.appMirror)
   const { showBrowser } = apps

@@ -9,6 +9,7 @@ export const browserTab: RailTab = {
   icon: GlobeIcon,
   layout: 'wide',
   ownHeader: true,
+  takesKeys: true,
   useStatus({ shell, chat }, open, grow) {
     useBrowserRules(shell?.browser, chat.state.key, { open, grow })
     return { offered: shell?.browser !== undefined }

@@ -76,6 +76,8 @@ export interface RailTab {
   layout?: 'wide' | 'bottom'
   /** The body draws the header, with its `actions`. It is shown only once the conversation has a key. */
   ownHeader?: boolean
+  /** The body takes the keys by itself when the person opens the tab. */
+  takesKeys?: boolean
   /**
    * A hook that runs also while the tab is closed. It may ask the engine, and call `open` from an effect. `grow` widens
    * the rail by so many pixels, if it is on screen.

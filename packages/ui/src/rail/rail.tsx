@@ -93,10 +93,18 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
    * After a press with the pointer the person writes on, in another tool or else in the chat. Who works with keys stays
    * where they are.
    */
-  const closeByPress = (tab: TabLook, { detail, currentTarget }: MouseEvent) => {
-    const box = boxBeside(currentTarget)
-    flushSync(() => close(tab))
+  const writeOn = ({ detail }: MouseEvent, box: HTMLElement | null) => {
     if (detail > 0) returnToBox(writing.place() ?? box)
+  }
+  const closeByPress = (tab: TabLook, event: MouseEvent) => {
+    const box = boxBeside(event.currentTarget)
+    flushSync(() => close(tab))
+    writeOn(event, box)
+  }
+  const openByPress = (tab: TabLook, event: MouseEvent) => {
+    // First, so that the tool in which they write stays open.
+    if (!tab.takesKeys) writeOn(event, boxBeside(event.currentTarget))
+    add(tab)
   }
   const grow = (pixels: number) => {
     if (!column.current) return
@@ -127,7 +135,10 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
       {wide && tab === shown[0] && (
         <IconButton
           label={wider ? RAIL_COPY.narrower : RAIL_COPY.wider}
-          onClick={() => setWider(!wider)}
+          onClick={(event) => {
+            setWider(!wider)
+            writeOn(event, boxBeside(event.currentTarget))
+          }}
           className="over:hidden"
         >
           {wider ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
@@ -193,7 +204,9 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
         shown={shown}
         upright={!toolbarSlot}
         onToggle={(tab, event) =>
-          shown.includes(tab) && isInSight(column.current) ? closeByPress(tab, event) : add(tab)
+          shown.includes(tab) && isInSight(column.current)
+            ? closeByPress(tab, event)
+            : openByPress(tab, event)
         }
       />
       {props.shell?.selfPick && state.key !== null && (

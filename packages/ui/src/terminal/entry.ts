@@ -9,6 +9,7 @@ export const terminalTab: RailTab = {
   icon: TerminalIcon,
   layout: 'bottom',
   ownHeader: true,
+  takesKeys: true,
   useStatus({ client, shell, chat }, open) {
     useTerminalRan(client, chat.state.key, () => open('popped-out'))
     return { offered: shell !== undefined }
