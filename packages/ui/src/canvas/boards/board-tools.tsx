@@ -1,5 +1,5 @@
 import { type MouseEvent, useRef } from 'react'
-import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
+import { Button, IconButton, PlusIcon, releaseKeys, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
 import type { BoardControls } from './use-board-controls'
@@ -14,10 +14,10 @@ type Asking = { onAsk?: (text: string) => void }
 export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & { inToolbar?: boolean }) => {
   // Over a bad line to another PC it takes seconds, and the person presses again.
   const creating = useRef(false)
-  const create = async ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
-    if (detail > 1 || creating.current) return // a double click wants one board
+  const create = async (event: MouseEvent<HTMLElement>) => {
+    if (event.detail > 1 || creating.current) return // a double click wants one board
     creating.current = true
-    currentTarget.blur() // or each blank that is typed next would make another
+    releaseKeys(event)
     const file = await whiteboards.create()
     creating.current = false
     if (file) boards.choose(file)
@@ -54,8 +54,8 @@ export const BoardTools = ({
             size="sm"
             variant="ghost"
             title={CANVAS_COPY.boardHint(title)}
-            onClick={({ currentTarget }) => {
-              currentTarget.blur() // or a blank that is typed for the new note would add another
+            onClick={(event) => {
+              releaseKeys(event)
               boards.addNote(file)
             }}
           >

@@ -1,6 +1,6 @@
 import { runLang } from '@pelmoria/contract'
 import { createContext, type MouseEvent, useContext } from 'react'
-import { Button, PlayIcon } from '../../kit'
+import { Button, PlayIcon, releaseKeys } from '../../kit'
 import { MARKDOWN_COPY } from './texts'
 
 /** May answer with a promise that lasts until the code is typed. */
@@ -46,11 +46,11 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
   const run = useContext(RunCodeContext)
   if (!run || !runLang(lang)) return null
   const label = MARKDOWN_COPY.runInTerminal
-  const press = async ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
-    const conversation = currentTarget.closest('[data-conversation]')
-    if (detail > 0) currentTarget.blur() // or the next blank would run it again
+  const press = async (event: MouseEvent<HTMLElement>) => {
+    const conversation = event.currentTarget.closest('[data-conversation]')
+    releaseKeys(event)
     getSelection()?.empty() // or the terminal would leave the keys to it
-    if (detail > 1) return // a double click wants one run
+    if (event.detail > 1) return // a double click wants one run
     await run(commandsOf(code), lang)
     // The command may ask something. A terminal that only opens now takes the keys by itself.
     const shell = conversation?.querySelector<HTMLElement>('[data-rail-tab=terminal] textarea')

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { Button } from '../../kit'
+import { Button, releaseKeys } from '../../kit'
 import { Gallery } from '../results/gallery'
 import { Viewer } from '../results/viewer'
 import { IMG, VID } from '../texts'
@@ -33,9 +33,9 @@ const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toD
   <>
     <Button
       size="sm"
-      onClick={({ detail, currentTarget }) => {
-        currentTarget.blur() // or each blank that is typed next would put them there again
-        if (detail < 2) desk.toDoc(chosen)
+      onClick={(event) => {
+        releaseKeys(event)
+        if (event.detail < 2) desk.toDoc(chosen)
       }}
     >
       {toDoc}
