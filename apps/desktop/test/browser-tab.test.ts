@@ -1,5 +1,6 @@
 // The rail's browser tab and its rules, with a shell that the test plays.
 import { type BrowserState, MEET_ORIGIN } from '@pelmoria/contract'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { visitOtherWindow } from './support/other-window'
@@ -152,6 +153,23 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await address.fill('sho')
   await address.press('Escape')
   expect(await address.inputValue()).toBe('https://news.example/')
+})
+
+test('a browser that the person opens takes an address at once; beside its page they write on', async () => {
+  const { page } = await open()
+  const toggle = page.getByRole('tab', { name: '브라우저' })
+  const hasKeys = (field: Locator) =>
+    expect.poll(() => field.evaluate((box) => box.matches(':focus'))).toBe(true)
+  // Over the chat, and beside it.
+  for (const width of [508, 1280]) {
+    await page.setViewportSize({ width, height: 720 })
+    await toggle.click()
+    await hasKeys(rail().getByRole('textbox', { name: '주소' }))
+    await app.button('레일 닫기').click()
+  }
+  await push({ url: 'https://shop.example/' })
+  await toggle.click()
+  await hasKeys(app.messageBox())
 })
 
 test('a double click on its cross closes one tab, and not the next too', async () => {

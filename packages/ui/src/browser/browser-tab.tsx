@@ -55,9 +55,9 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const blankTab = state?.url === '' ? state.activeTab : undefined
   const hasAnswered = state !== null
   useEffect(() => {
+    // Over the chat, the tab has taken the focus from its button. A link or the AI opens the browser, too.
     const pressed = document.activeElement
-    // A link or the AI opens the browser, too.
-    if (!hasAnswered || !pressed?.matches('[role=tab]')) return
+    if (!hasAnswered || !pressed?.matches('[role=tab], [data-rail-tab]')) return
     // Whoever has just opened it wants to go somewhere, or writes on beside its page.
     if (blankTab) address.current?.focus()
     else if (!pressed.matches(':focus-visible')) returnToBox(boxBeside(address.current))
