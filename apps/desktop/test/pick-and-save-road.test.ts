@@ -51,7 +51,7 @@ test('the person picks elements into a message, and a filled password is in none
 })
 
 test('the person signs in by hand and saves the login, and later its new password', async () => {
-  const { application, page, screen, shop, call, work, tab } = await startShopVisit('claude', {
+  const { application, page, screen, shop, call, work, tab, messageBox } = await startShopVisit('claude', {
     emptyVault: true,
   })
   await page.getByRole('tab', { name: '브라우저', exact: true }).click()
@@ -101,4 +101,14 @@ test('the person signs in by hand and saves the login, and later its new passwor
   )
   expect(answers.at(-1)).toContain(`${username} 님, 어서 오세요.`)
   expect((await page.content()) + application.output).not.toMatch(/salt bread|rye-77/)
+
+  const { projects } = await call('project.list', {})
+  const { key } = (await call('session.create', { projectId: String(projects[0]?.id) })).session
+  await call('session.rename', { key, title: '간판' })
+  await click('h1')
+  await poll(() => page.evaluate('document.activeElement.localName')).toBe('controlledframe')
+  await page.getByRole('button', { name: /^간판/ }).click({ delay: 100 })
+  await messageBox.and(page.locator(':focus')).waitFor()
+  screen.type('flour')
+  expect(await messageBox.inputValue()).toBe('flour')
 })

@@ -31,6 +31,9 @@ export const ELEMENTS = 'pelmoriaViews'
 export const QUIET_MS = 1500
 export const QUIET_WITHIN_MS = 10_000
 
+/** A view that goes this soon after it has taken the focus from a field gives it back. */
+const LATE_FOCUS_MS = 500
+
 /**
  * Gives false where the page may not have views. They all lie in one container, since a view that is moved in the
  * document loses its page.
@@ -68,6 +71,12 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       if (type === 'keydown') lent.strayed = true
     }, true)
   }
+
+  // A view gets the focus a little late, and may so take it from a field that has got it since.
+  let left = { at: -Infinity }
+  addEventListener('focusout', ({ target, relatedTarget }) => {
+    if (!relatedTarget && target.matches(':read-write')) left = { field: target, at: performance.now() }
+  }, true)
 
   globalThis.${ELEMENTS} = {
     create: (id, partition, popup) => new Promise((created) => {
@@ -108,7 +117,10 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       const { width, height } = (view.size ??= lastSize)
       view.tabIndex = rect ? 0 : -1
       view.ariaHidden = rect ? null : 'true'
-      if (!rect && !lent && document.activeElement === view) view.blur()
+      if (!rect && !lent && document.activeElement === view) {
+        const wasLate = performance.now() - left.at < ${LATE_FOCUS_MS} && left.field.isConnected
+        wasLate ? left.field.focus({ preventScroll: true }) : view.blur()
+      }
       Object.assign(view.style, {
         position: 'fixed',
         left: (rect?.x ?? 0) + 'px',
