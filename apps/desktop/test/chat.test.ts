@@ -317,6 +317,15 @@ test('the reader can go back to the very first message, and keeps the place unti
   await page.getByText('나중 말').last().waitFor()
 })
 
+test('a press on the blank between the buttons of the message box is one in its text', async () => {
+  const page = await open()
+  await box().fill('꽃 ')
+  const { x, y, width, height } = (await box().boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  await page.mouse.click(x + width / 2, y + height + 20)
+  await page.keyboard.type('주문')
+  expect(await box().inputValue()).toBe('꽃 주문')
+})
+
 test('what is typed after a press in an answer goes into the message box, and a blank presses nothing again', async () => {
   const answer = said('answer', '```sh\nnpm run build\n```', 'assistant')
   const page = await open({ messages: [said('first', '어떻게 해?'), answer, said('own', '고마워')] })

@@ -2,6 +2,7 @@ import type { MethodParams } from '@pelmoria/contract'
 import {
   type ClipboardEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
   type RefObject,
   useCallback,
@@ -191,6 +192,14 @@ export const Composer = ({
     box.current?.focus()
   }
 
+  /** The whole frame looks like the field, so a press beside the text and the buttons is one in the text. */
+  const pressFrame = (event: MouseEvent) => {
+    const area = box.current
+    if (event.target === area || !(event.target as Element).contains(area)) return
+    event.preventDefault()
+    area?.focus()
+  }
+
   const stop = ({ stop }: Work, clicks: number) => {
     if (clicks < 2) stop() // The second half of a double click would stop the next message, which begins at once.
     returnToBox(box.current) // The button goes, and the focus would go with it.
@@ -224,8 +233,10 @@ export const Composer = ({
       )}
     >
       {above}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the text field */}
       <div
         {...dropProps}
+        onMouseDown={pressFrame}
         data-drop={dragging ?? undefined}
         data-guide="composer"
         className="relative flex flex-col gap-2 rounded-2xl border border-border p-2 transition-colors focus-within:border-muted-foreground/60 data-drop:border-accent-text"
