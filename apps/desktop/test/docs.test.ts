@@ -127,6 +127,7 @@ test('a long document is read and written in pieces, with references across them
   const doc = { name: '긴 글.md', markdown, updatedAt: 1 }
   const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
   await page.getByRole('tab', { name: '문서' }).click()
+  await app.messageBox().and(page.locator(':focus')).waitFor()
   await button(page, '편집').click()
   await editor(page).getByRole('link', { name: '가게' }).waitFor()
   await expect.poll(() => editor(page).locator('h2, hr, dl').count()).toBe(121)

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { boxBeside, returnToBox } from '../chat/composer/return-to-box'
 import { ChatMarkdown } from '../chat/markdown/chat-markdown'
 import { ImageFileContext, type ResultLoader } from '../chat/markdown/result-picture'
 import { loadPicture } from '../generation/results/load-media'
@@ -66,6 +67,13 @@ export const DocView = ({
   const name = edit?.name ?? shown?.name
   const read = edit || editing.returning ? undefined : shown
   const editButton = useFocusAfterEdit(edit !== undefined)
+  const onlyReads = editing.returning === false && !edit
+  useEffect(() => {
+    // Whoever has opened the tab goes on with the edit that they left there, or else with their message.
+    const pressed = document.activeElement
+    if (onlyReads && pressed?.matches('[data-guide=rail-tools] :not(:focus-visible)'))
+      returnToBox(boxBeside(pressed))
+  }, [onlyReads])
   // The button that saves takes the place of the one that begins the edit.
   const guard = useDoubleClickGuard()
   const place = useRef<DocPlace>(undefined)

@@ -9,6 +9,7 @@ export const docTab: RailTab = {
   icon: FileTextIcon,
   layout: 'wide',
   ownHeader: true,
+  takesKeys: true,
   useStatus({ client, chat }, open) {
     useDocOpening(client, chat, open)
     return { offered: chat.state.key !== null }

@@ -76,8 +76,8 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   /** An edit that the person cancelled. */
   const [dropped, setDropped] = usePassing<DocEdit>(UNDO_MS)
   const key = `${draftKeyOf(client, sessionKey)}:doc`
-  /** A kept edit is being read back, which takes seconds for a long document. */
-  const [returning, setReturning] = useState(false)
+  /** A kept edit is being read back, which takes seconds for a long document. Undefined until that is known. */
+  const [returning, setReturning] = useState<boolean>()
   const running = useRef<Running>(undefined)
 
   const change = (fields: Partial<DocEdit>) => setEdit((now) => now && { ...now, ...fields })
@@ -117,7 +117,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       setEdit(left)
       crashCopies.put(key, left)
     }
-    setReturning(parking.has(key))
+    setReturning(parking.has(key) || undefined)
     Promise.resolve(parking.get(key))
       .then(() => takeUp())
       .then(() => crashCopies.isHeld(key))
