@@ -12,6 +12,8 @@ const REFIT_MAX_MS = 30_000
 /** What part of the canvas is in view. It follows the content as that arrives, until the person takes over. */
 export class Camera extends PageStore<View> {
   private touched = false
+  /** The size of the viewport at the last fit. */
+  private fitted = { width: 0, height: 0 }
   private firstFitAt: number | undefined
   private firstTarget: string | undefined
   private readonly reported = new Set<string>()
@@ -87,12 +89,16 @@ export class Camera extends PageStore<View> {
     if (scene.everything.length === 0) return
     const first = this.firstFitAt === undefined
     if (first) this.firstTarget = target?.section
-    if (this.settling()) {
-      const section = scene.topSections.find(({ key }) => key === this.firstTarget)
-      this.show(section ? [section] : scene.everything)
-    }
+    if (this.settling()) this.fitNews(scene)
     this.firstFitAt ??= this.now()
     if (target && (first ? target.section === undefined : !this.inView(target.rect))) this.fit([target.rect])
+  }
+
+  /** Uses the room that the viewport has gained, as after a tool beside it was closed, until the person takes over. */
+  resized(scene: Scene): void {
+    const { width, height } = this.size()
+    const isLarger = width > this.fitted.width || height > this.fitted.height
+    if (isLarger && !this.touched && this.firstFitAt !== undefined) this.fitNews(scene)
   }
 
   /** Whether any of it can be seen. */
@@ -120,9 +126,14 @@ export class Camera extends PageStore<View> {
     return cx >= 0 && cx <= width && cy >= 0 && cy <= height
   }
 
+  private fitNews(scene: Scene): void {
+    const section = scene.topSections.find(({ key }) => key === this.firstTarget)
+    this.show(section ? [section] : scene.everything)
+  }
+
   private show(rects: readonly Rect[]): void {
-    const { width, height } = this.size()
-    const { z: zoom, x, y } = fitView(rects, width, height)
+    this.fitted = this.size()
+    const { z: zoom, x, y } = fitView(rects, this.fitted.width, this.fitted.height)
     this.set({ x, y, zoom })
   }
 }

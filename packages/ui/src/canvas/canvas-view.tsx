@@ -1,5 +1,14 @@
 import { type Edge, type Node, ReactFlow, type ReactFlowProps } from '@xyflow/react'
-import { type FocusEvent, memo, type PointerEvent, type ReactNode, useEffect, useMemo, useState } from 'react'
+import {
+  type FocusEvent,
+  memo,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useState,
+} from 'react'
 import { usePageStore } from '../kit'
 import { BOARD_NODE_TYPES } from '../whiteboard'
 import type { Camera } from './camera'
@@ -47,7 +56,15 @@ const SETTINGS: ReactFlowProps = {
 
 /** The surface that pans and zooms. Its children float over it. */
 export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: ReactNode }) => {
-  const { viewport, camera, boards } = canvas
+  const { viewport, camera, boards, scene } = canvas
+
+  const resized = useEffectEvent(() => scene && camera.resized(scene))
+  useEffect(() => {
+    if (!viewport.current) return
+    const sizes = new ResizeObserver(() => resized())
+    sizes.observe(viewport.current)
+    return () => sizes.disconnect()
+  }, [viewport])
 
   // The view's own wheel handling would stop over a note or a label.
   useEffect(() => {

@@ -188,6 +188,24 @@ test('after a zoom only news out of sight moves the view', () => {
   expect(showing(frame('b', { group: 'B', updatedAt: 2 }))).not.toEqual(zoomed)
 })
 
+test('what was drawn in a narrow place fills the room that is gained, until the person moves the view', () => {
+  const size = { width: 500, height: 150 }
+  const camera = new Camera(() => ({ ...size }))
+  const drawn = scene({ frames: [frame('a')] })
+  const zoomIn = (height: number) => {
+    size.height = height
+    camera.resized(drawn)
+    return camera.state.zoom
+  }
+  camera.follow(drawn)
+  const narrow = camera.state.zoom
+  const wide = zoomIn(700)
+  expect(wide).toBeGreaterThan(narrow)
+  expect(zoomIn(300)).toBe(wide) // as while a keyboard lies over the screen
+  camera.touch()
+  expect(zoomIn(900)).toBe(wide)
+})
+
 test('a view that comes back rounded is no move, so slow scrolling adds up', () => {
   const camera = cameraAt()
   camera.panBy(0.4, 0)
