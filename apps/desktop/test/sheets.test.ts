@@ -50,6 +50,10 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await announce()
   await shows('C1', '2AI가 바꿈')
 
+  // The browser's search finds what is far out of view.
+  await page.keyboard.press('Control+f')
+  await shows('AZ2000', 'far')
+
   // The edit outlives scrolling away from it, and then meets a version that the page has not heard of.
   await page.getByRole('grid').evaluate((grid) => grid.scrollTo(1e6, 1e6))
   await shows('AZ2000', 'far')

@@ -149,7 +149,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
             </div>
           ))}
         </div>
-        {rows.map((row) => (
+        {rows.map(([row, cells]) => (
           <div
             key={row}
             role="row"
@@ -159,7 +159,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
             <div role="rowheader" aria-colindex={1} style={{ width: NUMBERS_WIDTH }}>
               {row + 1}
             </div>
-            {columns.map((column) => cellAt(row, column))}
+            {cells.map((column) => cellAt(row, column))}
           </div>
         ))}
       </div>

@@ -1,4 +1,5 @@
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { letterOf } from '@pelmoria/contract'
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { COLUMN_WIDTH, type TabRecord } from '../file/sheet-file'
 import type { GridSize } from '../file/tab-queries'
@@ -16,7 +17,37 @@ export interface Column {
   width: number
 }
 
-/** The rows and columns to draw: those in view, and the active cell's, whose input must keep the focus. */
+const MODIFIERS = ['Control', 'Meta', 'Shift', 'Alt']
+
+/** Whether the person searches the page. They may type into it and then go back to the browser's search bar. */
+const useIsSearched = (): boolean => {
+  const [isSearched, setIsSearched] = useState(false)
+  useEffect(() => {
+    let hasBegun = false
+    const press = (event: KeyboardEvent) => {
+      if (MODIFIERS.includes(event.key)) return
+      const letter = event.ctrlKey || event.metaKey ? letterOf(event) : undefined
+      const searches = letter === 'f' || letter === 'g' || event.key === 'F3'
+      hasBegun ||= searches
+      setIsSearched(searches)
+    }
+    const leave = () => setIsSearched(hasBegun)
+    addEventListener('keydown', press, true)
+    addEventListener('blur', leave)
+    document.documentElement.addEventListener('mouseleave', leave) // the bar's buttons take no focus
+    return () => {
+      removeEventListener('keydown', press, true)
+      removeEventListener('blur', leave)
+      document.documentElement.removeEventListener('mouseleave', leave)
+    }
+  }, [])
+  return isSearched
+}
+
+/**
+ * The cells to draw, as rows with their columns: those in view, and the active one, whose input must keep the focus. The
+ * browser finds only what is drawn, so a search needs all that are filled.
+ */
 export const useGridView = (
   grid: RefObject<HTMLElement | null>,
   tab: TabRecord,
@@ -24,6 +55,7 @@ export const useGridView = (
   active: Cell,
 ) => {
   const [view, setView] = useState({ left: 0, top: 0, right: 0, bottom: 0 })
+  const isSearched = useIsSearched()
 
   useLayoutEffect(() => {
     const element = grid.current
@@ -43,19 +75,35 @@ export const useGridView = (
     }
   }, [grid])
 
-  const columns: Column[] = []
+  const all: Column[] = []
   let width = NUMBERS_WIDTH
   for (let col = 0; col < size.cols; col++) {
     const column = { col, left: width, width: tab.widths.get(colName(col)) ?? COLUMN_WIDTH }
     width += column.width
-    if (col === active.col || (width > view.left - MARGIN && column.left < view.right + MARGIN))
-      columns.push(column)
+    all.push(column)
   }
+  const columns = all.filter(
+    ({ col, left, width }) =>
+      col === active.col || (left + width > view.left - MARGIN && left < view.right + MARGIN),
+  )
 
-  const rows: number[] = []
+  const rows = new Map<number, Column[]>()
   for (let row = 0; row < size.rows; row++) {
     const top = (row + 1) * ROW_HEIGHT
-    if (row === active.row || (top > view.top - MARGIN && top < view.bottom + MARGIN)) rows.push(row)
+    if (row === active.row || (top > view.top - MARGIN && top < view.bottom + MARGIN)) rows.set(row, columns)
   }
-  return { columns, rows, width, height: (size.rows + 1) * ROW_HEIGHT }
+  if (isSearched) {
+    const [inView, rowsInView] = [new Set(columns), new Set(rows.keys())]
+    for (const { col, row } of tab.cells.values()) {
+      const column = all[col]
+      const isDrawn = !column || (rowsInView.has(row) && inView.has(column))
+      if (!isDrawn) rows.set(row, [...(rows.get(row) ?? []), column])
+    }
+  }
+  return {
+    columns,
+    rows: [...rows].sort(([a], [b]) => a - b),
+    width,
+    height: (size.rows + 1) * ROW_HEIGHT,
+  }
 }
