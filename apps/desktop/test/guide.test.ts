@@ -72,6 +72,12 @@ test('a tool introduces itself once, and the settings start it all over', async 
   expect(await app.messageBox().inputValue()).toBe('우리 서비스 소개를 한 장짜리 문서로 정리해 줘')
   expect(await card.count()).toBe(0)
 
+  await page.getByRole('tab', { name: '시트' }).click()
+  await app.messageBox().fill('표도 ')
+  await page.getByRole('region', { name: '시트' }).getByRole('button', { name: '알겠어요' }).click()
+  await page.keyboard.type('넣어 줘')
+  expect(await app.messageBox().inputValue()).toBe('표도 넣어 줘')
+
   await page.locator('[data-guide=settings]').click()
   await app.button('처음부터 다시 보기').click()
   await expect.poll(() => page.getByRole('status').allInnerTexts()).toContain('다음 화면부터 다시 보여 줘요')

@@ -1,4 +1,6 @@
 import { useEffect, useId } from 'react'
+import { boxBeside, returnToBox } from '../chat/composer/return-to-box'
+import { useWritingPlace } from '../chat/composer/use-writing-place'
 import { Button, classes, glassClass } from '../kit'
 import { logGuide } from './guide-log'
 import { markGuideSeen, useGuide } from './guide-state'
@@ -17,6 +19,7 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
   const guide = `feature:${feature}`
   const due = useGuide(guide)
   const titleId = useId()
+  const writing = useWritingPlace()
   useEffect(() => {
     if (due) logGuide({ guide: 'feature', id: feature, action: 'shown' })
   }, [due, feature])
@@ -32,6 +35,7 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
   return (
     <section
       aria-labelledby={titleId}
+      onMouseDownCapture={writing.note}
       className={solid ? classes(place, 'border bg-background shadow-float') : glassClass(place)}
     >
       <div>
@@ -62,6 +66,7 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
               tool.tabIndex = -1
               tool.focus()
             }
+            if (detail > 0) returnToBox(writing.place() ?? boxBeside(currentTarget))
             close('done')
           }}
         >
