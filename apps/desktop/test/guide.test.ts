@@ -73,10 +73,10 @@ test('a tool introduces itself once, and the settings start it all over', async 
   expect(await card.count()).toBe(0)
 
   await page.getByRole('tab', { name: '시트' }).click()
-  await app.messageBox().fill('표도 ')
+  await app.messageBox().fill('표')
   await page.getByRole('region', { name: '시트' }).getByRole('button', { name: '알겠어요' }).click()
-  await page.keyboard.type('넣어 줘')
-  expect(await app.messageBox().inputValue()).toBe('표도 넣어 줘')
+  await page.keyboard.type('123') // letters without a key of their own would reach the box also without the focus
+  expect(await app.messageBox().inputValue()).toBe('표123')
 
   await page.locator('[data-guide=settings]').click()
   await app.button('처음부터 다시 보기').click()
