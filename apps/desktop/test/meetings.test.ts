@@ -18,10 +18,10 @@ const MICROPHONE = `{
   }
 }`
 
-test('a double click on the button that ends a recording does not cancel its minutes', async () => {
+test('who ends a recording with a double click keeps its minutes, and writes on', async () => {
   const change = (status: 'recording' | 'processing') =>
     app.tell({ type: 'meeting.changed', meeting: meetingView('m', { status }) })
-  await app.open(
+  const page = await app.open(
     {
       'meeting.list': () => ({ meetings: [] }),
       'meeting.start': async () => {
@@ -38,8 +38,12 @@ test('a double click on the button that ends a recording does not cancel its min
   )
   await app.button('회의').click()
   await app.button('회의 녹음').click()
+  await app.button(/타모/).click()
+  await app.messageBox().fill('회의 ')
   await app.button('멈추기').dblclick({ delay: 30 })
   await app.button('취소').waitFor()
+  await page.keyboard.type('123')
+  expect(await app.messageBox().inputValue()).toBe('회의 123')
   expect(app.called('meeting.cancel')).toEqual([])
   await app.button('취소').click()
   await expect.poll(() => app.called('meeting.cancel')).toHaveLength(1)

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { Fragment, type ReactNode, useState } from 'react'
+import { Fragment, type MouseEvent, type ReactNode, useState } from 'react'
 import { Button, type ButtonProps, Confirm } from '../../kit'
 import { failedText, modelsNotReady } from '../error-texts'
 import { type BarState, deriveRecordingBar } from '../recorder/derived'
@@ -45,7 +45,11 @@ const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
     case 'processing':
       return {
         text: <span aria-live="off">{processingText(bar)}</span>,
-        controls: <Action onClick={() => cancelProcessing(bar.meetingId, client)}>{COPY.cancel}</Action>,
+        controls: (
+          <Action onMouseDown={keepFocus} onClick={() => cancelProcessing(bar.meetingId, client)}>
+            {COPY.cancel}
+          </Action>
+        ),
       }
     case 'failed':
       return failed(bar, client)
@@ -139,7 +143,9 @@ const done = ({ meetingId }: Of<'done'>, onOpen: Props['onOpen']): Content => {
         <Action variant="primary" onClick={open}>
           {MEETING_COPY.open}
         </Action>
-        <Action onClick={() => recorderStore.dismiss(meetingId)}>{COPY.close}</Action>
+        <Action onMouseDown={keepFocus} onClick={() => recorderStore.dismiss(meetingId)}>
+          {COPY.close}
+        </Action>
       </>
     ),
   }
@@ -157,10 +163,13 @@ const leftover = ({ meetingId, note, seconds }: Of<'leftover'>, client: EngineCl
   ),
 })
 
+/** After a press with the pointer the person writes on. */
+const keepFocus = (event: MouseEvent) => event.preventDefault()
+
 const Action = (props: ButtonProps) => <Button variant="outline" size="sm" {...props} />
 
 const Stop = () => (
-  <Action variant="danger" onClick={beginStopMeeting}>
+  <Action variant="danger" onMouseDown={keepFocus} onClick={beginStopMeeting}>
     {COPY.stop}
   </Action>
 )
