@@ -152,7 +152,7 @@ test('a live transcript follows what is said, except while the person reads furt
   await expect.poll(toEnd).toBeLessThan(2)
   await say('이어서')
   await transcript.getByText('이어서').waitFor()
-  expect(await toEnd()).toBeLessThan(2)
+  await expect.poll(toEnd).toBeLessThan(2)
 
   // It stands still while the person selects words in it.
   await transcript.hover()
