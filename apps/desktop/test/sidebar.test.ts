@@ -238,7 +238,12 @@ test('the folded sidebar stays folded over a new start, and a project unfolds it
   await page.reload()
   await button('가게').click()
   await button('메뉴').waitFor()
+  await page.keyboard.type('a ') // A blank would fold the bar again, if its button had the focus.
+  await button('사이드바 접기').click()
+  await button('사이드바 펼치기').click()
   await button('사이드바 접기').waitFor()
+  await page.keyboard.type('b ')
+  expect(await app.messageBox().inputValue()).toBe('a b ')
 })
 
 test('what was opened by hand outlives a fold of the project and of the bar', async () => {

@@ -95,16 +95,13 @@ export const Sidebar = ({
   // A button that folds or unfolds the bar, or leads to another screen in a narrow window, goes with its bar. The other
   // bar takes over the focus.
   const pressed = useRef(false)
-  const press = (start: () => void) => () => {
-    pressed.current = true
-    start()
-  }
   const writing = useWritingPlace()
   /** After a press with the pointer the person writes on, where a blank would press the button again. */
   const writeOn = (event: MouseEvent) =>
     writeOnAfterPress(event, writing.place() ?? document.getElementById('composer'))
-  const foldByPress = (event: MouseEvent) => {
-    press(fold.fold)()
+  const press = (start: () => void) => (event: MouseEvent) => {
+    pressed.current = true
+    start()
     writeOn(event)
   }
   const takeFocus = useCallback((bar: HTMLElement | null) => {
@@ -150,6 +147,7 @@ export const Sidebar = ({
             projects={ordered?.filter(({ id }) => !hidden.includes(id)) ?? []}
             onUnfold={press(fold.unfold)}
             onProject={openProject}
+            onPress={writeOn}
           />
         ) : (
           <WideBar
@@ -164,7 +162,7 @@ export const Sidebar = ({
             pcPicker={pcPicker}
             rooms={rooms}
             onImport={() => setImporting(true)}
-            onFold={collapsible ? foldByPress : undefined}
+            onFold={collapsible ? press(fold.fold) : undefined}
             onPress={writeOn}
           />
         )}

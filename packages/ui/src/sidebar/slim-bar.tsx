@@ -1,5 +1,5 @@
 import type { ProjectView } from '@pelmoria/contract'
-import type { ComponentProps } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import { QuitButton } from '../boot/quit-button'
 import { CHAT_COPY } from '../chat'
 import { ChevronRightIcon, classes, rovingList, SettingsIcon, tooltip } from '../kit'
@@ -10,12 +10,24 @@ import { useZunState } from './use-zun-state'
 
 type Props = CellsProps & {
   projects: readonly ProjectView[]
-  onUnfold: () => void
+  onUnfold: (event: MouseEvent) => void
   onProject: (id: string) => void
+  /** Hears of a click on a project before that does. */
+  onPress: (event: MouseEvent) => void
 }
 
 /** The folded sidebar: a round button for each place, which tells its name beside it. */
-export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfold, onProject }: Props) => {
+export const SlimBar = ({
+  client,
+  shell,
+  route,
+  onRoute,
+  cells,
+  projects,
+  onUnfold,
+  onProject,
+  onPress,
+}: Props) => {
   const { asking, working } = useZunState(client)
   const currentProject = 'projectId' in route ? route.projectId : undefined
   return (
@@ -57,7 +69,10 @@ export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfo
       {projects.length > 0 && (
         <>
           <Divider />
-          <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto [&::-webkit-scrollbar]:hidden">
+          <div
+            onClickCapture={onPress}
+            className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto [&::-webkit-scrollbar]:hidden"
+          >
             {projects.map(({ id, name }) => (
               <RoundButton
                 key={id}
