@@ -104,8 +104,11 @@ test('a card takes no more letters while it is saved, and a failure is told of w
   fail()
   const unsaved = page.getByRole('alert').filter({ hasText: "'박서준'에 저장하지 못한 내용이 있어요" })
   app.answers['cards.save'] = () => ({ card: businessCard() })
+  await app.messageBox().fill('단')
   await unsaved.getByRole('button', { name: '다시 저장' }).click()
   await unsaved.waitFor({ state: 'detached' })
+  await page.keyboard.type('골')
+  expect(await app.messageBox().inputValue()).toBe('단골')
   expect(app.called('cards.save')).toEqual(Array(2).fill({ id: 'card', fields: { memo: '단골' } }))
 })
 

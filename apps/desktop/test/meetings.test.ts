@@ -19,7 +19,7 @@ const MICROPHONE = `{
 }`
 
 test('who ends a recording with a double click keeps its minutes, and writes on', async () => {
-  const change = (status: 'recording' | 'processing') =>
+  const change = (status: MeetingView['status']) =>
     app.tell({ type: 'meeting.changed', meeting: meetingView('m', { status }) })
   const page = await app.open(
     {
@@ -47,6 +47,11 @@ test('who ends a recording with a double click keeps its minutes, and writes on'
   expect(app.called('meeting.cancel')).toEqual([])
   await app.button('취소').click()
   await expect.poll(() => app.called('meeting.cancel')).toHaveLength(1)
+  await change('failed')
+  await app.button('다시 처리').click()
+  await app.button('취소').waitFor()
+  await page.keyboard.type('4')
+  expect(await app.messageBox().inputValue()).toBe('회의 1234')
 })
 
 test('"메모" on the recording bar leads into the note', async () => {

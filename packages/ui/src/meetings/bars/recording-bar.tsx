@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { Fragment, type MouseEvent, type ReactNode, useState } from 'react'
-import { Button, type ButtonProps, Confirm } from '../../kit'
+import { Fragment, type ReactNode, useState } from 'react'
+import { Button, type ButtonProps, Confirm, keepFocus } from '../../kit'
 import { failedText, modelsNotReady } from '../error-texts'
 import { type BarState, deriveRecordingBar } from '../recorder/derived'
 import { isOwner } from '../recorder/owners'
@@ -45,11 +45,7 @@ const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
     case 'processing':
       return {
         text: <span aria-live="off">{processingText(bar)}</span>,
-        controls: (
-          <Action onMouseDown={keepFocus} onClick={() => cancelProcessing(bar.meetingId, client)}>
-            {COPY.cancel}
-          </Action>
-        ),
+        controls: <Action onClick={() => cancelProcessing(bar.meetingId, client)}>{COPY.cancel}</Action>,
       }
     case 'failed':
       return failed(bar, client)
@@ -85,7 +81,10 @@ const recording = (
     <>
       {/* Another PC's meeting can only be opened on that PC's screen. */}
       {meetingId && isOwner(meetingId, client) && (
-        <Action onClick={() => openNote(meetingId, onOpen)}>{COPY.notes}</Action>
+        // The note's field takes the focus over from it.
+        <Action onMouseDown={undefined} onClick={() => openNote(meetingId, onOpen)}>
+          {COPY.notes}
+        </Action>
       )}
       <Stop />
     </>
@@ -143,9 +142,7 @@ const done = ({ meetingId }: Of<'done'>, onOpen: Props['onOpen']): Content => {
         <Action variant="primary" onClick={open}>
           {MEETING_COPY.open}
         </Action>
-        <Action onMouseDown={keepFocus} onClick={() => recorderStore.dismiss(meetingId)}>
-          {COPY.close}
-        </Action>
+        <Action onClick={() => recorderStore.dismiss(meetingId)}>{COPY.close}</Action>
       </>
     ),
   }
@@ -163,13 +160,12 @@ const leftover = ({ meetingId, note, seconds }: Of<'leftover'>, client: EngineCl
   ),
 })
 
-/** After a press with the pointer the person writes on. */
-const keepFocus = (event: MouseEvent) => event.preventDefault()
-
-const Action = (props: ButtonProps) => <Button variant="outline" size="sm" {...props} />
+const Action = (props: ButtonProps) => (
+  <Button variant="outline" size="sm" onMouseDown={keepFocus} {...props} />
+)
 
 const Stop = () => (
-  <Action variant="danger" onMouseDown={keepFocus} onClick={beginStopMeeting}>
+  <Action variant="danger" onClick={beginStopMeeting}>
     {COPY.stop}
   </Action>
 )
