@@ -212,6 +212,7 @@ export const RoomScreen = ({
           onInvite={onInvite}
           onLeave={askToLeave}
           info={{ open: infoOpen, toggle: () => setInfoOpen(!infoOpen) }}
+          onPress={viewer.onPress}
         />
         {body}
       </section>
@@ -226,6 +227,7 @@ export const RoomScreen = ({
           setDocumentId(id)
           setInfoOpen(false)
         }}
+        onPress={viewer.onPress}
       />
     </div>
   )
