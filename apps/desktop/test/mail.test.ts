@@ -118,6 +118,15 @@ test('whoever attaches files writes on, and "저장" stays clear of the team cha
   await expect.poll(() => page.evaluate(corner)).toBe(true)
 })
 
+test('whoever looks into an earlier mail while answering writes on', async () => {
+  const { page, body } = await open([mailMessage({}), mailMessage({ id: 'm2' })])
+  await app.button('답장 쓰기').click()
+  await body.fill('네, ')
+  await page.getByRole('article').first().getByRole('button').click()
+  await page.keyboard.type('200 ')
+  expect(await body.inputValue()).toBe('네, 200 ')
+})
+
 test('a double click takes one file off a mail, not also the next one', async () => {
   const attachments = ['견적서.pdf', '계약서.pdf'].map((name) => ({
     partId: name,

@@ -99,8 +99,12 @@ test('a question to the copilot waits while the person looks at another meeting'
   expect(await question.inputValue()).toBe('방금 정한 마감일이 언제?')
 })
 
-test('a begun note that Escape has emptied can be had back', async () => {
-  const page = await app.open({ 'meeting.list': () => ({ meetings: [meetingView('월요일', {})] }) })
+test('a begun note that Escape has emptied can be had back, and goes on after another is removed', async () => {
+  const notes = [{ id: 'n', at: 5, text: '예산', context: [] }]
+  const page = await app.open({
+    'meeting.list': () => ({ meetings: [meetingView('월요일', { notes })] }),
+    'meeting.removeNote': () => ({ meeting: meetingView('월요일', {}) }),
+  })
   await app.button('회의').click()
   await app.button(/월요일/).click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
@@ -110,6 +114,10 @@ test('a begun note that Escape has emptied can be had back', async () => {
   await app.button('되돌리기').click()
   await page.keyboard.type('까지')
   expect(await note.inputValue()).toBe('마감은 금요일까지')
+  await page.getByRole('listitem').getByRole('button').click()
+  await page.getByText('예산').waitFor({ state: 'detached' })
+  await page.keyboard.type('예요')
+  expect(await note.inputValue()).toBe('마감은 금요일까지예요')
 })
 
 test('a letter typed in the moment in which a note is stored begins the next one', async () => {

@@ -1,6 +1,7 @@
 import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/contract'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
+import { useWritingOn } from '../chat/composer/use-writing-place'
 import { useAnswer } from '../client/use-answer'
 import {
   ArrowLeftIcon,
@@ -155,7 +156,12 @@ export const ThreadView = ({
         {outcome && <Notice tone="done">{MAIL_UI[outcome]}</Notice>}
         {answer && problem !== undefined && !emptied && <Notice tone="failed">{problem}</Notice>}
       </div>
-      <ScrollArea data-rail-end label={title || accountLabel} className="min-h-0 flex-1 px-4 pb-4">
+      <ScrollArea
+        {...useWritingOn()}
+        data-rail-end
+        label={title || accountLabel}
+        className="min-h-0 flex-1 px-4 pb-4"
+      >
         <div className="flex flex-col gap-2">
           {!answer && problem !== undefined && <FailedState onRetry={reload}>{problem}</FailedState>}
           {messages.map(card)}

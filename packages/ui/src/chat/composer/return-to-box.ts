@@ -3,8 +3,8 @@ import type { MouseEvent } from 'react'
 /** Brings the focus back to the message box, but not on a phone or tablet, whose keyboard would cover the messages. */
 export const returnToBox = (box: HTMLElement | null): void => {
   if (!box || box.closest('[data-phone]') || matchMedia('(pointer: coarse)').matches) return
-  // A tool stays where the person reads in it.
-  box.focus({ preventScroll: box.closest('[data-rail-tab]') !== null })
+  // A tool or screen stays where the person reads in it.
+  box.focus({ preventScroll: box.closest('[data-rail-tab], [data-screen-panel]') !== null })
 }
 
 /** The message box of the conversation that a tool stands beside. */

@@ -1,4 +1,5 @@
-import { useRef } from 'react'
+import { type MouseEvent, useRef } from 'react'
+import { writeOnAfterPress } from './return-to-box'
 
 /** In a tool, with keys of its own, such as those of a canvas or a timeline. */
 const EDITOR = '[data-rail-tab] :is(div, section)[tabindex]:not([role=group])'
@@ -19,6 +20,19 @@ export const useWritingPlace = () => {
         ? document.querySelector('[data-page-anchor]')
         : (element?.matches(':read-write') || element?.closest(EDITOR)) && element.checkVisibility()
       return element && isShown ? element : undefined
+    },
+  }
+}
+
+/** For an area with buttons that a person presses while writing, in it or elsewhere: they write on. */
+export const useWritingOn = () => {
+  const writing = useWritingPlace()
+  return {
+    onMouseDownCapture: writing.note,
+    onClick: (event: MouseEvent) => {
+      // A button may lead into a field of its own.
+      const stays = document.activeElement === (event.target as Element).closest('button')
+      if (stays) writeOnAfterPress(event, writing.place() ?? null)
     },
   }
 }

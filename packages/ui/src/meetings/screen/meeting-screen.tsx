@@ -1,5 +1,6 @@
 import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { useWritingOn } from '../../chat/composer/use-writing-place'
 import { EmptyState, PageHead, ScrollArea } from '../../kit'
 import type { ScreenProps } from '../../routes/screen'
 import { isCapturing } from '../recorder/derived'
@@ -27,6 +28,7 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
   const selected = meetings.find(({ id }) => id === selectedId)
   const recordingId = useOwnRecording(client, onSelect)
   const { offered, filter, setFilter, projectId } = useProjectFilter(projects, meetings)
+  const writingOn = useWritingOn()
   const empty = meetings.length === 0 ? MEETING_COPY.empty : PROJECT_COPY.empty
   return (
     <>
@@ -52,6 +54,7 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
         </section>
         <div
           key={selected?.id}
+          {...writingOn}
           className="flex min-w-0 flex-1 flex-col @2xl:overflow-y-auto @4xl:flex-row @4xl:overflow-hidden"
         >
           <ScrollArea
