@@ -136,6 +136,20 @@ test('the person writes on after opening or closing a tool with the pointer', as
   expect(await section('곁질문').getByRole('textbox').inputValue()).toBe('쓰던 말')
 })
 
+test('the person writes on after a press on a button in a tool', async () => {
+  const page = await app.openConversation({
+    'session.history': ({ key }) => conversation({ key, createdFiles: ['/가게/menu.md'] }),
+    'file.read': ({ path }) => ({ path, text: '식빵', updatedAt: 1 }),
+  })
+  await toggle('파일')
+  await app.messageBox().fill('쓰던')
+  for (const name of ['열기', /바뀐 파일로$/]) {
+    await section('파일').getByRole('button', { name, exact: true }).click()
+    await page.keyboard.type(' 말')
+  }
+  expect(await app.messageBox().inputValue()).toBe('쓰던 말 말')
+})
+
 test('where chat and rail do not fit side by side, the tab that the person opens lies over the chat', async () => {
   const page = await app.openConversation()
   const chat = page.getByRole('region', { name: '가게' })

@@ -145,6 +145,7 @@ export const DocView = ({
             <Button
               ref={editButton}
               size="sm"
+              data-opens="editor"
               onClick={() => {
                 setPicked(read.name)
                 editing.start(read)
@@ -222,7 +223,11 @@ const useFocusAfterEdit = (editing: boolean) => {
   const button = useRef<HTMLButtonElement>(null)
   const was = useRef(editing)
   useEffect(() => {
-    if (was.current && !editing && document.activeElement === document.body) button.current?.focus()
+    if (was.current && !editing && document.activeElement === document.body) {
+      button.current?.focus()
+      // After a press with the pointer the person writes on, and a blank would begin another edit.
+      if (!button.current?.matches(':focus-visible')) returnToBox(boxBeside(button.current))
+    }
     was.current = editing
   }, [editing])
   return button

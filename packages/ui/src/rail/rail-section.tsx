@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { EDITOR, useWritingPlace, writeOnAfterPress } from '../chat'
 import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
 import { isInSight } from './is-in-sight'
 import type { TabLook } from './rail-tab'
@@ -35,11 +36,23 @@ export const RailSection = ({
     frame.tabIndex = -1
     frame.focus()
   }, [reveal])
+  const writing = useWritingPlace()
+  /** Whoever was writing elsewhere, as in the message box, writes on there, unless what they press takes the keys. */
+  const writeOnElsewhere = (event: MouseEvent) => {
+    const place = writing.place()
+    const pressed = event.target as Element
+    const takesKeys =
+      pressed.closest(`${EDITOR}, [data-tool-bar]`)?.matches(EDITOR) ||
+      !document.activeElement?.contains(pressed)
+    if (place && !takesKeys && !section.current?.contains(place)) writeOnAfterPress(event, place)
+  }
   return (
     <section
       ref={section}
       aria-label={label}
       data-rail-tab={id}
+      onMouseDownCapture={writing.note}
+      onClick={writeOnElsewhere}
       onKeyDown={(event) => {
         // The tools have their own uses for the key.
         if (event.key === 'Escape' && event.target === section.current) onClose()

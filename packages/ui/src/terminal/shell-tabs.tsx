@@ -57,7 +57,7 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shel
         ))}
       </div>
       {canAdd && (
-        <IconButton size="sm" label={COPY.add} onClick={add} className="shrink-0">
+        <IconButton size="sm" label={COPY.add} data-opens="terminal" onClick={add} className="shrink-0">
           <PlusIcon size={14} />
         </IconButton>
       )}

@@ -19,7 +19,12 @@ const TerminalTab = ({ client, sessionKey, actions }: Props) => {
     <>
       <header className="flex h-14 shrink-0 items-center gap-1 pr-3 pl-2">
         <ShellTabs {...shells} />
-        <IconButton label={COPY.restart} title={COPY.restartHint} onClick={shells.restart}>
+        <IconButton
+          label={COPY.restart}
+          title={COPY.restartHint}
+          data-opens="terminal"
+          onClick={shells.restart}
+        >
           <ReloadIcon size={16} />
         </IconButton>
         {actions}

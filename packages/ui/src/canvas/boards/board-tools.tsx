@@ -54,6 +54,7 @@ export const BoardTools = ({
             size="sm"
             variant="ghost"
             title={CANVAS_COPY.boardHint(title)}
+            data-opens="note"
             onClick={(event) => {
               releaseKeys(event)
               boards.addNote(file)

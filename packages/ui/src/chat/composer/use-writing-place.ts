@@ -2,7 +2,7 @@ import { type MouseEvent, useRef } from 'react'
 import { writeOnAfterPress } from './return-to-box'
 
 /** In a tool, with keys of its own, such as those of a canvas or a timeline. */
-const EDITOR = '[data-rail-tab] :is(div, section)[tabindex]:not([role=group])'
+export const EDITOR = '[data-rail-tab] :is(div, section)[tabindex]:not([role=group])'
 
 /** Remembers where the person writes when they press a button, which takes the focus. */
 export const useWritingPlace = () => {

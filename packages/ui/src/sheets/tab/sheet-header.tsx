@@ -55,12 +55,12 @@ export const SheetHeader = ({ sheets, file, tabName, onLeave, actions }: Props) 
         </>
       )}
       {file && (
-        <IconButton label={SHEET_COPY.create} onClick={create}>
+        <IconButton label={SHEET_COPY.create} data-opens="sheet" onClick={create}>
           <PlusIcon size={16} />
         </IconButton>
       )}
       {!file && sheets.loaded && sheets.available && (
-        <Button size="sm" title={SHEET_COPY.create} onClick={create}>
+        <Button size="sm" title={SHEET_COPY.create} data-opens="sheet" onClick={create}>
           {SHEET_COPY.create}
         </Button>
       )}

@@ -50,6 +50,7 @@ export const DeckCard = ({ picture, renaming, onRenaming, onOpen, onRename, ...m
         ref={opener}
         type="button"
         aria-label={COPY.openDeck(title)}
+        data-opens="deck"
         {...tooltip(name)}
         onClick={onOpen}
         style={{ aspectRatio: `${width} / ${height}` }}
