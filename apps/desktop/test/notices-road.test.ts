@@ -122,8 +122,18 @@ test('the daemon reaches the person and a stranger does not; a hang is logged; a
   await expect.poll(() => desktop.shown.map(([, , title]) => title)).toEqual(['지우'])
 
   const asked = daemon.request(['ask', 'Post', '보낼 글', '올릴까요?'])
-  await expect.poll(() => screen.focusedTitle(), PATIENT).toMatch(/Post$/)
-  screen.pressCloseButton(screen.focusedTitle())
+  let card = ''
+  await expect
+    .poll(() => {
+      card = screen.focusedTitle()
+      return card
+    }, PATIENT)
+    .toMatch(/Post$/)
+  const close = () => {
+    screen.pressCloseButton(card)
+    return screen.shows(card)
+  }
+  await expect.poll(close, PATIENT).toBe(false)
   expect(await asked).toMatchObject({ code: 0, stdout: 'deny\n\n' })
 
   const log = path.join(folder, 'data', 'logs', 'hang.log')
