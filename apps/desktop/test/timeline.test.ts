@@ -195,6 +195,16 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   expect(stored().version).toBe(2)
 })
 
+test('what is typed on in a begun message after a press on the player cuts no clip', async () => {
+  const page = await openTimelines(app)
+  await app.messageBox().fill('이 장면')
+  await app.button('끝으로').click()
+  await app.button('한 프레임 앞').click()
+  await page.keyboard.type('s')
+  expect(await app.messageBox().inputValue()).toBe('이 장면s')
+  expect(app.called('work.save')).toEqual([])
+})
+
 test('a changed timeline brings its editor forward, but not against a choice just made', async () => {
   const files: WorkFile[] = []
   const graphs: GraphEntry[] = []

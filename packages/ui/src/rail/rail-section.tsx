@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
-import { EDITOR, useWritingPlace, writeOnAfterPress } from '../chat'
+import { EDITOR, isBegun, useWritingPlace, writeOnAfterPress } from '../chat'
 import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
 import { isInSight } from './is-in-sight'
 import type { TabLook } from './rail-tab'
@@ -41,10 +41,10 @@ export const RailSection = ({
   const writeOnElsewhere = (event: MouseEvent) => {
     const place = writing.place()
     const pressed = event.target as Element
-    const takesKeys =
-      pressed.closest(`${EDITOR}, [data-tool-bar]`)?.matches(EDITOR) ||
-      !document.activeElement?.contains(pressed)
-    if (place && !takesKeys && !section.current?.contains(place)) writeOnAfterPress(event, place)
+    if (!place || section.current?.contains(place) || !document.activeElement?.contains(pressed)) return
+    // A tool with keys of its own would take the rest of a begun text for these, also after a press on its bars.
+    const editor = pressed.closest(`${EDITOR}, [data-tool-bar]`)
+    if (!editor || (!editor.matches(EDITOR) && isBegun(place))) writeOnAfterPress(event, place)
   }
   return (
     <section

@@ -8,6 +8,7 @@ import {
 } from 'react'
 import { arrival } from '../../kit'
 import { returnToBox } from '../composer/return-to-box'
+import { isBegun } from '../composer/use-writing-place'
 
 type Props = {
   /** Of its drop-in; null when it was there before. */
@@ -50,7 +51,3 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
     </div>
   )
 }
-
-/** An empty field, or a shell or website that has opened, may have the focus without the person having written there. */
-const isBegun = (field: Element | null): field is HTMLElement =>
-  field?.matches(':read-write') === true && ((field as HTMLInputElement).value ?? field.textContent) !== ''

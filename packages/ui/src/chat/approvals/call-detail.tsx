@@ -1,7 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { CodeBlock, Disclosure, ScrollArea } from '../../kit'
-import { writeOnAfterPress } from '../composer/return-to-box'
-import { useWritingPlace } from '../composer/use-writing-place'
+import { useWritingOn } from '../composer/use-writing-place'
 import { fileChange } from './file-change'
 import { mailBody, plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
@@ -12,14 +11,9 @@ const BOX_HEIGHT = 'max-h-80 in-data-phone:max-h-[25dvh]'
 
 /** What the tool was called with: in plain words where they exist, else as it is, folded away. */
 export const CallDetail = (call: { tool: string; input: unknown }) => {
-  const writing = useWritingPlace()
+  const writingOn = useWritingOn()
   return (
-    // biome-ignore lint/a11y: whoever has looked into it with the pointer writes on; from the keyboard the focus stays
-    <div
-      className="contents"
-      onMouseDownCapture={writing.note}
-      onClick={(event) => writeOnAfterPress(event, writing.place() ?? null)}
-    >
+    <div className="contents" {...writingOn}>
       <Detail {...call} />
     </div>
   )

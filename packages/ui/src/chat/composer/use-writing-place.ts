@@ -4,6 +4,10 @@ import { writeOnAfterPress } from './return-to-box'
 /** In a tool, with keys of its own, such as those of a canvas or a timeline. */
 export const EDITOR = '[data-rail-tab] :is(div, section)[tabindex]:not([role=group])'
 
+/** An empty field, or a shell or website that has opened, may have the focus without the person having written there. */
+export const isBegun = (field: Element | null): field is HTMLElement =>
+  field?.matches(':read-write') === true && ((field as HTMLInputElement).value ?? field.textContent) !== ''
+
 /** Remembers where the person writes when they press a button, which takes the focus. */
 export const useWritingPlace = () => {
   const before = useRef<HTMLElement>(null)

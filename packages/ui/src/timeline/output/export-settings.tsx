@@ -15,7 +15,11 @@ export const ExportSettings = ({ timeline, subtitles, onApply }: Props) => {
   const chosen = aspectOf(timeline)
   const { picker, lacking, open } = subtitles
   return (
-    <fieldset aria-label={TL.exportSettings} className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm">
+    <fieldset
+      data-tool-bar
+      aria-label={TL.exportSettings}
+      className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm"
+    >
       <div className="flex items-center gap-2">
         <span aria-hidden="true" className="text-xs text-muted-foreground">
           {TL.aspect}
