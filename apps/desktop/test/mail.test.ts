@@ -118,8 +118,15 @@ test('whoever attaches files writes on, and "저장" stays clear of the team cha
   await expect.poll(() => page.evaluate(corner)).toBe(true)
 })
 
-test('whoever looks into an earlier mail while answering writes on', async () => {
-  const { page, body } = await open([mailMessage({}), mailMessage({ id: 'm2' })])
+test('whoever looks into mail while writing a message or an answer writes on', async () => {
+  const { page, enter, body } = await open([mailMessage({}), mailMessage({ id: 'm2' })])
+  await app.messageBox().fill('이 메일에 ')
+  for (const press of [() => app.button('목록으로').click(), enter]) {
+    await press()
+    await page.keyboard.type('a ')
+  }
+  expect(await app.messageBox().inputValue()).toBe('이 메일에 a a ')
+
   await app.button('답장 쓰기').click()
   await body.fill('네, ')
   await page.getByRole('article').first().getByRole('button').click()

@@ -1,6 +1,15 @@
 import { type EngineClient, type GoogleAccountView, MAIL_BOXES, type MailboxItem } from '@pelmoria/contract'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
-import { classes, fieldClass, IconButton, LoadingState, ReloadIcon, SearchIcon, Segments } from '../kit'
+import {
+  classes,
+  fieldClass,
+  IconButton,
+  isTyping,
+  LoadingState,
+  ReloadIcon,
+  SearchIcon,
+  Segments,
+} from '../kit'
 import type { TabBodyProps } from '../rail'
 import { MailList } from './mail-list'
 import { MAIL_UI } from './texts'
@@ -30,7 +39,7 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
 
   const opener = useRef<HTMLElement>(undefined)
   useEffect(() => {
-    if (!opened) opener.current?.focus({ preventScroll: true })
+    if (!opened && !isTyping()) opener.current?.focus({ preventScroll: true })
   }, [opened])
 
   const search = (event: FormEvent) => {

@@ -9,6 +9,7 @@ import {
   Button,
   FailedState,
   IconButton,
+  isTyping,
   Notice,
   ScrollArea,
   UNDO_MS,
@@ -142,7 +143,7 @@ export const ThreadView = ({
   return (
     <div className="absolute inset-0 flex flex-col">
       <div className="flex items-center gap-2 pr-4 pb-2 pl-2">
-        <IconButton ref={back} autoFocus label={MAIL_UI.back} onClick={onBack}>
+        <IconButton ref={back} autoFocus={!isTyping()} label={MAIL_UI.back} onClick={onBack}>
           <ArrowLeftIcon size={16} />
         </IconButton>
         <h3 className="line-clamp-2 min-w-0 flex-1 text-sm font-semibold wrap-anywhere empty:invisible">
