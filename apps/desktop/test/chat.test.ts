@@ -390,6 +390,8 @@ test('what was said before a fresh start is out of sight, also for who had scrol
   await tell({ type: 'session.cleared', sessionKey: KEY })
   await button('지난 대화 보기').click()
   await page.getByText('39번째 말').waitFor()
+  await page.keyboard.type('또 ')
+  expect(await app.messageBox().inputValue()).toBe('또 ')
   await page.getByRole('group', { name: '대화 내용' }).evaluate((box) => box.scrollTo(0, 0))
   await page.getByText('0번째 말', { exact: true }).waitFor()
   await button('지난 대화 보기').waitFor({ state: 'detached' })

@@ -126,14 +126,14 @@ export const Transcript = ({
             className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6 in-data-phone:px-5"
           >
             {onNearStart && <MoreMessages key={`before ${from}`} scroller={scroller} onNear={onNearStart} />}
-            {/* Shown unasked, it would seem to belong to the new conversation. */}
-            {state.putAside && hasOlder && !onNearStart && (
-              <Button variant="ghost" size="sm" onClick={onReadOlder} className="self-center">
-                {UI.zunEarlier}
-              </Button>
-            )}
             {/* biome-ignore lint/a11y: the keys are those of what is in it */}
             <div className="contents" onClick={onClick}>
+              {/* Shown unasked, it would seem to belong to the new conversation. */}
+              {state.putAside && hasOlder && !onNearStart && (
+                <Button variant="ghost" size="sm" onClick={onReadOlder} className="self-center">
+                  {UI.zunEarlier}
+                </Button>
+              )}
               <MessageList messages={messages} from={from} to={to} />
             </div>
             {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
