@@ -138,7 +138,8 @@ test('the person writes on after opening or closing a tool with the pointer', as
 
 test('the person writes on after a press on a button in a tool', async () => {
   const page = await app.openConversation({
-    'session.history': ({ key }) => conversation({ key, createdFiles: ['/가게/menu.md'] }),
+    'session.history': ({ key }) =>
+      conversation({ key, createdFiles: ['/가게/menu.md'], messages: [message({ text: '```\n식빵\n```' })] }),
     'file.read': ({ path }) => ({ path, text: '식빵', updatedAt: 1 }),
   })
   await toggle('파일')
@@ -148,6 +149,14 @@ test('the person writes on after a press on a button in a tool', async () => {
     await page.keyboard.type(' 말')
   }
   expect(await app.messageBox().inputValue()).toBe('쓰던 말 말')
+
+  // Also in a tool, after a press in an answer.
+  await toggle('곁질문')
+  const question = section('곁질문').getByRole('textbox')
+  await question.fill('왜')
+  await app.button('복사').click()
+  await page.keyboard.type(' 그래')
+  expect(await question.inputValue()).toBe('왜 그래')
 })
 
 test('where chat and rail do not fit side by side, the tab that the person opens lies over the chat', async () => {

@@ -26,6 +26,7 @@ import { returnToBox, writeOnAfterPress } from './composer/return-to-box'
 import type { DropPlaces } from './composer/use-drops'
 import { useSlashLists } from './composer/use-slash-lists'
 import { useTagLists } from './composer/use-tag-lists'
+import { isBegun, useWritingPlace } from './composer/use-writing-place'
 import { ConversationLength } from './handoff/conversation-length'
 import { lacks } from './lacks'
 import { LoginLink } from './login/login-link'
@@ -183,6 +184,13 @@ const ChatWithRail = ({
     returnToBox(composer.current) // The button goes with the messages.
     if (detail < 2) void startOver()
   }
+  const writing = useWritingPlace()
+  /** In what is begun elsewhere, as in a document for which an answer is copied, or else in the message box. */
+  const writeOn = (event: MouseEvent) => {
+    const begun = writing.place() ?? null
+    const hasKeys = document.activeElement?.contains(event.target as Element)
+    writeOnAfterPress(event, hasKeys && isBegun(begun) ? begun : composer.current)
+  }
   const closePanel = ({ detail }: MouseEvent) => (detail < 2 ? onClose?.() : returnToBox(composer.current))
 
   return (
@@ -190,6 +198,7 @@ const ChatWithRail = ({
       <section
         // Several panels may belong to one project.
         aria-label={side && subtitle ? `${title} · ${subtitle}` : title}
+        onMouseDownCapture={writing.note}
         className={surfaceClass(
           classes(
             'flex flex-1 flex-col overflow-hidden over:has-[~[data-front]]:invisible',
@@ -208,7 +217,7 @@ const ChatWithRail = ({
             state={state}
             steers={steers}
             onReadOlder={readOlder}
-            onClick={(event) => writeOnAfterPress(event, composer.current)}
+            onClick={writeOn}
             header={
               <ChatHeader
                 centered={centered}
