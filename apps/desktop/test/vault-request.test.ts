@@ -17,9 +17,10 @@ const card: Approval = {
 }
 
 test('the person types what the browser has not filled in, and the card says why it could not be kept', async () => {
+  let filled = { fields: [] as string[], from: {} }
   const page = await app.open({
     'zun.history': () => conversation({ phase: 'running', approvals: [card] }),
-    'vault.requestFilled': () => ({ fields: [], from: {} }),
+    'vault.requestFilled': () => filled,
     'vault.answerRequest': () => {
       throw new Error('비밀 보관함이 열려 있지 않아요')
     },
@@ -32,12 +33,8 @@ test('the person types what the browser has not filled in, and the card says why
   await app.button('자동화').click()
   await app.button(/^타모/).click()
 
-  await app.tell({
-    type: 'vault.requestFilled',
-    id: 'card',
-    fields: ['KEY'],
-    from: { KEY: 'https://dev.kakao.test:8443' },
-  })
+  filled = { fields: ['KEY'], from: { KEY: 'https://dev.kakao.test:8443' } }
+  await app.tell({ type: 'vault.requestFilled', id: 'card', ...filled })
   await asked.getByPlaceholder('dev.kakao.test:8443에서 채웠어요').waitFor()
   expect(await save.isEnabled()).toBe(true)
   await asked.getByLabel('ID', { exact: true }).press('Enter')
