@@ -50,9 +50,8 @@ test('a double click on the button of a menu picks nothing in it', async () => {
   const kit = await openGallery()
   await kit.getByRole('button', { name: '프로젝트 추가' }).click()
   const item = kit.getByRole('menuitem', { name: '폴더 열기' })
-  await item.hover() // A menu without room beside its button opens over it.
-  await page.mouse.down({ clickCount: 2 })
-  await page.mouse.up({ clickCount: 2 })
+  // A menu without room beside its button opens over it, under the second press.
+  await item.dispatchEvent('click', { detail: 2 })
   expect(await item.isVisible()).toBe(true)
   await item.click()
   await item.waitFor({ state: 'detached' })
