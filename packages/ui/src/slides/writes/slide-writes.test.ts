@@ -102,6 +102,19 @@ test('typed words are written although the AI has just changed the slide, unless
   expect([deck.written, said]).toEqual([['01.html'], [WRITE_COPY.editConflict]])
 })
 
+test('typed words do not go to the same line of the next slide when the AI has removed theirs', async () => {
+  const { deck, numbered, store, said, writes } = await opened()
+  const page = (title: string) => `<h1 data-pmx-at="0">${title}</h1><p data-pmx-at="9">대외비</p>`
+  deck.files = numbered(page('매출'), page('비용'))
+  await store.loadOutline()
+  store.hold(['01.html', '02.html'])
+  await vi.waitFor(() => expect(store.loaded('02.html')).toBe(true))
+  const [first, second] = deck.files as [DesignFrame, DesignFrame]
+  deck.files = [{ ...second, name: first.name }]
+  expect(await writes.edit(first, 9, { text: '사내용' })).toBe(false)
+  expect([deck.written, said]).toEqual([[], [WRITE_COPY.editConflict]])
+})
+
 test('an edit goes along with its slide when the AI has just renumbered the deck', async () => {
   const { deck, numbered, store, said, writes } = await opened()
   RenameTrail.of(store)

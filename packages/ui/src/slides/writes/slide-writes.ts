@@ -97,16 +97,17 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     const newest = store.frames().find(({ name }) => name === page.name)
     const { frame, edits } = store.ownSteps.carry(page, changes, newest)
     const name = store.deck
+    const trail = RenameTrail.of(store)
+    const slide = trail.slideOf(frame)
     const again = async () => {
       if ((await send(store, frame, edits)).conflict) throw new Error(WRITE_COPY.editConflict)
     }
     const answer = await attempt(() => send(store, frame, edits), { name, again })
     if (!answer?.conflict) return answer && true
-    const trail = RenameTrail.of(store)
     const renamed = await trail.find(frame).catch(() => undefined) // It is a conflict then.
     if (renamed) return write(store, renamed, edits)
     const newer = trail.candidates(frame).length > 0 ? null : answer.frame
-    const words = newer && wordsOn(newer, frame, edits)
+    const words = newer && trail.slideOf(newer) === slide && wordsOn(newer, frame, edits)
     if (words) return write(store, newer, words)
     say(WRITE_COPY.editConflict, { name })
     return false
