@@ -290,6 +290,20 @@ test('an uploaded picture gets into its slide also when the person has gone on t
   await expect.poll(() => readFileSync(path.join(deck.dir, '01.html'), 'utf8')).toMatch(/<img[^>]+hills/)
 })
 
+test('an export that fails after the person has left the slides is told', async () => {
+  const { answers, deck } = await withDecks(app)
+  const script = `pelmoriaShell.slides = { go() {}, onGo: () => () => {}, export: () =>
+    new Promise((_, reject) => { globalThis.fail = () => reject(new Error('디스크가 가득 찼어요')) }) }`
+  const page = await app.open(answers, { script })
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of [`${deck.title} 열기`, '내보내기']) await app.button(name).click()
+  await pick(page, 'PDF')
+  await page.getByText('내보내는 중…').waitFor()
+  await app.button('레일 닫기').click()
+  await page.evaluate('fail()')
+  await page.getByRole('alert').getByText('디스크가 가득 찼어요').waitFor()
+})
+
 test('a show has the notes that were saved as it began, and outlasts the tabs that open by themselves', async () => {
   const { answers, deck } = await withDecks(app)
   const { 'slides.edit': edit, 'slides.outline': outline } = answers as Required<typeof answers>

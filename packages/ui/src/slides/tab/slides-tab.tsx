@@ -2,7 +2,7 @@ import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
 import { EmptyState, LoadingState, useDoubleClickGuard, usePassing } from '../../kit'
-import { useSay } from '../../unsaved'
+import { type UnsavedEdit, useSay } from '../../unsaved'
 import { errText } from '../err-text'
 import { NewDeckDialog } from '../new-deck/new-deck-dialog'
 import { type NewDeckForm, newDeckPrompt } from '../new-deck/new-deck-form'
@@ -79,10 +79,10 @@ const ConversationDecks = (props: SlidesTabProps) => {
     if (left < 1) layers?.onClose()
   })
 
-  const whileBusy = async (work: () => Promise<void>) => {
+  const whileBusy = async (work: () => Promise<void>, undone?: UnsavedEdit) => {
     if (busy) return
     setBusy(true)
-    await work().catch((error) => say(errText(error)))
+    await work().catch((error) => say(errText(error), undone))
     setBusy(false)
   }
 
@@ -90,12 +90,15 @@ const ConversationDecks = (props: SlidesTabProps) => {
   const exportDeck =
     slidesShell &&
     ((deck: string, format: SlideFormat) =>
-      whileBusy(async () => {
-        showToast(undefined)
-        setExporting(true)
-        const saved = await slidesShell.export(sessionKey, deck, format).finally(() => setExporting(false))
-        showToast(saved ? COPY.exported(saved.path) : undefined)
-      }))
+      whileBusy(
+        async () => {
+          showToast(undefined)
+          setExporting(true)
+          const saved = await slidesShell.export(sessionKey, deck, format).finally(() => setExporting(false))
+          showToast(saved ? COPY.exported(saved.path) : undefined)
+        },
+        { name: deck, title: COPY.notExported(deck) },
+      ))
 
   const startDeck = (form: NewDeckForm) =>
     whileBusy(async () => {

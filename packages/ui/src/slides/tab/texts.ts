@@ -45,6 +45,7 @@ export const SLIDES_COPY = {
     `${title} 덱을 HTML 파일 하나로 저장 · 브라우저에서 열면 화살표 키로 넘기는 발표가 돼요`,
   exporting: '내보내는 중…',
   exported: (path: string) => `저장했어요 · ${path}`,
+  notExported: (deck: string) => `${deck} 덱을 내보내지 못했어요`,
   modes: '편집기 모드',
   view: '보기',
   edit: '편집',
