@@ -154,6 +154,17 @@ test('an answer that is still on its way shows so, and no second press seems to 
   expect(called('approval.decide')).toEqual([{ id: 'card', decision: 'approve' }])
 })
 
+test('another Enter after a card was answered by key does not send the begun message while a card waits', async () => {
+  const first = { ...approval('Bash', { command: 'ls' }), id: 'first' }
+  const page = await open({ approvals: [first, approval('Bash', { command: 'ls' })] })
+  await box().fill('꽃')
+  await button('올리기').first().press('Enter')
+  await tell({ type: 'approval.decided', approval: first })
+  await expect.poll(() => button('올리기').count()).toBe(1)
+  await page.keyboard.press('Enter')
+  expect(await box().inputValue()).toBe('꽃')
+})
+
 test('an approval that comes too late says so', async () => {
   const page = await open({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
   app.answers['approval.decide'] = () => ({ ok: false, message: '더 기다리지 않아요' })

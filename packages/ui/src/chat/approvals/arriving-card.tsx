@@ -19,6 +19,8 @@ type Props = {
   children: ReactNode
 }
 
+const CARD = '[data-guide=approval-card]'
+
 /** A card that waits for the person. Once it is answered, the person can go on writing. */
 export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: Props) => {
   const card = useRef<HTMLDivElement>(null)
@@ -28,13 +30,21 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
     const field = document.activeElement
     if (!currentTarget.contains(field)) begun.current = isBegun(field) ? field : null
   }
+  const byKey = useRef(false)
   useLayoutEffect(() => {
     const element = card.current
-    const writeOn = () =>
-      returnToBox(begun.current?.checkVisibility() ? begun.current : fallbackFocus.current)
     return () => {
+      if (!element?.contains(document.activeElement)) return
+      const others = [element.nextElementSibling, element.previousElementSibling]
       // While the card goes, no component hears of a focus, and a sheet's cell has to.
-      if (element?.contains(document.activeElement)) queueMicrotask(writeOn)
+      queueMicrotask(() => {
+        if (begun.current?.checkVisibility()) return returnToBox(begun.current)
+        // Another Enter is meant for the next card, and would send what stands in the message box.
+        const next = byKey.current && others.find((other) => other?.isConnected && other.matches(CARD))
+        if (!(next instanceof HTMLElement)) return returnToBox(fallbackFocus.current)
+        next.tabIndex = -1
+        next.focus()
+      })
     }
   }, [fallbackFocus])
   return (
@@ -44,7 +54,10 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
       // The agent waits for it, so it is read out at once.
       aria-live={step === null ? undefined : 'assertive'}
       onMouseDownCapture={noteBegun}
-      onClickCapture={onClickCapture}
+      onClickCapture={(event) => {
+        byKey.current = event.detail === 0
+        onClickCapture(event)
+      }}
       {...arrival(step)}
     >
       {children}
