@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { realpathSync, writeFileSync } from 'node:fs'
+import { realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test } from 'vitest'
@@ -20,6 +20,8 @@ const allow: ToolDecision = { behavior: 'allow' }
 
 test('the real gemini program gives up a call that waits too long, and goes on with the same server', async () => {
   const cwd = realpathSync(tempFolder())
+  /** While this file is there, the program's ten minutes for a call are over. */
+  const late = join(cwd, 'late')
   const said: string[] = []
   const server = () =>
     toolServer('echo', '', ({ tool, z }) => [
@@ -33,8 +35,12 @@ test('the real gemini program gives up a call that waits too long, and goes on w
     // The person agrees to the first call right after the agent has given it up.
     decide: (_key, _tool, input, gone) =>
       new Promise((decided) => {
-        if (JSON.stringify(input).includes('too late')) gone.addEventListener('abort', () => decided(allow))
-        else decided(allow)
+        if (!JSON.stringify(input).includes('too late')) return decided(allow)
+        gone.addEventListener('abort', () => {
+          rmSync(late)
+          decided(allow)
+        })
+        writeFileSync(late, '')
       }),
     aliveMs: 500,
   })
@@ -44,11 +50,19 @@ test('the real gemini program gives up a call that waits too long, and goes on w
   const model = await startModelServer({ speak: [say('too late'), say('in time'), 'Done.'] })
   onTestFinished(() => model.close())
 
-  // Its ten minutes pass in two seconds.
   const hurry = join(cwd, 'hurry.cjs')
   writeFileSync(
     hurry,
-    'const wait = setTimeout; globalThis.setTimeout = (f, ms, ...more) => wait(f, ms === 600_000 ? 2000 : ms, ...more)',
+    `const wait = setTimeout, { existsSync } = require('node:fs')
+    globalThis.setTimeout = (f, ms, ...more) => {
+      if (ms !== 600_000) return wait(f, ms, ...more)
+      const look = setInterval(() => {
+        if (!existsSync(${JSON.stringify(late)})) return
+        clearInterval(look)
+        f(...more)
+      }, 100)
+      return look
+    }`,
   )
   const launch = { command: process.execPath, args: ['-r', hurry, geminiProgram()], kind: 'gemini' as const }
   const child = startAcpChild(

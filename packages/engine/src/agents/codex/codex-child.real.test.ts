@@ -28,7 +28,13 @@ const patient = { timeout: 30_000 }
 const allow: ToolDecision = { behavior: 'allow' }
 const longCommand = (trace: string, yield_time_ms?: number) => ({
   tool: 'exec_command',
-  input: { cmd: `for i in $(seq 400); do sleep 0.05; echo >> ${trace}; done`, yield_time_ms },
+  input: { cmd: `for i in $(seq 4000); do sleep 0.05; echo >> ${trace}; done`, yield_time_ms },
+})
+/** Runs until the test makes this file. */
+const END = 'end'
+const server = (yield_time_ms: number) => ({
+  tool: 'exec_command',
+  input: { cmd: `until [ -e ${END} ]; do sleep 0.1; done`, yield_time_ms },
 })
 const subagent = (message: string) => [
   { tool: 'tool_search', input: { query: 'spawn agent' } },
@@ -51,8 +57,9 @@ beforeAll(async () => {
       },
       'Written.',
     ],
-    'serve it': [{ tool: 'exec_command', input: { cmd: 'sleep 3', yield_time_ms: 250 } }, 'It runs.'],
-    'leave a helper': [...subagent('serve it'), 'It helps.'],
+    'serve it': [server(250), 'It runs.'],
+    'stay on': [server(30_000), 'It ran.'],
+    'leave a helper': [...subagent('stay on'), 'It helps.'],
     'leave a server': [...subagent('help along'), longCommand('server', 250), 'It runs.'],
     'work alone': [longCommand('own'), 'Never said.'],
     'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
@@ -187,16 +194,18 @@ describe.concurrent('the real Codex program', () => {
   )
 
   test('tells of a command that outlasts its turn, as a web server does, until that ends', async () => {
-    const { child } = await start('server')
+    const { child, cwd } = await start('server')
     const { events } = await turn(child, 'serve it')
     expect(events).toContainEqual({ kind: 'background', ids: [expect.any(String)] })
+    await writeFile(join(cwd, END), '')
     expect(await until(child, 'idle')).toEqual([{ kind: 'background', ids: [] }, { kind: 'idle' }])
   })
 
   test('tells of a sub-agent that outlasts the answer, until that ends', async () => {
-    const { child } = await start('left helper')
+    const { child, cwd } = await start('left helper')
     const { events } = await turn(child, 'leave a helper')
     expect(events).toContainEqual({ kind: 'background', ids: [expect.any(String)] })
+    await writeFile(join(cwd, END), '')
     expect((await until(child, 'idle')).slice(-2)).toEqual([
       { kind: 'background', ids: [] },
       { kind: 'idle' },
@@ -278,7 +287,7 @@ describe.concurrent('the real Codex program', () => {
       async () => expect(await Promise.all(traces.map(stillGrows))).toEqual([false, false]),
       patient,
     )
-    expect(await stillGrows(join(cwd, 'server'))).toBe(true)
+    await vi.waitFor(async () => expect(await stillGrows(join(cwd, 'server'))).toBe(true), patient)
   })
 
   test('reaches the tool servers of the conversation, and knows what the skills are for', async () => {

@@ -46,7 +46,7 @@ beforeAll(async () => {
       { tool: 'write_file', input: { file_path: 'note.txt', content: 'from the agent' } },
       'Written.',
     ],
-    'work long': [shell('for i in $(seq 200); do sleep 0.05; echo >> trace; done'), 'Never said.'],
+    'work long': [shell('for i in $(seq 2000); do sleep 0.05; echo >> trace; done'), 'Never said.'],
     'find the keys': [
       { tool: 'write_todos', input: { todos: [{ description: 'look', status: 'pending' }] } },
       { tool: 'read_file', input: { file_path: 'open.txt' } },
@@ -174,7 +174,7 @@ describe.concurrent('the real gemini program', () => {
     await vi.waitFor(() => stat(trace), { timeout: 30_000 })
     await child.interrupt()
     expect((await stopped).result).toMatchObject({ ok: false, text: '' })
-    expect(await stillGrows(trace)).toBe(false)
+    await vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), { timeout: 30_000 })
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
 
     await child.close()
