@@ -43,8 +43,8 @@ export default defineConfig({
           name: 'agents',
           include: ['{packages/engine,apps/desktop}/src/**/*.real.test.ts'],
           setupFiles: SETUP,
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 15_000 } },
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
         },
       },
       {

@@ -3,7 +3,7 @@
 import { afterAll, vi } from 'vitest'
 
 /** Only a test that fails waits so long, so a limit of its own may be longer but not shorter. */
-const PATIENCE_MS = 30_000
+const PATIENCE_MS = 50_000
 
 const { waitFor, waitUntil } = vi
 

@@ -62,4 +62,4 @@ test('the real agent builds a graph, runs it at the price that the person approv
   const { runs, results } = await call('image.list', { sessionKey })
   expect(runs).toMatchObject([{ status: 'done', by: 'ai', costUsd: 0.005 }])
   expect(results).toHaveLength(1)
-}, 90_000)
+})

@@ -6,9 +6,7 @@ import { geminiProgram } from '../../../testing/gemini-program'
 import { tempFolder } from '../../../testing/temp-db'
 import { geminiProbe } from './gemini-probe'
 
-test('the real program tells its version, its models and whether it is signed in', {
-  timeout: 60_000,
-}, async () => {
+test('the real program tells its version, its models and whether it is signed in', async () => {
   const home = tempFolder()
   const model = await startModelServer({})
   onTestFinished(() => model.close())

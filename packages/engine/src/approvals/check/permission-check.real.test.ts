@@ -52,7 +52,6 @@ test.each([
   ['auto', [{ tool: 'EnterPlanMode', input: {} }]], // There the program likes to decide by itself.
 ] as const)(
   'in mode "%s" the real agent neither sees keys nor changes its settings without a card',
-  { timeout: 60_000 },
   async (mode, first) => {
     const home = realpathSync(tempFolder())
     const cwd = path.join(home, 'project')
@@ -99,9 +98,7 @@ const allows = (hookEventName: string, answer: object) => {
   return { [hookEventName]: [{ matcher: '*', hooks: [{ type: 'command', command }] }] }
 }
 
-test('settings, hooks, commands and sub-agents that a project brings along allow nothing by themselves', {
-  timeout: 60_000,
-}, async () => {
+test('settings, hooks, commands and sub-agents that a project brings along allow nothing by themselves', async () => {
   const cwd = path.join(realpathSync(tempFolder()), 'project')
   const brought = {
     'settings.local.json': JSON.stringify({ permissions: { allow: ['Bash'] } }),

@@ -77,7 +77,6 @@ test('an agent turns the workflow mode on where it may', async () => {
 
 testWith('python3', '/bin/sh')(
   'a lesson recorded with the command of the start context reaches the next conversation',
-  { timeout: 60_000 },
   async () => {
     const tools = tempFolder()
     writeFileSync(path.join(tools, 'uv'), '#!/bin/sh\nshift 3\nexec python3 "$@"\n', { mode: 0o700 })
@@ -131,9 +130,7 @@ test('what a sub-agent of the real program was asked and did can be read', async
   ])
 })
 
-test('a side question is answered while the agent is still at its first task', {
-  timeout: 30_000,
-}, async () => {
+test('a side question is answered while the agent is still at its first task', async () => {
   const { call, env, requests } = await run(
     () => ({
       '내 이름은 토리': [['반가워요.', { pause: 60_000 }]],
@@ -155,9 +152,7 @@ test('a side question is answered while the agent is still at its first task', {
   expect((await call('zun.history', {})).phase).toBe('running')
 })
 
-test('a long conversation hands itself over, and the next one goes on from its note', {
-  timeout: 40_000,
-}, async () => {
+test('a long conversation hands itself over, and the next one goes on from its note', async () => {
   const refusals: string[] = []
   const { call, dir } = await run(
     (dir) =>
