@@ -78,6 +78,7 @@ export const ROOM = {
   remove: (name: string) => `${name} 빼기`,
   typingOne: (name: string) => `${name} 님이 입력하고 있어요`,
   typingMany: (n: number) => `${n}명이 입력하고 있어요`,
+  tooLong: '보내지 못했어요. 글이 너무 길면 나누어 보내 주세요',
   notAnImage: '이 파일은 사진으로 읽을 수 없어요',
   imageTooBig: '사진이 너무 커서 줄여도 보낼 수 없어요',
   imageTooMany: (n: number) => `사진은 한 번에 ${n}장까지 보낼 수 있어요`,

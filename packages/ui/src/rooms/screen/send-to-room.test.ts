@@ -54,6 +54,7 @@ test.each<[Case, string[]]>([
   [{ text: '@AI', file: 'is lost' }, ['files', 'emptied', 'lost']],
   [{ text: '@AI', answer: 'is lost' }, ['emptied', 'server @AI', 'read']],
   [{ text: '@AI', answer: 'is lost too' }, ['emptied', 'server @AI', 'timeout']],
+  [{ text: 'a'.repeat(20_001), answer: 'is lost too' }, ['emptied', 'server aaaaa', ROOM.tooLong]],
   [{ text: '글', offline: true }, ['emptied', 'server 글', 'reload']],
   [{ text: '글', image: true, offline: true }, [ROOM.imagesOff]],
   [{ text: '글', file: 'arrives', offline: true }, [ROOM.filesOff]],

@@ -41,7 +41,9 @@ export const sendToRoom =
     await rooms.send(roomId, text).catch(async (error: unknown) => {
       // Only the answer may have been lost, and an AI that is called again does its work twice.
       const now = messages.loaded ? await rooms.messages(roomId).catch(() => []) : []
-      if (count(now) <= count(messages.value)) throw error
+      if (count(now) > count(messages.value)) return
+      // The server refuses one that is too long with a bare code.
+      throw text.length > ROOM_BODY_MAX ? new Error(ROOM.tooLong) : error
     })
     live?.typing(roomId, false)
     session?.markRead(roomId, null).catch(() => {}) // the screen marks it again with the next change
