@@ -105,6 +105,14 @@ test('a blank form shows no problems until something is typed, and cannot be sav
   await problem.waitFor()
 })
 
+test('after a known login was chosen the person types the account', async () => {
+  const page = await open()
+  await app.button('로그인 추가').click()
+  await app.button('Partner Center').click()
+  await page.keyboard.type('me')
+  expect(await page.getByLabel('아이디').inputValue()).toBe('me')
+})
+
 test.each([
   ['corrupt', '보관함 파일이 바뀌었거나', 0],
   ['foreign', '다른 PC에서 만든 보관함이에요', 1],

@@ -1,5 +1,5 @@
 import { LOGIN_TOTP, type SecretInput, secretInputProblems } from '@pelmoria/contract'
-import type { FormEvent } from 'react'
+import { type FormEvent, useRef } from 'react'
 import { Button, fieldClass, Labelled, Notice, PlusIcon } from '../kit'
 import { blankField, type Draft, type DraftField, inputOf, KNOWN_LOGINS } from './draft'
 import { LoginField, TokenField } from './field-rows'
@@ -20,6 +20,7 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
   const touched = draft.name !== '' || fields.some(({ value }) => value)
   const title = `${VAULT_UI.kind[kind]} ${id ? VAULT_UI.edit : VAULT_UI.add}`
   const totp = fields.find(({ name }) => name === LOGIN_TOTP)
+  const login = useRef<HTMLDivElement>(null)
 
   const text = (member: 'name' | 'note' | 'origins') => ({
     value: draft[member],
@@ -62,7 +63,10 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
                 size="sm"
                 variant="outline"
                 className="self-start"
-                onClick={() => onChange({ ...draft, name, origins: origins.join('\n') })}
+                onClick={() => {
+                  onChange({ ...draft, name, origins: origins.join('\n') })
+                  login.current?.querySelector('input')?.focus() // What is left to fill in.
+                }}
               >
                 {label}
               </Button>
@@ -70,9 +74,11 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
           <Labelled label={VAULT_UI.origins}>
             <textarea {...text('origins')} aria-label={VAULT_UI.origins} rows={2} />
           </Labelled>
-          {fields.map((field) => (
-            <LoginField key={field.key} field={field} onChange={change} />
-          ))}
+          <div ref={login} className="contents">
+            {fields.map((field) => (
+              <LoginField key={field.key} field={field} onChange={change} />
+            ))}
+          </div>
           <Button size="sm" className="self-start" onClick={() => (totp ? remove(totp) : add(LOGIN_TOTP))}>
             {totp ? VAULT_UI.removeTotp : VAULT_UI.addTotp}
           </Button>
