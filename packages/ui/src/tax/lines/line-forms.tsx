@@ -89,6 +89,17 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
   )
 }
 
+/** The next line is typed over the last one, which stays until another PC has stored it. */
+const typeOverSent = (form: HTMLFormElement) => {
+  const { activeElement } = document
+  const field =
+    activeElement instanceof HTMLInputElement
+      ? activeElement
+      : form.querySelector<HTMLInputElement>('input:not([type=date])')
+  field?.focus()
+  field?.select()
+}
+
 interface LineFormProps {
   ready: boolean
   onAdd: () => void
@@ -103,6 +114,7 @@ const LineForm = ({ ready, onAdd, what, children }: LineFormProps) => (
     onSubmit={(event) => {
       event.preventDefault()
       onAdd()
+      typeOverSent(event.currentTarget)
     }}
     className="mt-2 flex flex-col gap-2 rounded-xl bg-muted p-2"
   >
