@@ -126,6 +126,8 @@ test('a side question is asked once there is something to ask about, and answere
   const box = tab.getByRole('textbox', { name: '이 대화에 대해 잠깐 물어보기' })
   await tab.getByText('아직 물어볼 대화 내용이 없어요').waitFor()
   expect(await box.isDisabled()).toBe(true)
+  await page.keyboard.type('메뉴')
+  expect(await page.getByRole('textbox', { name: '메시지 입력' }).inputValue()).toBe('메뉴')
 
   ready = true
   await tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
