@@ -382,6 +382,32 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
     .toMatchObject({ E1: 1, E2: 2, E3: 4, E4: '=sum(e1:e3)' })
 })
 
+test('all cells are drawn for the search bar until it has closed', async () => {
+  const text = JSON.stringify({ cells: { A1: 'near', AZ2000: 'far' } })
+  const page = await app.openConversation(withSheets([{ name: 'a.json', text, updatedAt: 1 }]))
+  await page.getByRole('tab', { name: '시트', exact: true }).click()
+  const focusMoves = (type: 'focus' | 'blur') => page.evaluate(`dispatchEvent(new Event('${type}'))`)
+  const isDrawn = (count: number) => expect.poll(() => sheetCell(page, 'AZ2000').count()).toBe(count)
+
+  await sheetCell(page, 'A1').click()
+  await page.keyboard.press('Control+f')
+  await isDrawn(1)
+  await focusMoves('focus')
+  await sheetCell(page, 'A1').click() // the bar stays open
+  await page.keyboard.press('ArrowDown')
+  await isDrawn(0)
+  await focusMoves('blur')
+  await isDrawn(1)
+
+  await page.keyboard.press('Control+f')
+  await focusMoves('focus')
+  await page.keyboard.press('ArrowDown')
+  await isDrawn(0)
+  await focusMoves('blur')
+  await sheetCell(page, 'A1').click()
+  await isDrawn(0)
+})
+
 test('over a bad line two presses make one sheet, which stays when the list cannot be read', async () => {
   const files: WorkFile[] = []
   let save = () => {}

@@ -18,25 +18,44 @@ export interface Column {
 }
 
 const MODIFIERS = ['Control', 'Meta', 'Shift', 'Alt']
+/** A press that takes the focus follows it within this time. */
+const PRESS_MS = 300
 
 /** Whether the person searches the page. They may type into it and then go back to the browser's search bar. */
 const useIsSearched = (): boolean => {
   const [isSearched, setIsSearched] = useState(false)
   useEffect(() => {
     let hasBegun = false
+    /** The search bar has got the focus, and gives it back as it closes. */
+    let isInBar = false
+    let focusedAt = 0
     const press = (event: KeyboardEvent) => {
       if (MODIFIERS.includes(event.key)) return
       const letter = event.ctrlKey || event.metaKey ? letterOf(event) : undefined
       const searches = letter === 'f' || letter === 'g' || event.key === 'F3'
-      hasBegun ||= searches
+      hasBegun = searches || (hasBegun && !isInBar)
+      isInBar = letter === 'f'
       setIsSearched(searches)
+    }
+    const click = ({ timeStamp }: Event) => {
+      if (!isInBar) return
+      isInBar = false
+      hasBegun = timeStamp - focusedAt < PRESS_MS // A press that takes the focus from the bar leaves it open.
+      setIsSearched(hasBegun)
+    }
+    const comeBack = ({ timeStamp }: Event) => {
+      focusedAt = timeStamp
     }
     const leave = () => setIsSearched(hasBegun)
     addEventListener('keydown', press, true)
+    addEventListener('pointerdown', click, true)
+    addEventListener('focus', comeBack)
     addEventListener('blur', leave)
     document.documentElement.addEventListener('mouseleave', leave) // the bar's buttons take no focus
     return () => {
       removeEventListener('keydown', press, true)
+      removeEventListener('pointerdown', click, true)
+      removeEventListener('focus', comeBack)
       removeEventListener('blur', leave)
       document.documentElement.removeEventListener('mouseleave', leave)
     }
