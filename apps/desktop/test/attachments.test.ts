@@ -61,21 +61,12 @@ const photo = async () => {
   return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'IMG_1.JPG', { type: 'image/jpeg' })
 }
 
-const video = async () => {
-  const canvas = document.createElement('canvas')
-  const recorder = new MediaRecorder(canvas.captureStream())
-  const chunks: Blob[] = []
-  recorder.ondataavailable = ({ data }) => chunks.push(data)
-  recorder.start()
-  for (let i = 0; i < 10; i++) {
-    canvas.getContext('2d')?.fillRect(i * 20, 0, 10, 100)
-    await new Promise((drawn) => setTimeout(drawn, 50))
-  }
-  await new Promise((ended) => {
-    recorder.onstop = ended
-    recorder.stop()
-  })
-  return new File(chunks, '춤.webm', { type: 'video/webm' })
+/** Half a second as a stream, whose length is not written down. One that is recorded here would be longer on a busy machine. */
+const video = () => {
+  const bytes = atob(
+    'GkXfo59ChoEBQveBAULygQRC84EIQoKEd2VibUKHgQJChYECGFOAZwH/////////FUmpZpUq17GDD0JATYCETGF2ZldBhExhdmYWVK5rwa4BAAAAAAAAONeBAXPFiAAAAAAAAAABnIEAIrWcg3VuZIiBAIaFVl9WUDiDgQEj44OEDuaygOCJsIECuoECmoECH0O2db7ngQCjooEAAIAQAgCdASoCAAIAC8cIhYWIhYSIP4IADA1gAP7mtQCjlYEA+gCxAQAvEfwAGAAYWC/0ACQAAA==',
+  )
+  return new File([Uint8Array.from(bytes, (one) => one.charCodeAt(0))], '춤.webm', { type: 'video/webm' })
 }
 
 /** Width and height as a PNG tells them. */
@@ -87,6 +78,7 @@ const sizeOf = (png: string) => {
 test('pictures are made smaller, small files go inside the message and large ones ahead of it', async () => {
   const page = await open()
   await give('paste', picture)
+  await pictures().waitFor()
   await give(
     'drop',
     photo,
@@ -175,6 +167,7 @@ test('a video goes as pictures that are explained, and as a whole for its sound'
   const page = await open()
   await give('paste', video)
   await page.getByRole('img', { name: '영상 0:00 장면' }).waitFor()
+  await expect.poll(() => files().allTextContents()).toEqual(['춤.webm211 B'])
   await box().fill('어때?')
   await box().press('Enter')
   await expect.poll(() => called('zun.send')).toHaveLength(1)
