@@ -36,7 +36,7 @@ test('a key is stored and removed, credits pay in its place, and a refused key s
   const choice = openai.getByRole('group', { name: 'OpenAI (GPT Image) 결제 방식' })
   await choice.getByRole('button', { name: 'pelmoria 크레딧' }).click()
   await openai.getByText('OpenAI (GPT Image): 이제 pelmoria 크레딧으로 불러요').waitFor()
-  expect(await field.count()).toBe(0)
+  await field.waitFor({ state: 'detached' })
   await choice.getByRole('button', { name: '내 키' }).click()
   await openai.getByRole('button', { name: '키 지우기' }).click()
   await openai.getByText('없음').waitFor()

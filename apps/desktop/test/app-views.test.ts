@@ -51,8 +51,8 @@ test('a view shows the result, calls tools of its server and takes the room that
     const show = (value) => document.querySelector('p').append(JSON.stringify(value))
     addEventListener('message', ({ data }) => data.method?.includes('tool-') && show(data.params))
     document.querySelector('button').onclick = async () => {
+      ask('ui/message', { content: [{ type: 'text', text: '배로 할게' }] }) // first, since a click lets it through for a moment only
       show(await ask('tools/call', { name: 'put', arguments: { fruit: 'fig' } }))
-      ask('ui/message', { content: [{ type: 'text', text: '배로 할게' }] })
     }
     ask('ui/initialize').then(({ hostContext: { theme, toolInfo, displayMode } }) => {
       show([theme, toolInfo.tool.name, displayMode])
@@ -66,7 +66,7 @@ test('a view shows the result, calls tools of its server and takes the room that
 
   await view.getByRole('button').click()
   await expect.poll(() => app.messageBox().inputValue()).toBe('배로 할게')
-  expect(await view.locator('p').textContent()).toMatch(/"put"}]}$/)
+  await expect.poll(() => view.locator('p').textContent()).toMatch(/"put"}]}$/)
   const place = { sessionKey: 'zun:pc', server: 'shop' }
   expect(app.called('app.resource')).toEqual([{ ...place, uri: card.resourceUri }])
   expect(app.called('app.call')).toEqual([{ ...place, tool: 'put', arguments: { fruit: 'fig' } }])

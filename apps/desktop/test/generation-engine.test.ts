@@ -118,7 +118,8 @@ test('a layer and a mask come out of a run where the canvas showed them', { time
   await app.button('layer1 크기').press('ArrowUp')
   // The handle on its corner is of a lighter blue.
   const isBlue = (_: number, green: number, blue: number) => blue > 150 && green < 60
-  const shownLayer = extentOf(await canvas.screenshot(), isBlue)
+  // It fails until the layer's picture has been drawn.
+  const shownLayer = await vi.waitFor(async () => extentOf(await canvas.screenshot(), isBlue))
   expectNear(extentOf(await runNode('stack'), isBlue), shownLayer)
 
   await graph.getByRole('button', { name: /마스크 · area/ }).click()

@@ -210,14 +210,20 @@ test('a photo stands upright in the canvas, as the engine turns it', async () =>
   )
   await node('합성 · stack').click()
   await app.button('layer2 옮기기').waitFor()
-  const picture = PNG.sync.read(await page.getByRole('group', { name: '손보기 캔버스' }).screenshot())
-  expect(picture.height / picture.width).toBeCloseTo(2, 1)
-  const isRedAt = (x: number, y: number) =>
-    (picture.data[(Math.round(y * picture.height) * picture.width + Math.round(x * picture.width)) * 4] ??
-      0) > 200
+  const canvas = page.getByRole('group', { name: '손보기 캔버스' })
+  /** Which of these places are red. A picture that has come may still be undrawn. */
+  const redAt = async (...places: [x: number, y: number][]) => {
+    const { width, height, data } = PNG.sync.read(await canvas.screenshot())
+    return places.map(
+      ([x, y]) => (data[(Math.round(y * height) * width + Math.round(x * width)) * 4] ?? 0) > 200,
+    )
+  }
+  const { width = 0, height = 0 } = (await canvas.boundingBox()) ?? {}
+  expect(height / width).toBeCloseTo(2, 1)
   // The backdrop's corners, and both halves of the layer that lies in its red half.
-  expect([isRedAt(0.05, 0.05), isRedAt(0.95, 0.05)]).toEqual([false, true])
-  expect([isRedAt(0.73, 0.18), isRedAt(0.87, 0.26)]).toEqual([false, true])
+  await expect
+    .poll(() => redAt([0.05, 0.05], [0.95, 0.05], [0.73, 0.18], [0.87, 0.26]))
+    .toEqual([false, true, false, true])
 })
 
 test('a sound plays once all its pieces are there; a clip that has gone says so', async () => {
