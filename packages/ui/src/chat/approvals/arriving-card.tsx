@@ -40,8 +40,9 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
       queueMicrotask(() => {
         if (begun.current?.checkVisibility()) return returnToBox(begun.current)
         // Another Enter is meant for the next card, and would send what stands in the message box.
-        const next = byKey.current && others.find((other) => other?.isConnected && other.matches(CARD))
-        if (!(next instanceof HTMLElement)) return returnToBox(fallbackFocus.current)
+        const other = others.find((one) => one?.isConnected && one.matches(CARD))
+        const next = byKey.current && other?.querySelector('section')
+        if (!next) return returnToBox(fallbackFocus.current)
         next.tabIndex = -1
         next.focus()
       })
