@@ -329,7 +329,8 @@ test('the words of a picture that had arrived before a restart do not come back 
   await app.button('사진 1 빼기').waitFor()
   await box.fill('새 메뉴판이에요')
   await box.press('Enter')
-  await expect.poll(() => box.inputValue()).toBe('')
+  await app.button('사진 1 빼기').waitFor({ state: 'detached' }) // it is on its way
+  expect(await box.inputValue()).toBe('')
   app.answers['rooms.live.watch'] = async ({ watch }) => {
     const message = { id, roomId: BAKERY.id, kind: 'text', author: null, body: '새 메뉴판이에요' } as const
     const messages = [{ ...message, createdAt: MINUTES.updatedAt, replyTo: null, meta: null, images: 1 }]

@@ -166,6 +166,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await picker.selectOption('sheet-2.json')
   await sheetCell(page, 'A1').click()
   await page.keyboard.type('bye')
+  await page.clock.setFixedTime(Date.now()) // its report comes in time also on a slow machine
   await app.button('레일 닫기').click()
   await expect.poll(() => app.called('work.save')).toHaveLength(saves + 1)
   await announce()
@@ -227,10 +228,12 @@ test('what is typed goes into its row, though the agent puts others above it, an
     await page.keyboard.press('Tab')
   }
   await selects('I1')
+  await expect.poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells.H1).toBe(8) // the last one is saved
   await page.getByRole('grid').evaluate((grid) => grid.scrollTo(0, 0))
 
   // What the person pastes does not take the selection along.
   await write(5, { A1: '라면', A2: '순대' })
+  await expect.poll(() => sheetCell(page, 'A2').textContent()).toContain('순대')
   await sheetCell(page, 'A1').click()
   await sheetCell(page, 'A2').click({ modifiers: ['Shift'] })
   await page.keyboard.press('Control+c')
