@@ -39,6 +39,8 @@ test('each PC keeps its own draft, also over a lost line, after which its screen
 
 test("requests to this PC are asked one by one over another PC's screen", async () => {
   const page = await openOtherPc(app, { 'remote.answerPairing': () => ({ ok: true }) })
+  // The keys come in a request's first moments, however slow the machine is.
+  await page.evaluate('{ const now = performance.now(); performance.now = () => now }')
   for (const id of ['폰', '태블릿', '낯선 기기']) {
     await app.tell({ type: 'remote.pairing', request: { id, label: id, code: '042917', expiresAt: 0 } })
   }
@@ -49,11 +51,10 @@ test("requests to this PC are asked one by one over another PC's screen", async 
   await page.keyboard.press('Escape')
   await page.keyboard.press('Space') // of a message that is being typed
   expect(app.called('remote.answerPairing')).toHaveLength(1)
+  await page.evaluate('{ const later = performance.now() + 1000; performance.now = () => later }')
+  await page.keyboard.press('Enter')
   await expect
-    .poll(async () => {
-      await page.keyboard.press('Enter')
-      return app.called('remote.answerPairing')
-    })
+    .poll(() => app.called('remote.answerPairing'))
     .toEqual([
       { id: '폰', allow: true },
       { id: '낯선 기기', allow: false },

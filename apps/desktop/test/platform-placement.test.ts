@@ -168,7 +168,10 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     })
     real.platform.onProcessGone(({ name }) => events.push(name))
     const { run, session } = await open({})
-    await run('for (const end = Date.now() + 11_500; Date.now() < end; );')
+    const busy = run('for (;;);').catch(() => {}) // until it is ended from outside
+    await until(() => expect(events).toEqual(['unresponsive']))
+    await session.send('Runtime.terminateExecution')
+    await busy
     await until(() => expect(events).toEqual(['unresponsive', 'responsive']))
     session.send('Page.crash').catch(() => {})
     await until(() => expect(events).toEqual(expect.arrayContaining(['crashed', 'page'])))

@@ -219,6 +219,9 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   files.push(timelineFile('film.json', FILM))
   await changed()
   await editor.waitFor()
+  const pass = (ms: number) => page.clock.setFixedTime(start + ms)
+  const start = Date.now()
+  await pass(0)
   await app.button('만들기').click()
   await editor.waitFor({ state: 'detached' })
   await changed()
@@ -228,7 +231,7 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   await page.locator('[data-rail-tab] li button[aria-expanded]').first().click()
   const shot = page.locator('[data-rail-tab] textarea').first()
   await shot.focus()
-  await page.waitForTimeout(2100) // by then a change is no longer the last save of the editor
+  await pass(2100) // by then a change is no longer the last save of the editor
   await changed()
   await shot.pressSequentially('빵') // nor does it take away what the person writes in
   await shot.blur()

@@ -10,12 +10,15 @@ import { openDb } from '../core'
 
 // The conversation with the real agent program, for what only its timing shows.
 
+/** It lasts until the application ends, however busy the machine is. */
+const look = { pause: 60_000 }
+
 const SCRIPT: Script = {
   'remember 7': ['I will.'],
   'talk long': [['And so ', { pause: 60_000 }, 'on.']],
   hurry: ['Hurried.'],
   'say more': ['More.'],
-  'look around': [['I look. ', { pause: 1000 }, { tool: 'Bash', input: { command: 'ls' } }], 'Looked.'],
+  'look around': [['I look. ', look, { tool: 'Bash', input: { command: 'ls' } }], 'Looked.'],
   이어서: ['Going on.'],
 }
 
@@ -91,6 +94,7 @@ test('what the agent has not read when the application ends gets its answer afte
   session.send('hurry', { now: true })
   await pause(300) // for the program to get it
   await session.close()
+  look.pause = 0
 
   const next = open({ db, cwd })
   next.session.resumeAfterRestart(0)
