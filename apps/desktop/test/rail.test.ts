@@ -245,7 +245,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await toggle('넓은 탭', main)
     let panel = await popOut()
     await expect.poll(() => screen.shows(TITLE)).toBe(true)
-    expect(await placeOf(panel)).toEqual([240, 70, 960, 760])
+    await expect.poll(() => placeOf(panel)).toEqual([240, 70, 960, 760])
     await main.evaluate(`pelmoria.call('zun.new', {})`)
     await panel.getByText('session.cleared').waitFor()
 
@@ -260,13 +260,13 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await toggle('넓은 탭', main)
 
     screen.place(TITLE, 100, 120, 600, 500)
-    await expect.poll(() => panel.evaluate('outerWidth')).toBeLessThan(700)
+    await expect.poll(() => panel.evaluate('screenX < 200 && outerWidth < 700')).toBe(true)
     const place = await placeOf(panel)
     await panel.getByRole('button', { name: '패널로 돌려놓기' }).click({ noWaitAfter: true })
     await section('넓은 탭', main).getByText('wide body').waitFor()
 
     panel = await popOut()
-    expect(await placeOf(panel)).toEqual(place)
+    await expect.poll(() => placeOf(panel)).toEqual(place)
     await expect.poll(() => screen.shows(TITLE)).toBe(true)
     screen.pressCloseButton(TITLE)
     await section('넓은 탭', main).getByText('wide body').waitFor()
