@@ -93,7 +93,7 @@ test('what the engine refuses is told, and the menu stays with the newest state'
   // Who installs it meanwhile finds it when the menu is opened again, though the engine remembers its last look.
   await entry('GPT 이 PC에 없어요').press('Escape')
   await button('AI 고르기: Claude').click()
-  expect(app.called('providers.status').at(-1)).toEqual({ refresh: true })
+  await expect.poll(() => app.called('providers.status').at(-1)).toEqual({ refresh: true })
 })
 
 test('the model changes at any time, and the AI no more once the conversation has begun', async () => {

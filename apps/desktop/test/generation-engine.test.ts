@@ -101,12 +101,14 @@ test('a layer and a mask come out of a run where the canvas showed them', { time
 
   const canvas = page.getByRole('group', { name: '손보기 캔버스' })
   const graph = page.getByRole('group', { name: '노드 그래프' })
+  let runsBegun = 0
   const runNode = async (id: string) => {
     await app.button('저장하고 실행').click()
+    runsBegun++
     const run = await vi.waitFor(async () => {
-      const { runs, graphs } = await engine.call('image.list', { sessionKey, light: true })
+      const { runs } = await engine.call('image.list', { sessionKey, light: true })
+      expect(runs).toHaveLength(runsBegun)
       expect(runs[0]).toMatchObject({ status: 'done' })
-      expect(runs[0]?.startedAt).toBeGreaterThan(Number(graphs[0]?.updatedAt) - 1000)
       return runs[0]
     }, 30_000)
     return readFileSync(path.join(cwd, '.pelmoria/image', String(run?.nodes[id]?.files?.[0])))

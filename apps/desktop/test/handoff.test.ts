@@ -34,10 +34,12 @@ test('the person says whether a long conversation goes on in a new one, and can 
   refuses = false
   await button('지금').click()
   await expect.poll(() => page.getByRole('alert').count()).toBe(0)
-  expect(app.called('session.handoff')).toEqual([
-    { key: 's1', action: 'skip' },
-    { key: 's1', action: 'now' },
-  ])
+  await expect
+    .poll(() => app.called('session.handoff'))
+    .toEqual([
+      { key: 's1', action: 'skip' },
+      { key: 's1', action: 'now' },
+    ])
 
   await tell({ type: 'session.changed', session: sessionView({ ...link, updatedAt: 2 }) })
   const handoff = { state: 'done' as const, to: link.key, toTitle: link.title }
