@@ -1,11 +1,12 @@
 import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
-import { type FormEvent, type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { formatBytes } from '../attachments'
 import {
   Button,
   caretToEnd,
   fieldClass,
   IconButton,
+  keepFocus,
   Notice,
   PaperclipIcon,
   usePageStore,
@@ -19,11 +20,6 @@ interface Props {
   accountId: string
   edit: DraftEdit
   onEnd: (saved: boolean) => Promise<void>
-}
-
-/** Whoever attaches a file in the middle of writing goes on there, where a blank would press the button again. */
-const writeOn = (event: MouseEvent<HTMLButtonElement>) => {
-  if (event.currentTarget.form?.contains(document.activeElement)) event.preventDefault()
 }
 
 export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
@@ -81,7 +77,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
                 size="sm"
                 label={MAIL_UI.detach(file.name)}
                 disabled={!!busy}
-                onMouseDown={writeOn}
+                onMouseDown={keepFocus}
                 onClick={({ detail }) => detail < 2 && edit.detach(at)} // a double click means one file
               >
                 <XIcon size={14} />
@@ -108,7 +104,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
           variant="ghost"
           className="mr-auto"
           disabled={!!busy}
-          onMouseDown={writeOn}
+          onMouseDown={keepFocus}
           onClick={() => picker.current?.click()}
         >
           <PaperclipIcon size={14} />
