@@ -38,13 +38,15 @@ export const RailSection = ({
   }, [reveal])
   const writing = useWritingPlace()
   /** Whoever was writing elsewhere, as in the message box, writes on there, unless what they press takes the keys. */
-  const writeOnElsewhere = (event: MouseEvent) => {
+  const writeOn = (event: MouseEvent) => {
     const place = writing.place()
     const pressed = event.target as Element
-    if (!place || section.current?.contains(place) || !document.activeElement?.contains(pressed)) return
-    // A tool with keys of its own would take the rest of a begun text for these, also after a press on its bars.
+    if (!place || !document.activeElement?.contains(pressed)) return
+    // A tool with keys of its own would take the rest of a begun text for these, also after a press on its bars, and also
+    // of a text in the tool itself, such as a slide's notes.
     const editor = pressed.closest(`${EDITOR}, [data-tool-bar]`)
-    if (!editor || (!editor.matches(EDITOR) && isBegun(place))) writeOnAfterPress(event, place)
+    const writesOn = editor ? !editor.matches(EDITOR) && isBegun(place) : !section.current?.contains(place)
+    if (writesOn) writeOnAfterPress(event, place)
   }
   return (
     <section
@@ -52,7 +54,7 @@ export const RailSection = ({
       aria-label={label}
       data-rail-tab={id}
       onMouseDownCapture={writing.note}
-      onClick={writeOnElsewhere}
+      onClick={writeOn}
       onKeyDown={(event) => {
         // The tools have their own uses for the key.
         if (event.key === 'Escape' && event.target === section.current) onClose()
