@@ -26,7 +26,8 @@ export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
           {VAULT_UI.cancel}
         </Button>
         <Button variant="primary" disabled={saving || fresh === 0} onClick={onSave}>
-          {saving ? VAULT_UI.importSaving(done, fresh) : VAULT_UI.importSave(fresh)}
+          {/* As an element it does not fade in anew at each row, which left it unreadable. */}
+          {saving ? <span>{VAULT_UI.importSaving(done, fresh)}</span> : VAULT_UI.importSave(fresh)}
         </Button>
       </div>
     </section>
