@@ -182,7 +182,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   expect(cellsOf('sheet-2.json')).toEqual({ A1: 'bye' })
 })
 
-test('what is typed goes into its row, though the agent puts others above it, and the selection goes along', async () => {
+test('what is typed goes into its cell, though the agent adds rows and columns, and the selection goes along', async () => {
   const file = (updatedAt: number, cells: object) => ({
     name: 'a.json',
     text: JSON.stringify({ cells }),
@@ -214,6 +214,14 @@ test('what is typed goes into its row, though the agent puts others above it, an
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toMatchObject({ B2: 3000, B3: 4500 })
+  await write(4, { A1: 1, B1: '순대', A2: 2, B2: '김밥', C2: 3000, A3: 3, B3: '라면', C3: 4500 })
+  await selects('D3')
+  await page.keyboard.press('Enter')
+  await selects('C4') // below the cell where the row was begun
+  await page.keyboard.press('ArrowUp')
+  await write(4, { A1: '순대', A2: '김밥', B2: 3000, A3: '라면', B3: 4500 })
+  await selects('B3')
+  await page.keyboard.press('ArrowRight')
 
   // Whoever reads further down stays there.
   const grid = page.getByRole('grid')

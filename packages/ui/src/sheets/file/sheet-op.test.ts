@@ -44,8 +44,9 @@ test.each([
   ['the row above it is gone', 'B2', { A1: '라면', B1: '=3', A2: '합계' }, 'B1'],
   ['it was changed too', 'A2', { A1: '순대', A2: '김밥', B2: 2, A3: '떡라면', A4: '합계' }, 'A3'],
   ['somebody else has filled it', 'A4', { A1: '김밥', B1: 2, A2: '라면', A3: '합계', A4: '순대', B4: 4 }, 'A5'],
+  ['a column before it is new', 'B1', { A1: 1, B1: '김밥', C1: 2, A2: 2, B2: '라면', C2: '=C1+1', B3: '합계' }, 'C1'],
   ['an earlier save has filled it', 'A4', { A1: '김밥', B1: 2, A2: '라면', A3: '합계', A4: '값' }, 'A4'],
-])('what was typed in a row gets there when %s', (_, ref, cells, place) => {
+])('what was typed in a cell gets there when %s', (_, ref, cells, place) => {
   const [seen] = sheetOf({ cells: { A1: '김밥', B1: 2, A2: '라면', B2: '=B1+1', A3: '합계' } }).tabs
   const now = sheetOf({ cells })
   const typed: SheetOp = { op: 'set', tab, ref, value: '값', seen }
@@ -59,6 +60,9 @@ test('a formula that was typed counts with the same cells after they have moved'
   const now = sheetOf({ cells: { A1: '세율', A2: '순대', A3: '김밥', A4: '라면', A5: '합계' } })
   const edited = after(now, { op: 'set', tab, ref: 'C4', value: '=SUM(B2:B3)*(1+$B$1)+B4', seen })
   expect(edited.tabs[0].json.cells).toMatchObject({ C5: '=SUM(B3:B4)*(1+$B$1)+B5' })
+  const numbered = sheetOf({ cells: { A1: 1, A2: 2, B1: '세율', B2: '김밥', B3: '라면', B4: '합계' } })
+  const beside = after(numbered, { op: 'set', tab, ref: 'B2', value: '=A2&$A$1', seen })
+  expect(beside.tabs[0].json.cells).toMatchObject({ C2: '=B2&$B$1' })
 })
 
 test('a save keeps what the reader cuts or does not know', () => {

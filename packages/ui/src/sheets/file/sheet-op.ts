@@ -1,11 +1,11 @@
 import { type Fields, fields } from '@pelmoria/contract'
-import { formulaWithRows } from '../formula/formula-at'
+import { formulaWithLines } from '../formula/formula-at'
 import { colName, parseRef, rangeCells, refName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
 import { formatTyped, isFormula, typed } from './cell-text'
 import { formatAt } from './format-at'
 import { withFormat } from './format-edit'
-import { movedRow, typedRow } from './moved-row'
+import { movedLine, typedCell } from './moved-cell'
 import {
   columnWidth,
   emptyTab,
@@ -70,7 +70,7 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
   if (op.op === 'set') {
-    const [ref, value] = typedCell(op, tab)
+    const [ref, value] = typedChange(op, tab)
     const cell = parseRef(ref)
     const isPlain = cell && [undefined, 'number'].includes(formatAt(tab, cell).num)
     const num = typeof value === 'string' && isPlain && formatTyped(value)
@@ -88,8 +88,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
 }
 
-/** Where a text belongs, and what it stands for there, also after others have added or removed rows. */
-const typedCell = (
+/** Where a text belongs, and what it stands for there, also after others have added or removed rows or columns. */
+const typedChange = (
   { ref, value, seen }: SheetOp & { op: 'set' },
   tab: TabRecord,
 ): [ref: string, value: StoredValue] => {
@@ -98,13 +98,13 @@ const typedCell = (
   // An earlier save whose answer was lost may have filled the cell.
   const isThere = seen && valueIn(seen, ref) === null && valueIn(tab, ref) === asTyped
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
-  const row = typedRow(seen, tab, cell)
-  const place = { ...cell, row }
-  const rowOf = (other: number) => (other === cell.row ? row : movedRow(seen, tab, other))
+  const place = typedCell(seen, tab, cell)
+  const colOf = (other: number) => movedLine(seen, tab, 'col', other)
+  const rowOf = (other: number) => (other === cell.row ? place.row : movedLine(seen, tab, 'row', other))
   return [
     refName(place),
     isFormula(asTyped)
-      ? `=${formulaWithRows(asTyped.slice(1), rowOf)}`
+      ? `=${formulaWithLines(asTyped.slice(1), { colOf, rowOf })}`
       : typed(value, formatAt(tab, place).num),
   ]
 }
@@ -162,7 +162,7 @@ export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): She
   if (!tab || !edited) return undefined
   const formats = { from: edited.json.format, to: tab.json.format }
   if (op.op === 'set' || op.op === 'put') {
-    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedCell(op, tab)[0]]
+    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedChange(op, tab)[0]]
     const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
     const follow =
       op.op === 'put' &&

@@ -98,9 +98,9 @@ export const countsWithin = (formula: string, copied: Area, isSameFile: boolean)
       token.kind !== 'ref' || (token.tab ? isSameFile : !!token.area && isWithin(copied, token.area)),
   )
 
-/** A formula as it reads after the rows of its tab have moved. */
-export const formulaWithRows = (formula: string, rowOf: (row: number) => number): string =>
-  withPlaces(formula, ({ tab }) => (tab ? undefined : { colOf: (col) => col, rowOf }))
+/** A formula as it reads after the rows and columns of its tab have moved. */
+export const formulaWithLines = (formula: string, places: Places): string =>
+  withPlaces(formula, ({ tab }) => (tab ? undefined : places))
 
 const withPlaces = (formula: string, placesOf: (reference: Reference) => Places | undefined): string => {
   let moved = ''

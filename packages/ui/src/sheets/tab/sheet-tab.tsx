@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
-import { movedRow } from '../file/moved-row'
+import { movedCell } from '../file/moved-cell'
 import { type TabRecord, unreadableSheet } from '../file/sheet-file'
 import { isCut, renamedTab } from '../file/tab-queries'
 import { type Cell, parseRef } from '../formula/refs'
@@ -52,7 +52,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     sheet && last.tab && file?.name === last.name && renamedTab(last.tabs ?? [], sheet.tabs, last.tab)
   const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? (renamed || sheet?.tabs[0])
 
-  // The selection goes along when somebody else adds or removes rows. An open edit stays where it is being typed.
+  // The selection goes along when somebody else adds or removes rows or columns. An open edit stays where it is typed.
   const place = file && tab && `${file.name}\n${tab.name}`
   if (last.tab !== tab || last.listed !== listed) {
     const name = file?.name ?? last.name
@@ -63,13 +63,20 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     }
     // Further down, a shorter sheet would look empty.
     if (name !== last.name) select(AT_A1)
-    const { active, anchor } = selection
+    const { active, anchor, rowStart } = selection
     // The person's own changes show before the list has them.
     const isOthers = last.listed !== listed && place === last.place
-    const down = isOthers && last.tab && tab ? movedRow(last.tab, tab, active.row) - active.row : 0
-    const moved = (cell: Cell) => ({ ...cell, row: Math.max(0, cell.row + down) })
-    if (down && !editing.edit)
-      select({ ...selection, active: moved(active), anchor: anchor && moved(anchor), isCarried: true })
+    const now = isOthers && last.tab && tab ? movedCell(last.tab, tab, active) : active
+    const [right, down] = [now.col - active.col, now.row - active.row]
+    const moved = ({ col, row }: Cell) => ({ col: Math.max(0, col + right), row: Math.max(0, row + down) })
+    if ((right || down) && !editing.edit)
+      select({
+        ...selection,
+        active: now,
+        anchor: anchor && moved(anchor),
+        rowStart: rowStart === undefined ? undefined : Math.max(0, rowStart + right),
+        isCarried: true,
+      })
   }
 
   useEffect(() => {

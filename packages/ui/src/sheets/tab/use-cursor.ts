@@ -1,6 +1,6 @@
 import { clamp } from '@pelmoria/contract'
 import { useMemo, useState } from 'react'
-import { typedRow } from '../file/moved-row'
+import { typedCell } from '../file/moved-cell'
 import { MAX_COLS, MAX_ROWS, type TabRecord } from '../file/sheet-file'
 import { gridSize, storedText } from '../file/tab-queries'
 import { areaBetween, type Cell, rangeName, refName } from '../formula/refs'
@@ -88,16 +88,16 @@ export const useCursor = (
 
     /** Commits, ends a range and moves, as far as the grid goes. */
     move: (right: number, down: number, start?: number) => {
-      // The edit's row may have moved meanwhile.
-      const from = edit ? typedRow(edit.seen, tab, active) : active.row
+      // The edit's cell may have moved meanwhile.
+      const from = edit ? typedCell(edit.seen, tab, active) : active
       editing.commit()
       // The grid grows with what was typed at its edge. There the next entry would replace it.
       const room = edit?.text ? 2 : 1
-      const cols = Math.max(size.cols, Math.min(active.col + room, MAX_COLS))
-      const rows = Math.max(size.rows, Math.min(from + room, MAX_ROWS))
+      const cols = Math.max(size.cols, Math.min(from.col + room, MAX_COLS))
+      const rows = Math.max(size.rows, Math.min(from.row + room, MAX_ROWS))
       select({
-        active: { col: clamp(active.col + right, 0, cols - 1), row: clamp(from + down, 0, rows - 1) },
-        rowStart: start,
+        active: { col: clamp(from.col + right, 0, cols - 1), row: clamp(from.row + down, 0, rows - 1) },
+        rowStart: start === undefined ? undefined : start + from.col - active.col,
       })
       askFocus()
     },
