@@ -277,7 +277,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
 | 이름 | 값 |
 | - | -: |
 | 꿀 | 1 |
-| 차 | 2 |
+| 차 | 2<br>개 |
 `
   const doc = { name: '메모.md', markdown, updatedAt: 1 }
   const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
@@ -298,6 +298,8 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
     하나: ['End', 'Tab', 'Shift+Tab', 'Delete'],
     콩: ['End', 'Enter', 'Enter', '4'],
     이름: ['Shift+Tab', 'End', '9'],
+    '2개': ['Shift+Tab', 'Tab', 'ArrowRight', '6'],
+    차: ['End', 'Shift+Enter', '4', 'Shift+Enter'],
     꿀: ['End', 'Enter', 'Tab', 'Tab', '5', 'Tab', '3'],
   }
   for (const [text, keys] of Object.entries(edits)) {
@@ -339,7 +341,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
 | 이름9 | 값 |
 | - | -: |
 | 꿀 | 1 |
-| 차 | 2 |
+| 차<br>4 | 2<br>개6 |
 | 5 | 3 |
 `,
     },

@@ -25,6 +25,7 @@ import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { composeOverBlocks, pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
+import { cellBreaks } from './cell-breaks'
 import { copiedText } from './copied-text'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
@@ -90,7 +91,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
   Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root)
-      ctx.set(remarkPluginsCtx, DOC_SYNTAX as never)
+      ctx.set(remarkPluginsCtx, [...DOC_SYNTAX, { plugin: cellBreaks, options: {} }] as never)
       ctx.update(nodesCtx, (nodes) => nodes.concat([['unread', UNREAD_BLOCKS]]))
       // Code can hold only text: a line break or a footnote's number in it would be stored as empty code.
       ctx.update(inlineCodeSchema.key, (schemaOf) => (schemaCtx) => {

@@ -13,12 +13,16 @@ const itemOf = ({ selection }: EditorState) =>
 
 const isAtEnd = ({ selection: { $to } }: EditorState) => $to.parentOffset === $to.parent.content.size
 
-/** Where a line ends with a break, the editor's own command takes the letter before the cursor as well. */
+/**
+ * Where a line ends with a break, the editor's own command takes the letter before the cursor as well. In a table it does
+ * nothing, and neither does a break with its mark.
+ */
 const breakInside: Command = (state, dispatch) => {
-  if (!(state.selection instanceof TextSelection) || isAtEnd(state)) return false
+  const inCell = isInTable(state)
+  if (!(state.selection instanceof TextSelection) || (isAtEnd(state) && !inCell)) return false
   const lineBreak = state.schema.nodes.hardbreak?.create()
   if (lineBreak)
-    dispatch?.(state.tr.setMeta('hardbreak', true).replaceSelectionWith(lineBreak, false).scrollIntoView())
+    dispatch?.(state.tr.setMeta('hardbreak', !inCell).replaceSelectionWith(lineBreak, false).scrollIntoView())
   return true
 }
 

@@ -26,24 +26,26 @@ const trimEnd = (line: Nodes[]): void => {
   }
 }
 
+/** What a line break becomes where the writer would join the words around it: in a table's cell and a small heading. */
+const breakIn = (node: Nodes): Nodes | undefined => {
+  if (node.type === 'tableCell') return { type: 'html', value: '<br>' }
+  return node.type === 'heading' && node.depth > 2 ? { type: 'text', value: ' ' } : undefined
+}
+
 /**
- * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks at the start of a line, none and no
- * breaks at the end of a text, and no line breaks in a small heading or a table's cell, where the writer would join the
- * words around them.
+ * Makes the editor's tree one that Markdown can hold: nothing empty, no blanks at the start of a line, and none and no
+ * breaks at the end of a text.
  */
-export const tidyTree = <Node extends Nodes>(node: Node, inOneLine = false): Node => {
+export const tidyTree = <Node extends Nodes>(node: Node, outerBreak?: Nodes): Node => {
   if ('value' in node) return node
-  const isOneLine = inOneLine || (node.type === 'heading' && node.depth > 2) || node.type === 'tableCell'
+  const lineBreak = breakIn(node) ?? outerBreak
   // The editor gives an empty node no list of children, which the writer needs.
   const children = (('children' in node && node.children) || [])
-    .map(
-      (child): Nodes =>
-        isOneLine && child.type === 'break' ? { type: 'text', value: ' ' } : tidyTree(child, isOneLine),
-    )
+    .map((child): Nodes => tidyTree(child, lineBreak))
     .filter((child) => !isEmpty(child))
   if (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell') {
     trimStarts(children)
     trimEnd(children)
   }
-  return { ...node, children }
+  return { ...node, children: children.map((child) => (child.type === 'break' && lineBreak) || child) }
 }
