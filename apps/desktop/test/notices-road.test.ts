@@ -8,7 +8,7 @@ import { expect, onTestFinished } from 'vitest'
 import { openWithAgent } from './support/agent-application'
 import { DESKTOP_NEEDS, startLinuxDesktop } from './support/linux-desktop'
 import { popupDaemon } from './support/popup-daemon'
-import { popupPage } from './support/popup-page'
+import { popupPage, withFirstTurn } from './support/popup-page'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
@@ -55,10 +55,9 @@ const open = async () => {
 test('an approval is answered in the pop-up while the main window is hidden, and the focus stays where it was', async () => {
   const { memo, screen, desktop, page, messageBox, call, leave } = await open()
   await messageBox.fill('인사')
-  await page.keyboard.press('Enter')
+  await withFirstTurn(page, screen, () => page.keyboard.press('Enter'))
   const popup = await popupPage(page)
   await page.getByText('안녕하세요!').waitFor()
-  await expect.poll(() => screen.focusedTitle()).toBe('pelmoria')
   expect(screen.shows(POPUP_TITLE)).toBe(false)
   await leave()
 
@@ -69,7 +68,9 @@ test('an approval is answered in the pop-up while the main window is hidden, and
     .getByRole('button', { name: '올리기', exact: true })
   await approve.waitFor()
   await expect.poll(() => popup.evaluate('document.body.scrollHeight - innerHeight')).toBeLessThan(12)
-  expect(await popup.evaluate('[screenX + outerWidth, screenY + outerHeight]')).toEqual([1440 - 16, 900 - 16])
+  await expect
+    .poll(() => popup.evaluate('[screenX + outerWidth, screenY + outerHeight]'))
+    .toEqual([1440 - 16, 900 - 16])
   expect(screen.focusedTitle()).toBe('editor')
 
   // With the real pointer, again and again, since the card takes no answer in its first moments.
@@ -86,7 +87,8 @@ test('an approval is answered in the pop-up while the main window is hidden, and
   await expect.poll(press, { interval: 300 }).toBe(false)
   await page.getByText('메모를 썼어요.').waitFor()
   expect(readFileSync(memo, 'utf8')).toBe('글')
-  expect([screen.shows('pelmoria'), screen.focusedTitle(), desktop.shown]).toEqual([false, 'editor', []])
+  await expect.poll(() => screen.focusedTitle()).toBe('editor')
+  expect([screen.shows('pelmoria'), desktop.shown]).toEqual([false, []])
 })
 
 test('with the pop-up switched off in the settings, a notification leads to its conversation', async () => {

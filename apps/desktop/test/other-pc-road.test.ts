@@ -144,13 +144,13 @@ test('a PC pairs with another by six digits, works on its screen and comes back'
   expect(await readFile(memo, 'utf8')).toBe('멀리서 쓴 글')
 
   const big = randomBytes(5_000_000)
+  const picked = await newFolder()
+  await writeFile(path.join(picked, 'dot.png'), Buffer.from(PICTURE, 'base64'))
+  await writeFile(path.join(picked, 'big.bin'), big)
   await page
     .getByRole('main')
     .locator('input[type="file"][multiple]')
-    .setInputFiles([
-      { name: 'dot.png', mimeType: 'image/png', buffer: Buffer.from(PICTURE, 'base64') },
-      { name: 'big.bin', mimeType: 'application/octet-stream', buffer: big },
-    ])
+    .setInputFiles(['dot.png', 'big.bin'].map((name) => path.join(picked, name)))
   await page.getByRole('list', { name: '붙인 이미지' }).waitFor()
   await page.getByRole('list', { name: '첨부한 파일' }).waitFor()
   await say(page, '자료')

@@ -110,5 +110,5 @@ test('the person signs in by hand and saves the login, and later its new passwor
   await page.getByRole('button', { name: /^간판/ }).click({ delay: 100 })
   await messageBox.and(page.locator(':focus')).waitFor()
   screen.type('flour')
-  expect(await messageBox.inputValue()).toBe('flour')
+  await poll(() => messageBox.inputValue()).toBe('flour')
 })
