@@ -14,7 +14,6 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...DESKTOP_NEEDS, 'xev')
 
-const PATIENT = { timeout: 40_000 }
 const POPUP_TITLE = '.*승인 요청.*'
 
 /** Starts the application in a process whose one thread stands still for ten seconds on a signal. */
@@ -62,7 +61,7 @@ test('an approval is answered in the pop-up while the main window is hidden, and
   await leave()
 
   await call('zun.send', { text: '메모' })
-  await expect.poll(() => screen.shows(POPUP_TITLE), PATIENT).toBe(true)
+  await expect.poll(() => screen.shows(POPUP_TITLE)).toBe(true)
   const approve = popup
     .getByRole('region', { name: /^승인 요청/ })
     .getByRole('button', { name: '올리기', exact: true })
@@ -104,7 +103,7 @@ test('with the pop-up switched off in the settings, a notification leads to its 
 
   await call('session.send', { key: session.key, text: '메모' })
   await expect
-    .poll(() => desktop.shown, PATIENT)
+    .poll(() => desktop.shown)
     .toEqual([['pelmoria', expect.any(String), '가게 메모', '승인이 필요해요']])
   desktop.pressNotice(7)
   await page.getByRole('region', { name: /^승인 요청/ }).waitFor()
@@ -129,19 +128,19 @@ test('the daemon reaches the person and a stranger does not; a hang is logged; a
     .poll(() => {
       card = screen.focusedTitle()
       return card
-    }, PATIENT)
+    })
     .toMatch(/Post$/)
   const close = () => {
     screen.pressCloseButton(card)
     return screen.shows(card)
   }
-  await expect.poll(close, PATIENT).toBe(false)
+  await expect.poll(close).toBe(false)
   expect(await asked).toMatchObject({ code: 0, stdout: 'deny\n\n' })
 
   const log = path.join(folder, 'data', 'logs', 'hang.log')
   process.kill(daemon.registration().pid, 'SIGUSR2')
   await expect
-    .poll(() => readFileSync(log, 'utf8'), PATIENT)
+    .poll(() => readFileSync(log, 'utf8'))
     .toMatch(
       /Z main process not answering for \d{4}ms \(still stuck\).*\n\S+ main process held up (9|1\d)\d{3}ms/,
     )

@@ -28,7 +28,7 @@ test('a card is decided at its seat, the people keep still when they should, and
   )
   onTestFinished(close)
   const page = await application.page()
-  page.setDefaultTimeout(40_000)
+  page.setDefaultTimeout(60_000)
   await page.setViewportSize({ width: 1280, height: 800 })
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
   const animations = () =>

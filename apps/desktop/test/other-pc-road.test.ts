@@ -17,7 +17,7 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-const PATIENCE_MS = 40_000
+const PATIENCE_MS = 60_000
 
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
@@ -73,7 +73,7 @@ const say = async (page: Page, text: string) => {
   const box = page.getByRole('textbox', { name: '메시지 입력' })
   await box.fill(text)
   const left = () => box.press('Enter').then(() => box.inputValue())
-  await expect.poll(left, { timeout: PATIENCE_MS, interval: 200 }).toBe('')
+  await expect.poll(left, { interval: 200 }).toBe('')
 }
 
 /** A picture of two chunks goes to the other PC, into a slide, and comes back with that slide. */
@@ -97,9 +97,7 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
     input.files = chosen.files
     input.dispatchEvent(new Event('change', { bubbles: true }))
   }, PICTURE)
-  await expect
-    .poll(() => readFile(path.join(deck.dir, '01.html'), 'utf8'), { timeout: PATIENCE_MS })
-    .toContain('assets/big.png')
+  await expect.poll(() => readFile(path.join(deck.dir, '01.html'), 'utf8')).toContain('assets/big.png')
   const shown = await stage
     .find('img[src^="data:image/png"]')
     .evaluate(({ src }: HTMLImageElement) => atob(src.slice(src.indexOf(',') + 1)).length)

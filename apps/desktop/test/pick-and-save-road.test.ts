@@ -7,7 +7,7 @@ import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
-const poll = <T>(read: () => T) => expect.poll(read, { timeout: 30_000 })
+const poll = <T>(read: () => T) => expect.poll(read)
 
 test('the person picks elements into a message, and a filled password is in none of them', async () => {
   const { page, shop, model, messageBox, work, tab } = await startShopVisit('claude')

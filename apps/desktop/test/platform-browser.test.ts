@@ -48,7 +48,7 @@ test('a browser that has lost its isolated apps gets ordinary windows, in the en
     expect(exit).not.toHaveBeenCalled()
     await platform.quit()
   }
-}, 180_000)
+})
 
 test('ordinary windows also work in a background launch', async () => {
   const { platform, open, host } = await start('plain', { headless: true })
@@ -75,7 +75,7 @@ test('uninstalled in the browser, the application ends, and the next start insta
   const next = await start('isolated', { reuse: first.folder })
   await next.open({})
   expect(next.platform.mode).toBe('isolated')
-}, 120_000)
+})
 
 test('an app that an earlier version installed gets the features of this one, and keeps what it stored', async () => {
   const { start: startHost } = ChromiumHost.prototype

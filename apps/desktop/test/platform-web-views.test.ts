@@ -14,7 +14,7 @@ import { attachment, NEVER, startTestSite, type TestSite } from './support/test-
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, '/bin/sh')
-const poll = <T>(read: () => T) => expect.poll(read, { timeout: 20_000 })
+const poll = <T>(read: () => T) => expect.poll(read)
 
 const HOST_PAGE = `<!doctype html><form><input id="chat"></form>`
 let width = 1

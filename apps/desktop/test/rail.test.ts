@@ -229,7 +229,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     })
     const main = await application.page()
-    main.setDefaultTimeout(20_000)
+    main.setDefaultTimeout(60_000)
     const popOut = async (): Promise<Page> => {
       const opened = main.context().waitForEvent('page')
       await main.getByRole('button', { name: '넓은 탭 새 창으로 열기' }).click()

@@ -17,8 +17,6 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-const PATIENT = { timeout: 40_000 }
-
 /** Noise, so that it is too large for one piece. */
 const photo = PNG.sync.write(
   Object.assign(new PNG(), { width: 1200, height: 1000, data: randomBytes(4_800_000) }),
@@ -71,10 +69,10 @@ test('the person signs in and pairs a phone, which chats and approves a card', a
   const heard = (type: string) => link.events.find((event) => event.type === type)
   await link.call('approval.setMode', { mode: 'ask' })
   await link.call('zun.send', { text: '메모' })
-  await expect.poll(() => heard('approval.requested'), PATIENT).toBeDefined()
+  await expect.poll(() => heard('approval.requested')).toBeDefined()
   const { id } = fields(heard('approval.requested')?.approval)
   await link.call('approval.decide', { id, decision: 'approve' })
-  await expect.poll(() => heard('turn.ended'), PATIENT).toMatchObject({ status: 'done' })
+  await expect.poll(() => heard('turn.ended')).toMatchObject({ status: 'done' })
   const history = await link.call<{ key: string }>('zun.history')
   expect(JSON.stringify(history)).toContain('메모를 썼어요.')
   const piece = await link.call('media.readChunk', { sessionKey: history.key, path: shot, offset: 4_200_000 })
@@ -122,7 +120,7 @@ test('two applications pair in their windows, and one works on the other and com
   const answer = page.getByText('메모를 썼어요.').filter({ visible: true })
   await answer.first().waitFor()
   const picture = page.getByRole('img', { name: '사진' })
-  await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth), PATIENT).toBe(1200)
+  await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(1200)
   expect(readFileSync(there.memo, 'utf8')).toBe('멀리서')
 
   await button('PC 고르기: 작업실').click()

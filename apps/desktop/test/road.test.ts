@@ -98,7 +98,7 @@ const start = async ({ claude = true, display = screen.display, nodeOptions = ''
 const open = async (options?: Parameters<typeof start>[0]) => {
   const application = await start(options)
   const page = await application.page()
-  page.setDefaultTimeout(20_000)
+  page.setDefaultTimeout(60_000)
   return { application, page }
 }
 

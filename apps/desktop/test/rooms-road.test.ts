@@ -51,7 +51,7 @@ const sparseFile = (name: string, size: number) => {
   return file
 }
 
-test('two people make a room, talk, share, edit, ask the AI and part', { timeout: 180_000 }, async () => {
+test('two people make a room, talk, share, edit, ask the AI and part', async () => {
   const cloud = await testCloud({ ...ROOMS_CLOUD, names: { [ANN]: '앤', [BEN]: '벤' } })
   const [ann, ben] = await Promise.all([start(cloud, ANN), start(cloud, BEN)])
 

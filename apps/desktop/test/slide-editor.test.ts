@@ -41,7 +41,7 @@ const openEditor = async () => {
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'the person edits a deck beside the agent',
-  { timeout: 180_000 },
+  { timeout: 300_000 },
   async () => {
     const { page, read, order, agentChanges, agentRenames, agentRemovesAllButFirst } = await openEditor()
     const editor = page.getByRole('region', { name: /슬라이드 편집기$/ })

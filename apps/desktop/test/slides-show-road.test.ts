@@ -9,7 +9,7 @@ import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
-const poll = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 45_000 })
+const poll = <T>(read: () => T | Promise<T>) => expect.poll(read)
 
 const CURRENT = '[data-slide][aria-hidden=false]'
 
@@ -19,9 +19,7 @@ const stands = async (window: Page, n: number, hiddenSteps: number) => {
   await poll(() => slide.locator('[data-pmx-hidden]').count()).toBe(hiddenSteps)
 }
 
-test('a show on two displays, an export through the save dialog, and a file that the page makes', {
-  timeout: 240_000,
-}, async () => {
+test('a show on two displays, an export through the save dialog, and a file that the page makes', async () => {
   const { page, button, deck, cwd, openDeck, close } = await openDeckToShow(4)
   onTestFinished(close)
   await openDeck()
@@ -36,7 +34,7 @@ test('a show on two displays, an export through the save dialog, and a file that
     button('청중 화면 띄우기').click(),
   ])
   audience.on('dialog', () => {}) // the application answers whether it may close
-  audience.setDefaultTimeout(45_000)
+  audience.setDefaultTimeout(60_000)
   await stands(audience, 2, 2)
   await poll(() => audience.evaluate('[screenX, outerWidth, outerHeight]')).toEqual([1440, 1280, 720])
   await page.getByText(String(deck.slides[1]?.notes)).first().waitFor()

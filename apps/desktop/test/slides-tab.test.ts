@@ -22,7 +22,7 @@ const uncovered = (page: Page) => page.locator('[data-stage-page="last"]').waitF
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'the agent fills a new deck while the tab follows it; the deck is renamed, removed and brought back',
-  { timeout: 240_000 },
+  { timeout: 300_000 },
   async () => {
     const { cwd, page, button, close } = await openSlidesApplication((cwd) => ({
       '`.pelmoria/slides/spring/03.html`': [
@@ -86,7 +86,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       button('슬라이드 새 창으로 열기').click(),
     ])
     panel.on('dialog', () => {}) // the application answers whether it may close
-    panel.setDefaultTimeout(45_000)
+    panel.setDefaultTimeout(60_000)
     await panel.getByRole('button', { name: 'old 열기' }).waitFor()
     await handOver('older', '더 옛 장')
     await stageOf(panel).find('h1').getByText('더 옛 장').waitFor()

@@ -9,7 +9,6 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-const PATIENT = { timeout: 30_000 }
 const TOOL = 'mcp__pelmoria-tax__tax_'
 const RECEIPT = { date: '2025-11-10', payer: '별빛랩', gross: 30_000_000, withheld: 990_000 }
 
@@ -96,7 +95,7 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await button('현황').click()
   const figures = () => page.getByRole('region', { name: '세금' }).getByRole('definition').allInnerTexts()
   await expect
-    .poll(async () => (await figures()).slice(0, 4), PATIENT)
+    .poll(async () => (await figures()).slice(0, 4))
     .toEqual(['4,000만 원', '132만 원', '25만 원', '4,000만 원'])
   await shows('3,500만 원 더 벌면')
 

@@ -53,7 +53,7 @@ const setUp = async (provider: ProviderId, calls: (model: ModelServer) => Piece[
   const turn = async () => {
     await engine.call('session.send', { key, text: 'go' })
     const last = async () => (await engine.call('session.history', { key })).messages.at(-1)?.text
-    await expect.poll(last, { timeout: 60_000 }).toBe('Done.')
+    await expect.poll(last).toBe('Done.')
     return cards.map(({ summary }) => summary)
   }
   const shows = (text: string) => vi.waitFor(() => expect(output).toContain(text), 20_000)
@@ -125,7 +125,7 @@ test('a turn goes on after its shell was killed; shells end with their project a
   await open(key)
   await open((await engine.call('zun.history', {})).key)
   await engine.call('project.remove', { id: project.id })
-  await expect.poll(() => isAlive(1), { timeout: 20_000 }).toBe(false)
+  await expect.poll(() => isAlive(1)).toBe(false)
   await expect(open(key)).rejects.toThrow('대화를 찾을 수 없어요')
   expect(isAlive(2)).toBe(true)
   await engine.stop()

@@ -10,8 +10,6 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, '/bin/bash', 'vim', 'top')
 
-const PATIENT = { timeout: 20_000 }
-
 const start = async () => {
   const home = tempFolder()
   const work = path.join(home, 'pelmoria')
@@ -29,7 +27,7 @@ const start = async () => {
   })
   const rail = page.getByRole('region', { name: '터미널', exact: true })
   const text = async () => (await rail.locator('.xterm-rows').innerText()).replaceAll('\u00a0', ' ').trim()
-  const shows = (wanted: string | RegExp) => expect.poll(text, PATIENT).toMatch(wanted)
+  const shows = (wanted: string | RegExp) => expect.poll(text).toMatch(wanted)
   /** Waits until the shell takes keys. */
   const atPrompt = () => shows(/ready>$/)
   return {
@@ -77,7 +75,7 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
   await atPrompt()
   // The shell takes Tab, so the keyboard has another way out.
   screen.press('ctrl+Tab')
-  await expect.poll(() => page.locator(':focus').innerText(), PATIENT).toBe('터미널 1')
+  await expect.poll(() => page.locator(':focus').innerText()).toBe('터미널 1')
   await rail.locator('.xterm-screen').click()
 
   // The output asks who the terminal is; only the live question may be answered.
@@ -104,9 +102,9 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
     rail.locator('.xterm-scrollable-element').evaluate((view) => view.getAttribute('style'))
   expect(await background()).toContain('rgb(255, 255, 255)')
   await page.emulateMedia({ colorScheme: 'dark' })
-  await expect.poll(background, PATIENT).toContain('rgb(23, 24, 27)')
+  await expect.poll(background).toContain('rgb(23, 24, 27)')
   await page.evaluate(`document.documentElement.dataset.theme = 'light'`)
-  await expect.poll(background, PATIENT).toContain('rgb(255, 255, 255)')
+  await expect.poll(background).toContain('rgb(255, 255, 255)')
 
   // Reopened in the middle of output, nothing is lost or doubled.
   await enter('clear; for n in $(seq 150); do printf "$n,"; sleep 0.02; done; echo')

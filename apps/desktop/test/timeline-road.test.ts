@@ -54,9 +54,7 @@ fs.writeFileSync(file, JSON.stringify(film))"`,
 })
 const TITLE = "{ id: 't1', text: '새벽 빵집', at: 0, duration: 2 }"
 
-test('a graph becomes a timeline, which the person and the agent cut, and the newer export wins', {
-  timeout: 240_000,
-}, async () => {
+test('a graph becomes a timeline, which the person and the agent cut, and the newer export wins', async () => {
   const home = tempFolder()
   const folder = path.join(home, 'pelmoria')
   const at = (name: string) => path.join(folder, name)

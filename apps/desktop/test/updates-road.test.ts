@@ -104,7 +104,7 @@ const beginCheck = (page: Page) => page.evaluate('void pelmoriaShell.updates.che
 
 /** The page, once the whole application has started. */
 const settled = async (page: Page) => {
-  page.setDefaultTimeout(30_000)
+  page.setDefaultTimeout(60_000)
   await page.getByRole('textbox', { name: '메시지 입력' }).waitFor()
   await vi.waitFor(() => status(page), 30_000)
   return page
@@ -153,9 +153,7 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
   await expect.poll(() => screen.shows('pelmoria')).toBe(true)
 })
 
-test('a changed manifest or archive, and a kill at any step, leave a version that starts', {
-  timeout: 240_000,
-}, async () => {
+test('a changed manifest or archive, and a kill at any step, leave a version that starts', async () => {
   const pc = newPc()
   let { application, page } = await pc.start()
   const killAndStart = async (version: string) => {

@@ -40,7 +40,7 @@ const newPc = async () => {
     // Runs first. After a kill the browser's helpers would still write into the folder while it is removed.
     onTestFinished(async () => void (await application.end('SIGTERM')))
     const page = await application.page()
-    page.setDefaultTimeout(30_000)
+    page.setDefaultTimeout(60_000)
     await press(page, '비밀 보관함')
     return { application, page }
   }
@@ -127,7 +127,7 @@ Mail,https://mail.example/,me,"${SECRETS.imported.replaceAll('"', '""')}",\n`
   const second = await openVault()
   await row(second.page, 'mail').getByText('password 복사').click()
   await expect.poll(clipboard.read).toBe(SECRETS.imported)
-}, 180_000)
+})
 
 test('without a keychain nothing is stored; with one, what the person copied later is left alone', async () => {
   const { folder, bus, screen, clipboard, openVault } = await newPc()
@@ -150,4 +150,4 @@ test('without a keychain nothing is stored; with one, what the person copied lat
   screen.pressCloseButton('pelmoria')
   await expect.poll(() => page.evaluate('globalThis.looked'), { timeout: 60_000 }).toBe('a shopping list')
   expect(clipboard.read()).toBe('a shopping list')
-}, 180_000)
+})

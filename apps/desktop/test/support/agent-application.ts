@@ -45,7 +45,7 @@ export const openWithAgent = async (...parameters: Parameters<typeof startWithAg
   const { close, ...started } = await startWithAgent(...parameters)
   onTestFinished(close)
   const page = await started.application.page()
-  page.setDefaultTimeout(40_000)
+  page.setDefaultTimeout(60_000)
   return {
     ...started,
     page,

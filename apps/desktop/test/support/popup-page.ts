@@ -21,13 +21,11 @@ export const popupPage = async (main: Page): Promise<Page> => {
 export const withFirstTurn = async (main: Page, screen: VirtualScreen, beginTurn: () => Promise<unknown>) => {
   const mainHasFocus = () =>
     expect
-      .poll(async () => screen.hasFocus('pelmoria') && (await main.evaluate('document.hasFocus()')), {
-        timeout: 30_000,
-      })
+      .poll(async () => screen.hasFocus('pelmoria') && (await main.evaluate('document.hasFocus()')))
       .toBe(true)
   await mainHasFocus()
   await beginTurn()
   await (await popupPage(main)).waitForLoadState()
-  await expect.poll(() => screen.windowCount(), { timeout: 30_000 }).toBe(1)
+  await expect.poll(() => screen.windowCount()).toBe(1)
   await mainHasFocus()
 }

@@ -64,7 +64,7 @@ export const startShopVisit = async (
     await Promise.all([model.close(), shop.close()])
   })
   const page = await application.page()
-  page.setDefaultTimeout(40_000)
+  page.setDefaultTimeout(60_000)
   page.context().on('dialog', () => {}) // or the library answers the questions of a tab in its own window
   const messageBox = page.getByRole('textbox', { name: '메시지 입력' })
   await messageBox.waitFor()

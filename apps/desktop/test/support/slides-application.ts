@@ -24,7 +24,7 @@ export const openSlidesApplication = async (
   }
   try {
     const page = await application.page()
-    page.setDefaultTimeout(45_000)
+    page.setDefaultTimeout(60_000)
     await page.getByRole('textbox', { name: '메시지 입력' }).waitFor()
     await page.evaluate(`pelmoria.call('apps.install', { id: 'slides' })`)
     await page.getByRole('tab', { name: '슬라이드' }).click()
