@@ -365,11 +365,16 @@ test('the cursor frames the element while the person looks, and is gone from a p
 test('a key that waits while the person types is not pressed once they have stopped the agent', async () => {
   const { client, call, run } = await open('<input>')
   await run(`heard = []; onkeydown = ({ key }) => heard.push(key); document.querySelector('input').focus()`)
-  await runInOurs(`dispatchEvent(new KeyboardEvent('keydown'))`)
+  await runInOurs(`{
+    const type = () => dispatchEvent(new KeyboardEvent('keydown'))
+    type()
+    globalThis.typing = setInterval(type, 100)
+  }`)
   const stop = new AbortController()
   const enter = client.callTool({ name: 'browser_key', arguments: { key: 'Enter' } }, undefined, stop)
   setTimeout(() => stop.abort(), 200)
   await expect(enter).rejects.toThrow()
+  await runInOurs('clearInterval(typing)')
   expect(await call('key', { key: 'End' })).toMatch(/^pressed End/)
   expect(await run('heard')).toEqual(['End'])
 })
