@@ -153,7 +153,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     )
     const [first = ''] = await readdir(downloads)
     expect(await readFile(path.join(downloads, first), 'utf8')).toBe('paid')
-  }, 180_000)
+  })
 
   test('a page that never loads, a crash, a reload and a removed conversation leave the browser working', async () => {
     const { folder, site, application, main, browser, tabs, button, go, sitePages, openRail } = await start()
@@ -198,7 +198,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
     expect(await application.end('SIGTERM')).toBe(0)
     expect(application.output).not.toMatch(/unhandled|not loaded again/i)
-  }, 180_000)
+  })
 })
 
 /** On the screen, once a view lies exactly over the rail's anchor. */

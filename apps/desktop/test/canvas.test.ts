@@ -30,7 +30,6 @@ const dragBy = async (target: Locator, dx: number, dy: number) => {
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'the agent and the person work on the same designs and the same whiteboard',
-  { timeout: 180_000 },
   async () => {
     const home = tempFolder()
     mkdirSync(path.join(home, 'pelmoria'))
@@ -137,7 +136,6 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'a deck goes from the canvas to the slides, and a design is edited in the window of the canvas',
-  { timeout: 180_000 },
   async () => {
     const slide = (title: string) =>
       `<!doctype html><meta name="pelmoria-frame" content="width=1280,height=720,deck=spring"><h1>${title}</h1>`

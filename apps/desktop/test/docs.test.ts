@@ -80,9 +80,7 @@ const editOnly = async (docs: Parameters<typeof withOneDoc>[0]) => {
   return page
 }
 
-test('every CommonMark example opens in the editor, and is saved to the byte', {
-  timeout: 240_000,
-}, async () => {
+test('every CommonMark example opens in the editor, and is saved to the byte', async () => {
   const { tests } = createRequire(import.meta.url)('commonmark-spec') as { tests: { markdown: string }[] }
   const examples = tests.map(({ markdown }) => markdown.replaceAll('→', '\t'))
   const page = await app.openConversation(withDocs([]))

@@ -66,7 +66,7 @@ const drag = async (locator: Locator, [fromX, fromY]: number[], [toX, toY]: numb
   await app.page.mouse.up()
 }
 
-test('a layer and a mask come out of a run where the canvas showed them', { timeout: 120_000 }, async () => {
+test('a layer and a mask come out of a run where the canvas showed them', async () => {
   const data = tempFolder()
   const cwd = path.join(data, 'assistant')
   mkdirSync(cwd)

@@ -5,14 +5,12 @@ import path from 'node:path'
 import { MEET_ORIGIN } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { conversation, wavOf } from '@pelmoria/stand-ins/speech'
-import { expect, onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { openMeetingApplication } from './support/meeting-application'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'python3', 'ffmpeg')
-// The recordings take their real time, on top of the start.
-vi.setConfig({ testTimeout: 240_000 })
 
 /** Keeps all that the bar says, since a short meeting's progress passes quickly. */
 const WATCH_BAR = `{
