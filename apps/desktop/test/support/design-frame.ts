@@ -29,14 +29,21 @@ export const drivenDesign = (frame: Locator) => {
         })
       : target
 
-  /** The browser sends the pointer to a new frame only once that has been drawn, so this waits until it arrives. */
+  /**
+   * The browser sends the pointer to a new frame only once that has been drawn, so this tries until it arrives. A pointer
+   * that stays where it was tells nothing, and a frame may be replaced meanwhile.
+   */
   const hover = async (target: string | Point) => {
-    await find('html').evaluate((root) => {
-      root.removeAttribute('data-test-pointer')
-      addEventListener('pointermove', () => root.toggleAttribute('data-test-pointer', true), { once: true })
-    })
+    await find('html').evaluate((root) => root.removeAttribute('data-test-pointer'))
     await vi.waitFor(async () => {
-      await page.mouse.move(...(await inWindow(await placeOf(target))))
+      await find('html').evaluate((root) =>
+        addEventListener('pointermove', () => root.toggleAttribute('data-test-pointer', true), {
+          once: true,
+        }),
+      )
+      const [x, y] = await inWindow(await placeOf(target))
+      await page.mouse.move(x + 1, y)
+      await page.mouse.move(x, y)
       await find('html[data-test-pointer]').waitFor({ state: 'attached', timeout: 200 })
     })
   }
