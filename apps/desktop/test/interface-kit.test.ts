@@ -149,11 +149,16 @@ test('a block opened again while it folds never leaves the page', async () => {
 
 test('a text changed three times quickly ends as the last one alone', async () => {
   const kit = await openGallery()
-  const next = kit.getByRole('button', { name: '다음 상태' })
-  const roll = kit.locator('.roll')
-  for (let times = 0; times < 3; times++) await next.click()
-  expect(await text(roll)).toContain('코드를 고치는 중')
-  await expect.poll(() => text(roll)).toBe('끝났어요')
+  // Within the page, since the old text would be gone before a slow machine had asked for it.
+  const rolling = await kit.getByRole('button', { name: '다음 상태' }).evaluate(async (next: HTMLElement) => {
+    for (let times = 0; times < 3; times++) {
+      next.click()
+      await null // drawn
+    }
+    return document.querySelector('.roll')?.textContent
+  })
+  expect(rolling).toContain('코드를 고치는 중')
+  await expect.poll(() => text(kit.locator('.roll'))).toBe('끝났어요')
 })
 
 test('with less motion wished for, everything is in its place at once', async () => {
