@@ -202,6 +202,9 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   await page.keyboard.insertText(' 글')
   for (let step = 0; step < 9; step++) await button(page, '확대').click()
   await page.keyboard.insertText('자') // goes on in the note
+  await button(page, '일정').click()
+  await page.keyboard.insertText('들')
+  await button(page, '일정').click()
   await button(page, '+ 메모').click() // stands below the first, out of sight at this zoom
   const view = await page.locator('.canvas-view').boundingBox()
   const middle = (view?.y ?? 0) + (view?.height ?? 0) / 2
@@ -224,7 +227,7 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
   await expect
     .poll(() => JSON.parse(file.text).notes)
-    .toMatchObject([{ text: '쓰던 글자' }, { text: '새 메모' }, { text: '새 메모' }])
+    .toMatchObject([{ text: '쓰던 글자들' }, { text: '새 메모' }, { text: '새 메모' }])
 })
 
 test('what is being typed in a note outlasts the note, which the agent removes', async () => {

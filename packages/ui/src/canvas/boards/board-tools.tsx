@@ -1,4 +1,5 @@
 import { type MouseEvent, useRef } from 'react'
+import { useWritingOn } from '../../chat/composer/use-writing-place'
 import { Button, IconButton, PlusIcon, releaseKeys, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
@@ -41,10 +42,15 @@ export const BoardTools = ({
   slides,
 }: BoardProps & Asking & { slides: boolean }) => {
   const { current, planShown, picking } = boards
+  const writingOn = useWritingOn()
   const file = current?.file.name ?? ''
   const title = current ? titleOf(current.file, current.parsed) : ''
   return (
-    <fieldset aria-label={CANVAS_COPY.boardTools} className="flex min-w-0 flex-wrap items-center">
+    <fieldset
+      {...writingOn}
+      aria-label={CANVAS_COPY.boardTools}
+      className="flex min-w-0 flex-wrap items-center"
+    >
       {current?.board && (
         <>
           {whiteboards.boards.length > 1 && (
