@@ -393,6 +393,16 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
     .toMatchObject({ E1: 1, E2: 2, E3: 4, E4: '=sum(e1:e3)' })
 })
 
+test('whoever looks at another tab while writing a message writes on, and not over a cell', async () => {
+  const page = await app.openConversation(withSheets())
+  await page.getByRole('tab', { name: '시트', exact: true }).click()
+  await app.messageBox().fill('4월은')
+  await page.getByRole('tab', { name: '4월', selected: false }).click()
+  await page.getByRole('tab', { name: '4월', selected: true }).waitFor()
+  await page.keyboard.type(' 왜')
+  expect(await app.messageBox().inputValue()).toBe('4월은 왜')
+})
+
 test('all cells are drawn for the search bar until it has closed', async () => {
   const text = JSON.stringify({ cells: { A1: 'near', AZ2000: 'far' } })
   const page = await app.openConversation(withSheets([{ name: 'a.json', text, updatedAt: 1 }]))

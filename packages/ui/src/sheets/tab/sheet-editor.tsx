@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useMemo, useRef, useSyncExternalStore } from 'react'
+import { isBegun, returnToBox } from '../../chat'
 import { computeSheet } from '../file/compute-sheet'
 import { followCut } from '../file/follow-cut'
 import { formatAt } from '../file/format-at'
@@ -48,9 +49,14 @@ export const SheetEditor = ({
   const cursor = useCursor(name, tab, selection, onSelect, editing)
   const { range } = cursor
 
-  /** After a click on a control beside the grid, the person types into the cell. */
+  /** After a click on a control beside the grid, the person types into the cell, or writes on in a begun message. */
   const usesMouse = useRef(false)
-  const backToCell = () => usesMouse.current && cursor.askFocus()
+  const message = useRef<HTMLElement>(undefined)
+  const backToCell = () => {
+    if (!usesMouse.current) return
+    if (message.current) returnToBox(message.current)
+    else cursor.askFocus()
+  }
 
   /** An open edit has steps of its own. */
   const step = (event: KeyboardEvent) => {
@@ -66,8 +72,10 @@ export const SheetEditor = ({
     <div
       className="contents"
       onKeyDown={step}
-      onPointerDown={({ pointerType }) => {
+      onPointerDown={({ pointerType, currentTarget }) => {
         usesMouse.current = pointerType === 'mouse'
+        const focused = document.activeElement
+        message.current = isBegun(focused) && !currentTarget.contains(focused) ? focused : undefined
       }}
     >
       <FormulaBar
