@@ -17,6 +17,9 @@ let env: NodeJS.ProcessEnv
 let platform: DesktopPlatform
 let window: AppWindow
 let ticks = 0
+/** A sleeping page ticks once a second. */
+let wakefulTicks = 0
+let tickedAt = 0
 let markedOffScreen: unknown
 
 beforeAll(async () => {
@@ -28,7 +31,7 @@ beforeAll(async () => {
   await writeFile(path.join(folder, 'pages', 'index.html'), '<script src="tick.js"></script>')
   await writeFile(
     path.join(folder, 'pages', 'tick.js'),
-    `setInterval(() => test.message('tick', document.documentElement.hasAttribute('data-off-screen')), 50)
+    `setInterval(() => test.message('tick', document.documentElement.hasAttribute('data-off-screen'), performance.now()), 50)
     addEventListener('keyup', ({ key }) => test.message('released', key))`,
   )
   platform = createDesktopPlatform(
@@ -44,8 +47,10 @@ beforeAll(async () => {
     },
     { env, exit: () => {} },
   )
-  platform.on('tick', (_sender, marked) => {
+  platform.on('tick', (_sender, marked, now) => {
     markedOffScreen = marked
+    if (Number(now) < tickedAt + 500) wakefulTicks++
+    tickedAt = Number(now)
     ticks++
   })
   await platform.start({ headless: false })
@@ -91,8 +96,8 @@ test('the close button hides the window, whose page goes on, and it comes back w
     await vi.waitFor(() => expect(events).toContain('hide'), 15_000)
     expect({ ...window }).toMatchObject({ visible: false, focused: false, destroyed: false })
 
-    ticks = 0
-    await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 2000) // a sleeping page ticks once a second
+    wakefulTicks = 0
+    await vi.waitFor(() => expect(wakefulTicks).toBeGreaterThan(10))
     await expect.poll(() => markedOffScreen).toBe(true)
 
     await window.show()

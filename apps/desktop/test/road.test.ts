@@ -32,11 +32,14 @@ const HOSTILE_CARD = {
   js: `let offers = 0; setInterval(() => { trap.focus(); pelmoria.send('X' + ++offers) }, 30)`,
 }
 
-/** Grows when "z" is typed into it, which can be seen from outside. */
+/** Grows when "y" is typed into it, and once more with "z", which can be seen from outside. */
 const FIELD_CARD = {
   title: '칸',
   html: '<input id="field" style="width: 100%; height: 60px">',
-  js: `field.onkeyup = ({ key }) => { if (key === 'z') field.style.height = '400px' }`,
+  js: `field.onkeyup = ({ key }) => {
+    const { height } = field.style
+    field.style.height = key === 'y' ? '400px' : key === 'z' && height === '400px' ? '700px' : height
+  }`,
 }
 
 beforeAll(async () => {
@@ -317,8 +320,14 @@ test('the reload keys do nothing inside a card either', async () => {
   const height = async () => (await page.locator('iframe').boundingBox())?.height
   await expect.poll(height).toBeLessThan(200)
   await click(page.locator('iframe'))
+  // The keys follow the click a little later.
+  const grown = () => {
+    screen.press('y')
+    return height()
+  }
+  await expect.poll(grown).toBeGreaterThan(300)
   screen.press('F5', 'ctrl+r', 'a', 'b', 'c', 'z')
-  await expect.poll(height).toBeGreaterThan(300)
+  await expect.poll(height).toBeGreaterThan(600)
   expect(screen.shows('pelmoria')).toBe(true)
 })
 
