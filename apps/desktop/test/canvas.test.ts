@@ -358,6 +358,10 @@ test('a design can be dragged again while the last change of it is being drawn',
   await design.hover('p')
   const [x, y] = await design.placeInWindow('p')
   const { width = 0 } = (await designIn(page, 'a.html').boundingBox()) ?? {}
+  // No new page tells that it is drawn, so that the next press comes before, also on a slow machine.
+  await page.evaluate(
+    `addEventListener('message', (event) => event.data.type === 'deck' && event.stopImmediatePropagation(), true)`,
+  )
   for (const drops of [1, 2, 3]) {
     await page.mouse.move(x + 20 * (drops - 1), y)
     await page.mouse.down()
