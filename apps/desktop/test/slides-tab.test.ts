@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DESIGN_DIR, SLIDES_DIR } from '@pelmoria/contract'
@@ -245,6 +245,29 @@ test('words being typed stay open while the ones before them are refused, since 
   await page.keyboard.press('Enter')
   await expect.poll(read).toContain('<h3>비용</h3>')
   expect(read()).toContain('<h3>총매출</h3>')
+})
+
+test('words being typed do not go to the next slide when the agent removes theirs', async () => {
+  const { answers, deck } = await withDecks(app)
+  const [first, second] = ['01.html', '02.html'].map((name) => path.join(deck.dir, name)) as [string, string]
+  for (const name of readdirSync(deck.dir)) if (/^\d+\.html$/.test(name)) rmSync(path.join(deck.dir, name))
+  writeFileSync(first, '<h1>매출</h1><p>대외비</p>')
+  await setTimeout(10) // or both would have the same time
+  writeFileSync(second, '<h1>비용</h1><p>대외비</p>')
+  const page = await app.open(answers)
+  const stage = stageOf(page)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of [`${deck.title} 열기`, '썸네일 펴기', '편집']) await app.button(name).click()
+  await app.button('2번 슬라이드').locator('iframe').contentFrame().getByText('비용').waitFor()
+  await stage.inMode('edit')
+  await stage.startText('p')
+  await stage.typeOver('사내용')
+  renameSync(second, first)
+  await app.button('2번 슬라이드').waitFor({ state: 'detached' })
+  await stage.find('h1').getByText('비용').waitFor()
+  await page.keyboard.press('Enter')
+  await setTimeout(500)
+  expect(readFileSync(first, 'utf8')).toContain('<p>대외비</p>')
 })
 
 test('a half-written comment outlasts a look at another deck', async () => {

@@ -20,12 +20,15 @@ interface OpenPage {
   before?: OpenPage
 }
 
+/** Whether the second page is no version of the first, but has taken its name. */
+export type IsOther = (from: DesignFrame, to: DesignFrame) => boolean
+
 const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =>
   a?.name === b?.name && a?.updatedAt === b?.updatedAt && a?.html === b?.html
 
-const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep) => {
+const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep, isOther?: IsOther) => {
   const { newest: from, words, typing } = last
-  if (!from || !to) return null
+  if (!from || !to || isOther?.(from, to)) return null
   // A slide that somebody has renamed is still the same, time and all.
   if (from.name !== to.name && (from.updatedAt !== to.updatedAt || from.html !== to.html)) return null
   // With the same time, only a style or a picture beside the file has changed.
@@ -39,6 +42,7 @@ const followed = (
   newest: DesignFrame | undefined,
   edits: boolean,
   isOwn?: IsOwnStep,
+  isOther?: IsOther,
 ): OpenPage => {
   const { drawn, offsets } = last
   const isOpen = edits && last.busy
@@ -46,7 +50,7 @@ const followed = (
     if (offsets && !isOpen) return { drawn: newest, newest, busy: false, before: last }
     return last.newest === newest ? last : { ...last, newest, drawn: offsets ? drawn : newest }
   }
-  const moved = edits ? movedOffsets(last, newest, isOwn) : null
+  const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
   if (!moved) return { drawn: newest, newest, busy: false, before: offsets ? last : last.before }
   const keep = (page: OpenPage): OpenPage => {
     const since = page.offsets && new Map([...page.offsets].map(([at, to]) => [at, moved.get(to) ?? -1]))
@@ -85,9 +89,14 @@ const heardOn = (
  * The version to draw. Pressing an element ends the typing in another one or beside the page, and begins a drag or a
  * double click. So that this is not cut off as what was typed is saved, the page stays until the person has finished.
  */
-export const useOpenPage = (newest: DesignFrame | undefined, edits: boolean, isOwn?: IsOwnStep) => {
+export const useOpenPage = (
+  newest: DesignFrame | undefined,
+  edits: boolean,
+  isOwn?: IsOwnStep,
+  isOther?: IsOther,
+) => {
   const [stored, setOpen] = useState<OpenPage>({ drawn: newest, newest, busy: false })
-  const open = followed(stored, newest, edits, isOwn)
+  const open = followed(stored, newest, edits, isOwn, isOther)
   if (open !== stored) setOpen(open)
 
   return {

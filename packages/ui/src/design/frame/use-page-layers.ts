@@ -2,7 +2,7 @@ import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import { type Ref, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { classes } from '../../kit'
 import type { IsOwnStep } from './own-steps'
-import { useOpenPage } from './use-open-page'
+import { type IsOther, useOpenPage } from './use-open-page'
 
 /** How long the last page may stand in for one that does not come. */
 const COVER_MS = 1000
@@ -28,6 +28,7 @@ interface Options {
   /** A new number draws the page again. Count it up after a failed edit, which the page still shows. */
   reload?: number
   isOwnStep?: IsOwnStep
+  isOther?: IsOther
   onMessage(page: DesignFrame, message: DesignMessage): void
 }
 
@@ -36,8 +37,8 @@ interface Options {
  * until it is drawn. The person may go on in that. An element around them with a negative `tabIndex` takes the focus of
  * a page that goes.
  */
-export const usePageLayers = ({ page, edits, reload, isOwnStep, onMessage }: Options) => {
-  const open = useOpenPage(page, edits, isOwnStep)
+export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessage }: Options) => {
+  const open = useOpenPage(page, edits, isOwnStep, isOther)
   const { drawn: current, kept } = open
   // A kept page, in which the person goes on, may show a refused edit: the newest version follows it anyway.
   const [drawnReload, setDrawnReload] = useState(reload)

@@ -6,7 +6,7 @@ import { NotesEditor, useNotesSaves } from '../notes'
 import { PROPS_COPY, SlideProps } from '../props'
 import { themeVars } from '../source'
 import { slideHeight, useHold } from '../store'
-import { useCurrentSlide } from '../writes'
+import { RenameTrail, useCurrentSlide } from '../writes'
 import { EditorBar } from './editor-bar'
 import { editorKeyOf } from './editor-keys'
 import type { SlideEditorProps } from './editor-props'
@@ -207,6 +207,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
             mode={mode}
             pins={comments.pins}
             isOwnStep={store.ownSteps.isStep}
+            isOther={RenameTrail.of(store).isOther}
             onMessage={frameMessage}
           >
             {(scale) => (

@@ -1,6 +1,12 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { DesignFrameView, type DesignFrameViewProps, type IsOwnStep, usePageLayers } from '../../design/frame'
+import {
+  DesignFrameView,
+  type DesignFrameViewProps,
+  type IsOther,
+  type IsOwnStep,
+  usePageLayers,
+} from '../../design/frame'
 import { classes, LoadingState } from '../../kit'
 import { slideHeight } from '../store'
 import { fitScale, STAGE_PAD } from './measures'
@@ -20,6 +26,7 @@ interface Props extends FrameSettings {
   /** A new number draws the page again. */
   reload?: number
   isOwnStep?: IsOwnStep
+  isOther?: IsOther
   onMessage(page: DesignFrame, message: DesignMessage): void
   /** What lies over the slide, given its scale. */
   children(scale: number): ReactNode
@@ -27,10 +34,17 @@ interface Props extends FrameSettings {
 
 /** The current slide, live and as large as it fits. */
 export const SlideStage = (props: Props) => {
-  const { page, src, mode, select, nudge, pins, reload, editText, isOwnStep, onMessage } = props
+  const { page, src, mode, select, nudge, pins, reload, editText, isOwnStep, isOther, onMessage } = props
   const { waiting = <LoadingState />, still, pad = STAGE_PAD, children } = props
   const stage = useSize()
-  const { layers, kept } = usePageLayers({ page, edits: mode === 'edit', reload, isOwnStep, onMessage })
+  const { layers, kept } = usePageLayers({
+    page,
+    edits: mode === 'edit',
+    reload,
+    isOwnStep,
+    isOther,
+    onMessage,
+  })
   const scaleOf = (frame: DesignFrame) =>
     fitScale(stage.width, stage.height, frame.width, slideHeight(frame), pad)
 

@@ -9,6 +9,7 @@ import { NOTES_COPY, NotesEditor } from '../notes'
 import { SlideProps } from '../props'
 import { themeVars } from '../source'
 import { slideHeight } from '../store'
+import { RenameTrail } from '../writes'
 import { NotesBox } from './notes-box'
 import { useViewer, type ViewerOptions } from './use-viewer'
 import { viewerLayout } from './viewer-layout'
@@ -142,6 +143,7 @@ export const SlideViewer = (props: Props) => {
             <SlideStage
               {...viewer.frame}
               page={page}
+              isOther={RenameTrail.of(store).isOther}
               still={mode === 'view'}
               pad={upright ? 0 : undefined}
               waiting={<span className="m-auto text-[96px] text-muted-foreground">{index + 1}</span>}
