@@ -81,6 +81,13 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await box.press('Control+v')
   expect(await box.inputValue()).toBe('new\t1\nmine!\t3')
 
+  // A header selects its row or column.
+  const selected = page.getByLabel('선택한 칸')
+  await page.getByRole('rowheader', { name: '2', exact: true }).click()
+  expect(await selected.textContent()).toBe('A2:C2')
+  await page.getByRole('columnheader', { name: 'B', exact: true }).click()
+  expect(await selected.textContent()).toBe('B1:B2')
+
   // They are pasted into other cells, and steps go back over that and the edit before.
   await sheetCell(page, 'D4').click()
   for (const [key, D5, A2] of [

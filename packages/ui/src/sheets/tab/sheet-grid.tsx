@@ -7,7 +7,7 @@ import type { TabValues } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
 import type { TabRecord } from '../file/sheet-file'
 import type { CellChange } from '../file/sheet-op'
-import { cellKey, optionsAt } from '../file/tab-queries'
+import { cellKey, optionsAt, usedGrid } from '../file/tab-queries'
 import type { Move } from '../formula/formula-at'
 import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
@@ -49,12 +49,24 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
   const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPaste, clear)
   const keyDown = useGridKeys(cursor, () => onSet(''))
 
+  /** Whoever presses a row's number and then Delete means that row, not the cell that was active before. */
+  const pressHeader = ({ target, pointerType }: PointerEvent) => {
+    const header = (target as Element).closest('[role=rowheader], [role=columnheader]')
+    if (!header || pointerType !== 'mouse' || edit?.text.startsWith('=')) return
+    const used = usedGrid(tab)
+    const [right, bottom] = [Math.max(0, used.cols - 1), Math.max(0, used.rows - 1)]
+    const row = Number(header.parentElement?.ariaRowIndex) - 2
+    const col = Number(header.ariaColIndex) - 2
+    if (row >= 0) cursor.pressLine({ col: 0, row }, { col: right, row })
+    else if (col >= 0) cursor.pressLine({ col, row: 0 }, { col, row: bottom })
+  }
+
   const isDragging = useRef(false)
   const press = (event: PointerEvent) => {
     isDragging.current = false
     const ref = refAt(event)
     const cell = parseRef(ref)
-    if (!cell) return
+    if (!cell) return pressHeader(event)
     if (ref === cursor.ref && edit?.place === 'cell') return cursor.type('cell')
     if (cursor.point(cell, event.shiftKey)) return
     // Who looks for a menu goes on to copy the selected cells by key. The active one may be out of view.

@@ -14,7 +14,7 @@ export interface Selection {
   rowStart?: number
   /** The anchor is where a drag has ended, and the active cell where it began. */
   dragged?: boolean
-  /** Somebody else has moved the rows. The person may be reading elsewhere. */
+  /** The person may be reading elsewhere: somebody else has moved the rows, or a header was pressed. */
   isCarried?: boolean
 }
 
@@ -107,6 +107,13 @@ export const useCursor = (
       const last = anchor ?? active
       if (refName(cell) !== refName(last))
         select({ active, anchor: refName(cell) === ref ? undefined : cell, rowStart, dragged: true })
+    },
+
+    /** Selects a whole row or column, from its first cell to its last. */
+    pressLine: (first: Cell, last: Cell) => {
+      editing.commit()
+      const anchor = refName(first) === refName(last) ? undefined : last
+      select({ active: first, anchor, dragged: true, isCarried: true })
     },
 
     press: (cell: Cell, extend: boolean, touch: boolean) => {
