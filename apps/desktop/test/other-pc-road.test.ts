@@ -98,10 +98,16 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
     input.dispatchEvent(new Event('change', { bubbles: true }))
   }, PICTURE)
   await expect.poll(() => readFile(path.join(deck.dir, '01.html'), 'utf8')).toContain('assets/big.png')
-  const shown = await stage
-    .find('img[src^="data:image/png"]')
-    .evaluate(({ src }: HTMLImageElement) => atob(src.slice(src.indexOf(',') + 1)).length)
-  expect(shown).toBe(8_000_000)
+  const shown = () =>
+    stage.find('html').evaluate(
+      (root) => {
+        const src = root.querySelector<HTMLImageElement>('img[src^="data:image/png"]')?.src ?? ''
+        return atob(src.slice(src.indexOf(',') + 1)).length
+      },
+      undefined,
+      { timeout: 20_000 }, // the frame may give way to the next one meanwhile
+    )
+  await expect.poll(shown).toBe(8_000_000)
 
   await writeFile(path.join(deck.dir, '01.html'), '<h1>사무실에서 고친 장</h1>')
   await stage.find('h1').getByText('사무실에서 고친 장').waitFor()
