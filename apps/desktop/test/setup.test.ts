@@ -50,14 +50,16 @@ test('what is missing gets installed, then the login opens, and the application 
   await row('Claude 로그인').filter({ hasText: '로그인을 마치지 못했어요: 창이 닫혔어요' }).waitFor()
   await row('두 번째 의견').filter({ hasText: '인터넷이 안 돼요' }).waitFor()
   await row('변경 기록').filter({ hasText: '직접 설치해 주세요' }).waitFor()
-  expect(steps()).toEqual([
-    'setup.status',
-    'setup.install claude',
-    'setup.install codex',
-    'setup.status',
-    'accounts.add',
-    'setup.status',
-  ])
+  await expect
+    .poll(steps)
+    .toEqual([
+      'setup.status',
+      'setup.install claude',
+      'setup.install codex',
+      'setup.status',
+      'accounts.add',
+      'setup.status',
+    ])
 
   online = true
   await press('다시 로그인')

@@ -270,8 +270,8 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await expect
     .poll(() => app.called('work.save').at(-1))
     .toMatchObject({ name: 'a.json', text: expect.stringContaining('765') })
-  await app.messageBox().click()
   await grid.evaluate((element) => element.scrollTo(0, 1e6))
+  await app.messageBox().click()
   await write(4, { A1: '라면' })
   await expect.poll(() => picker.inputValue()).toBe('b.json')
   await selects('A1')
