@@ -7,10 +7,11 @@ const text = (value: string) => ({ type: 'text' as const, value })
 
 test('a line break stays one, or parts the words around it, but none ends a text, nor does a blank begin a line', () => {
   const lineBreak = { type: 'break' as const }
-  const children = [text(' 봄 행사'), lineBreak, text('안내'), lineBreak, text(' ')]
-  const written = (depth: 1 | 3) =>
+  const lines = [text(' 봄 행사'), lineBreak, text('안내'), lineBreak, text(' ')]
+  const written = (depth: 1 | 3, children = lines) =>
     markdown.stringify(tidyTree<Root>({ type: 'root', children: [{ type: 'heading', depth, children }] }))
   expect(written(3)).toBe('### 봄 행사 안내\n')
+  expect(written(3, [lineBreak, text('안내')])).toBe('### 안내\n')
   expect(written(1)).toBe('봄 행사\\\n안내\n==\n')
 })
 
