@@ -398,6 +398,16 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells)
     .toMatchObject({ E1: 1, E2: 2, E3: 4, E4: '=sum(e1:e3)' })
+
+  // Into a column whose letter was pressed, cells are pasted once, however long it is.
+  await sheetCell(page, 'E1').click()
+  await sheetCell(page, 'E3').click({ modifiers: ['Shift'] })
+  await press('Control+c')
+  await page.getByRole('columnheader', { name: 'F', exact: true }).click()
+  await press('Control+v')
+  await expect
+    .poll(() => ['F1', 'F3', 'F4'].map((ref) => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells[ref]))
+    .toEqual([1, 4, undefined])
 })
 
 test('whoever looks at another tab while writing a message writes on, and not over a cell', async () => {

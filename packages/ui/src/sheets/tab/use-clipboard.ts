@@ -35,7 +35,7 @@ interface Copied extends Source {
 export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
-  { area, range, ref, edit, file }: Cursor,
+  { area, range, ref, edit, file, isLine }: Cursor,
   /** With a move, for cells that were cut from this file, and their tab as it was `before`. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void,
   clear: () => void,
@@ -111,8 +111,8 @@ export const useClipboard = (
       last.pasted = cells
       onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
     } else {
-      // A table of a website that replaces a longer one must not come twice.
-      const fills = last || cells.length === 1
+      // A table of a website that replaces a longer one must not come twice, nor a row in that of a wider tab.
+      const fills = (last && !isLine) || cells.length === 1
       onPaste(fills ? cornersIn(area, cells).flatMap(pastedAt) : cells)
     }
   }

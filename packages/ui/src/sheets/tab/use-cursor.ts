@@ -16,6 +16,8 @@ export interface Selection {
   dragged?: boolean
   /** The person may be reading elsewhere: somebody else has moved the rows, or a header was pressed. */
   isCarried?: boolean
+  /** A whole row or column, whose header was pressed. */
+  isLine?: boolean
 }
 
 export const AT_A1: Selection = { active: { col: 0, row: 0 } }
@@ -26,7 +28,7 @@ export type Cursor = ReturnType<typeof useCursor>
 export const useCursor = (
   file: string,
   tab: TabRecord,
-  { active, anchor, rowStart = active.col, dragged, isCarried }: Selection,
+  { active, anchor, rowStart = active.col, dragged, isCarried, isLine }: Selection,
   select: (selection: Selection) => void,
   editing: CellEditing,
 ) => {
@@ -48,6 +50,7 @@ export const useCursor = (
     active,
     rowStart,
     isCarried,
+    isLine,
     ref,
     stored,
     area,
@@ -113,7 +116,7 @@ export const useCursor = (
     pressLine: (first: Cell, last: Cell) => {
       editing.commit()
       const anchor = refName(first) === refName(last) ? undefined : last
-      select({ active: first, anchor, dragged: true, isCarried: true })
+      select({ active: first, anchor, dragged: true, isCarried: true, isLine: true })
     },
 
     press: (cell: Cell, extend: boolean, touch: boolean) => {
