@@ -169,6 +169,10 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await change(() => button('--color-accent').click())
     expect(read('01.html')).toContain('color: var(--color-accent)')
     await change(() => page.keyboard.press('Control+z'))
+    // After a press above the slide the keys are the editor's again, and not those of a number's field.
+    await size.focus()
+    await change(() => button('되돌리기').click())
+    await change(() => page.keyboard.press('Control+Shift+z'))
     // The press on the button ends the typing, and takes these words back.
     await slide.startText('h2')
     await slide.typeOver('낮')

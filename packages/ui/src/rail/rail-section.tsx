@@ -43,9 +43,11 @@ export const RailSection = ({
     const pressed = event.target as Element
     if (!place || !document.activeElement?.contains(pressed)) return
     // A tool with keys of its own would take the rest of a begun text for these, also after a press on its bars, and also
-    // of a text in the tool itself, such as a slide's notes.
+    // of a text in the tool itself, such as a slide's notes. A number has no rest, and its field would take the keys.
     const editor = pressed.closest(`${EDITOR}, [data-tool-bar]`)
-    const writesOn = editor ? !editor.matches(EDITOR) && isBegun(place) : !section.current?.contains(place)
+    const writesOn = editor
+      ? !editor.matches(EDITOR) && isBegun(place) && !place.matches('[type=number]')
+      : !section.current?.contains(place)
     if (writesOn) writeOnAfterPress(event, place)
   }
   return (
