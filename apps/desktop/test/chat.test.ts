@@ -154,7 +154,7 @@ test('an answer that is still on its way shows so, and no second press seems to 
   expect(called('approval.decide')).toEqual([{ id: 'card', decision: 'approve' }])
 })
 
-test('another Enter after a card was answered by key does not send the begun message while a card waits', async () => {
+test('after a card was answered by key another Enter does not send the begun message, and letters go on in it', async () => {
   const first = { ...approval('Bash', { command: 'ls' }), id: 'first' }
   const page = await open({ approvals: [first, approval('Bash', { command: 'ls' })] })
   await box().fill('꽃')
@@ -162,7 +162,8 @@ test('another Enter after a card was answered by key does not send the begun mes
   await tell({ type: 'approval.decided', approval: first })
   await expect.poll(() => button('올리기').count()).toBe(1)
   await page.keyboard.press('Enter')
-  expect(await box().inputValue()).toBe('꽃')
+  await page.keyboard.type('12')
+  expect(await box().inputValue()).toBe('꽃12')
 })
 
 test('an approval that comes too late says so', async () => {

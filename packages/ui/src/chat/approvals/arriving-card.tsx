@@ -1,4 +1,5 @@
 import {
+  type KeyboardEvent,
   type MouseEvent,
   type MouseEventHandler,
   type ReactNode,
@@ -48,6 +49,11 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
       })
     }
   }, [fallbackFocus])
+  /** Whoever does not answer the card that has the keys, but writes, does so in the message box. */
+  const writeOn = ({ target, key, ctrlKey, metaKey }: KeyboardEvent) => {
+    const isLetter = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey
+    if (isLetter && (target as Element).matches('section')) returnToBox(fallbackFocus.current)
+  }
   return (
     <div
       ref={card}
@@ -55,6 +61,7 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
       // The agent waits for it, so it is read out at once.
       aria-live={step === null ? undefined : 'assertive'}
       onMouseDownCapture={noteBegun}
+      onKeyDownCapture={writeOn}
       onClickCapture={(event) => {
         byKey.current = event.detail === 0
         onClickCapture(event)
