@@ -236,6 +236,13 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await write(4, { A1: '라면', B1: 4500 })
   await selects('C1')
   expect(await grid.evaluate((element) => element.scrollTop)).toBe(200)
+  const letter = page.getByRole('columnheader', { name: 'B', exact: true })
+  await letter.dispatchEvent('pointerdown', { pointerType: 'mouse' }) // a click of the test would scroll
+  await app.button('굵게').click()
+  await page.getByRole('button', { name: '굵게', pressed: true }).waitFor()
+  expect(await grid.evaluate((element) => element.scrollTop)).toBe(200)
+  await page.keyboard.press('ArrowRight')
+  await selects('C1')
 
   // The grid grows with an entry in its last column, so that the next one does not replace it.
   for (const text of '345678') {

@@ -6,7 +6,7 @@ import type { Cursor } from './use-cursor'
 export const useGridFocus = (
   grid: RefObject<HTMLElement | null>,
   tabName: string,
-  { file, ref, isCarried, edit, focusWish }: Cursor,
+  { file, ref, isCarried, isLine, edit, focusWish }: Cursor,
   hasChoices: boolean,
 ) => {
   /** Stays true when the focused input is removed, which React does not report. */
@@ -18,7 +18,9 @@ export const useGridFocus = (
   useLayoutEffect(() => {
     const cell = grid.current?.querySelector('[data-active]')
     const wished = granted.current !== focusWish
-    if (!isCarried || wished || place) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    // Whoever gives a column a format sees it, but perhaps not its first cell.
+    const isWanted = !isCarried || (wished && !isLine) || place
+    if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     granted.current = focusWish
     // Behind another window the focus can move on without an event.
     const focused = document.activeElement
