@@ -48,8 +48,9 @@ export class RenameTrail {
     return this.pages.peek(html) ?? this.named.get(name) ?? name
   }
 
-  /** For pages of the same name: the second is another slide, which has taken the name of the first. */
-  readonly isOther = (from: DesignFrame, to: DesignFrame): boolean => this.slideOf(from) !== this.slideOf(to)
+  /** Whether the second page is another slide, which has taken the name of the first. */
+  readonly isOther = (from: DesignFrame, to: DesignFrame): boolean =>
+    from.name === to.name && this.slideOf(from) !== this.slideOf(to)
 
   /** The other names under which the page may stand now. */
   candidates(page: Version): string[] {
