@@ -10,6 +10,8 @@ interface Lines {
   texts: ReadonlyMap<number, string>
   /** The lines that hold each text. */
   places: ReadonlyMap<string, number[]>
+  /** How far each line's texts reach. */
+  ends: ReadonlyMap<number, number>
 }
 
 /** Reading all cells of a long table takes a while, and a formula asks for each line that it counts with. */
@@ -33,14 +35,23 @@ const readLines = (cells: TabRecord['cells'], axis: Axis): Lines => {
   }
   const texts = new Map<number, string>()
   const places = new Map<string, number[]>()
+  const ends = new Map<number, number>()
   for (const [at, line] of [...values].sort(([a], [b]) => a - b)) {
     const text = line.length > 0 ? JSON.stringify(line) : ''
     texts.set(at, text)
+    ends.set(at, line.length)
     const lines = places.get(text)
     if (lines) lines.push(at)
     else if (text) places.set(text, [at])
   }
-  return { texts, places }
+  return { texts, places, ends }
+}
+
+/** Rows that were removed or sorted change each column, but not the rows that stay: one that reaches the column has kept it. */
+const keptCol = (before: TabRecord, now: TabRecord, col: number): boolean => {
+  const { texts, ends } = linesOf(before, 'row')
+  const { places } = linesOf(now, 'row')
+  return [...texts].some(([row, text]) => (ends.get(row) ?? 0) > col && places.has(text))
 }
 
 /** Where a row or column of the tab is after somebody else has added or removed some. */
@@ -49,6 +60,7 @@ export const movedLine = (before: TabRecord, now: TabRecord, axis: Axis, line: n
   const [old, current] = [linesOf(before, axis), linesOf(now, axis)]
   const stayed = (at: number) => old.texts.get(at) === current.texts.get(at)
   if (stayed(line) || (stayed(line - 1) && stayed(line + 1))) return line
+  if (axis === 'col' && keptCol(before, now, line)) return line
   // A line that was itself changed has moved like the one before it.
   for (let at = line; at >= 0; at--) {
     const text = old.texts.get(at) ?? ''
