@@ -66,7 +66,7 @@ test('what is typed while a line is being stored stays, and what was stored goes
   await field('금액 (원)').fill('200')
   await app.button('추가').last().click()
   await app.page.keyboard.type('3')
-  await app.button('추가').first().click()
+  await field('총액 (원)').press('Enter')
   await app.page.keyboard.type('별빛')
   await expect.poll(() => answers.length).toBe(2)
   for (const send of answers) send()

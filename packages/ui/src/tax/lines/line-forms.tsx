@@ -89,13 +89,9 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
   )
 }
 
-/** The next line is typed over the last one, which stays until another PC has stored it. */
+/** The next line is typed from its first field on, over the last one, which stays until another PC has stored it. */
 const typeOverSent = (form: HTMLFormElement) => {
-  const { activeElement } = document
-  const field =
-    activeElement instanceof HTMLInputElement
-      ? activeElement
-      : form.querySelector<HTMLInputElement>('input:not([type=date])')
+  const field = form.querySelector<HTMLInputElement>('input:not([type=date])')
   field?.focus()
   field?.select()
 }
