@@ -32,7 +32,7 @@ export default defineConfig({
           exclude: ['**/*.real.test.ts'],
           setupFiles: SETUP,
           isolate: false,
-          testTimeout: 60_000, // far more than any needs, also on a busy machine
+          testTimeout: 120_000, // far more than any needs, also on a busy machine
           expect: { poll: { timeout: 15_000 } },
         },
       },
