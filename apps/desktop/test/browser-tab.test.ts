@@ -32,7 +32,7 @@ const BROWSER = `{
   const record = (name) => async (...args) => (asked.push([name, ...args]), null)
   pelmoriaShell.appMirror = { status: async () => ({ supported: true, screen: 'granted' }), windows: async () => [] }
   pelmoriaShell.browser = {
-    ...Object.fromEntries(['navigate', 'newTab', 'selectTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
+    ...Object.fromEntries(['navigate', 'newTab', 'selectTab', 'reload', 'pick', 'cancelPick', 'setBounds', 'answer'].map((name) => [name, record(name)])),
     micKeys: async () => [],
     open: async () => now,
     onState: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
@@ -170,6 +170,11 @@ test('a browser that the person opens takes an address at once; beside its page 
   await push({ url: 'https://shop.example/' })
   await toggle.click()
   await hasKeys(app.messageBox())
+  for (const name of ['새로고침', '요소 선택']) {
+    await app.button(name).click()
+    await page.keyboard.type('말 ')
+  }
+  expect(await app.messageBox().inputValue()).toBe('말 말 ')
 })
 
 test('a double click on its cross closes one tab, and not the next too', async () => {

@@ -45,7 +45,7 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
     browser[step](sessionKey)
   }
   return (
-    <form onSubmit={submit} className="flex shrink-0 items-center gap-1 px-3 pb-2">
+    <div className="flex shrink-0 items-center gap-1 px-3 pb-2">
       <IconButton label={BROWSER_COPY.back} disabled={!state?.canGoBack} onClick={press('back')}>
         <ArrowLeftIcon size={16} />
       </IconButton>
@@ -56,23 +56,26 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
         {state?.loading ? <XIcon size={16} /> : <ReloadIcon size={16} />}
       </IconButton>
       {children}
-      <input
-        ref={field}
-        aria-label={BROWSER_COPY.address}
-        placeholder={BROWSER_COPY.empty}
-        value={typed.text}
-        spellCheck={false}
-        autoComplete="off"
-        onChange={({ target }) =>
-          setTyped({ ...(typed.writing ? typed : here), text: target.value, writing: true })
-        }
-        onKeyDown={(event) => {
-          if (event.key === 'Escape' && !isComposing(event)) setTyped({ ...here, text: url, writing: false })
-        }}
-        onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
-        onFocus={({ target }) => typed.writing || target.select()}
-        className={fieldClass('ml-1 min-w-0 flex-1')}
-      />
-    </form>
+      <form onSubmit={submit} className="ml-1 min-w-0 flex-1">
+        <input
+          ref={field}
+          aria-label={BROWSER_COPY.address}
+          placeholder={BROWSER_COPY.empty}
+          value={typed.text}
+          spellCheck={false}
+          autoComplete="off"
+          onChange={({ target }) =>
+            setTyped({ ...(typed.writing ? typed : here), text: target.value, writing: true })
+          }
+          onKeyDown={(event) => {
+            if (event.key === 'Escape' && !isComposing(event))
+              setTyped({ ...here, text: url, writing: false })
+          }}
+          onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
+          onFocus={({ target }) => typed.writing || target.select()}
+          className={fieldClass()}
+        />
+      </form>
+    </div>
   )
 }
