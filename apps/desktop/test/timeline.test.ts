@@ -199,7 +199,7 @@ test('what is typed on in a begun message after a press on the player cuts no cl
   const page = await openTimelines(app)
   await app.messageBox().fill('이 장면')
   await app.button('끝으로').click()
-  for (const name of ['한 프레임 앞', '확대']) await app.button(name).click()
+  for (const name of ['한 프레임 앞', '확대', /^클립 목록/]) await app.button(name).click()
   await page.keyboard.type('s')
   expect(await app.messageBox().inputValue()).toBe('이 장면s')
   expect(app.called('work.save')).toEqual([])
