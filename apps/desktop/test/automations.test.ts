@@ -125,6 +125,7 @@ test('what is half written stays while the AI reads or another automation is cha
   let letDraftCome = () => {}
   const page = await app.open({
     'checks.list': () => view,
+    'checks.toggle': () => view,
     'automations.save': () => view,
     'automations.remove': () => view,
     'automations.draft': () =>
@@ -140,6 +141,11 @@ test('what is half written stays while the AI reads or another automation is cha
   expect(await sentence.inputValue()).toContain('방화벽')
   await page.keyboard.press('Control+z')
   expect(await sentence.inputValue()).toBe('날마다 간식')
+  await sentence.press('End')
+  await page.getByRole('switch', { name: '아침 빵 켜기' }).click()
+  await page.keyboard.type(' 둘')
+  expect(await sentence.inputValue()).toBe('날마다 간식 둘')
+  expect(app.called('checks.toggle')).toHaveLength(1) // the blank is none of the switch's keys
   await app.button('만들기').click()
   await page.keyboard.press('Control+a')
   await page.keyboard.type('주말에는')
