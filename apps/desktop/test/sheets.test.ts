@@ -424,7 +424,9 @@ test('whoever looks at another tab while writing a message writes on, and not ov
   await page.getByRole('tab', { name: '4월', selected: false }).click()
   await page.getByRole('tab', { name: '4월', selected: true }).waitFor()
   await page.keyboard.type(' 왜')
-  expect(await app.messageBox().inputValue()).toBe('4월은 왜')
+  await app.button('탭 추가').click()
+  await page.keyboard.type(' 적자')
+  expect(await app.messageBox().inputValue()).toBe('4월은 왜 적자')
 })
 
 test('all cells are drawn for the search bar until it has closed', async () => {

@@ -114,7 +114,10 @@ export const SheetEditor = ({
           onTab(name)
           backToCell()
         }}
-        onAdd={() => onOp({ op: 'addTab', name: '' })}
+        onAdd={() => {
+          onOp({ op: 'addTab', name: '' })
+          if (message.current) backToCell()
+        }}
       />
     </div>
   )

@@ -48,9 +48,9 @@ export const TabStrip = ({ tabs, current, fresh, onSelect, onAdd }: Props) => {
         label={SHEET_COPY.addTab}
         disabled={tabs.length >= MAX_TABS}
         onClick={({ detail, currentTarget }) => {
-          onAdd()
           // On the button, each space that the person types next would add another.
           if (detail > 0) currentTarget.parentElement?.focus()
+          onAdd()
         }}
         className="shrink-0"
       >
