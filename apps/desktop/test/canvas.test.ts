@@ -441,6 +441,7 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
   await first.click()
   await page.getByText('메모 2개 고름').waitFor()
   await button(page, '묶기').dblclick()
+  await page.keyboard.press('Space')
   expect(app.called('work.save')).toHaveLength(1) // a second group would leave the first one empty
 
   await button(page, '새 화이트보드').click()

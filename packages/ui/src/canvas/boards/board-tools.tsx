@@ -1,6 +1,16 @@
 import { type MouseEvent, useRef } from 'react'
 import { useWritingOn } from '../../chat/composer/use-writing-place'
-import { Button, IconButton, PlusIcon, releaseKeys, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
+import {
+  Button,
+  IconButton,
+  keepFocus,
+  PlusIcon,
+  releaseKeys,
+  TrashIcon,
+  UNDO_MS,
+  UndoBar,
+  usePassing,
+} from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
 import type { BoardControls } from './use-board-controls'
@@ -138,6 +148,7 @@ export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking
       )}
       <Button
         size="sm"
+        onMouseDown={keepFocus}
         onClick={({ detail }) =>
           detail < 2 && whiteboards.edit(file, { op: 'addGroup', title: BOARD_COPY.groupTitle, ids })
         }
