@@ -249,6 +249,19 @@ test('what was begun on a card waits while the person looks something up', async
   await expect.poll(() => page.evaluate('Object.values(localStorage).join()')).not.toContain('봬요')
 })
 
+test('whoever has left the editor of a drafted reply with the mouse writes on in the message box', async () => {
+  const reply = { accountId: 'shop', messageId: 'm', draftVersion: 1, body: '네' }
+  const page = await open({ approvals: [approval('mail:reply', reply)] })
+  await button('고치기').click()
+  await page.keyboard.type('!')
+  await button('그만두기').click()
+  await page.keyboard.type('a b')
+  expect(await box().inputValue()).toBe('a b')
+  await button('고치기').press('Enter')
+  await button('그만두기').press('Enter')
+  expect(await button('고치기').evaluate((element) => element.matches(':focus'))).toBe(true)
+})
+
 test('a long conversation opens at its end and shows older messages where the reader goes', async () => {
   const messages = Array.from({ length: 200 }, (_, n) =>
     said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),

@@ -12,6 +12,7 @@ import {
   ScrollArea,
 } from '../../kit'
 import { keptWork } from '../../unsaved/kept-work'
+import { boxBeside, returnToBox } from '../composer/return-to-box'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { gmailUrl, type ShownReply } from './mail-reply'
@@ -33,8 +34,13 @@ export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props
   const [text, setText] = useEditedReply(approval.id)
   const [mode, setMode] = useState<'shown' | 'editing' | 'edited'>(text === undefined ? 'shown' : 'editing')
   const editButton = useRef<HTMLButtonElement>(null)
-  // The editor has gone, and the focus with it.
-  useEffect(() => void (mode === 'edited' && editButton.current?.focus()), [mode])
+  // The editor has gone, and the focus with it. After a press with the pointer a blank would open it again.
+  useEffect(() => {
+    const button = editButton.current
+    if (mode !== 'edited') return
+    button?.focus()
+    if (!button?.matches(':focus-visible')) returnToBox(boxBeside(button))
+  }, [mode])
 
   return (
     <CardFrame label={APPROVAL_COPY.approvalCard(head)}>
