@@ -43,7 +43,9 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await visitOtherWindow(page)
   await inspector.getByLabel('장 수').pressSequentially('2')
   await page.mouse.wheel(0, -100) // scrolls, and changes no number
-  await inspector.getByLabel('추가 지시').fill('더 밝게')
+  await inspector.getByLabel('추가 지시').fill('더')
+  await app.button('저장').click()
+  await page.keyboard.type(' 밝게')
   for (const name of ['저장하고 실행', '이 노드 다시 만들기']) {
     await app.button(name).click()
     await page.getByRole('button', { name: /^실행 ·/, disabled: false }).waitFor()

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { useWritingOn } from '../../chat/composer/use-writing-place'
 import { Button, fieldClass, releaseKeys } from '../../kit'
 import { usd } from '../money'
 import { IMG } from '../texts'
@@ -26,8 +27,10 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
 
 export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editable, children }: Props) => {
   const { draft, busy } = desk.state
+  const writingOn = useWritingOn()
   return (
     <div
+      {...writingOn}
       // The buttons change places: the second half of a double click would stop a paid run, or begin one after a save.
       onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
       className="flex flex-wrap items-center gap-2"
