@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
+import { useWritingOn } from '../chat/composer/use-writing-place'
 import {
   ChevronLeftIcon,
   ChevronRightIcon,
@@ -22,12 +23,17 @@ export const TaxTab = ({ client }: { client: EngineClient }) => {
   const [view, setView] = useState<View>('now')
   const { state, failed, setState, setYear } = useTax(client)
   const guard = useDoubleClickGuard()
+  const writingOn = useWritingOn()
   if (!state)
     return failed ? <FailedState>{TAX_UI.failed}</FailedState> : <LoadingState>{TAX_UI.loading}</LoadingState>
 
   const props = { client, state, onState: setState }
   return (
-    <div onClickCapture={guard} className="@container mx-auto flex max-w-2xl flex-col gap-4 text-sm">
+    <div
+      {...writingOn}
+      onClickCapture={guard}
+      className="@container mx-auto flex max-w-2xl flex-col gap-4 text-sm"
+    >
       <div className="flex flex-wrap items-center justify-between gap-2">
         <Segments label={TAX_UI.tab} options={VIEWS} chosen={view} onChoose={setView} />
         {view !== 'plan' && <YearSwitch year={state.year} onYear={setYear} />}
