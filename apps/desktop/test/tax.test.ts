@@ -3,9 +3,10 @@ import { PC_ONLY_ERROR, type TaxState } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { openOtherPc, tellOfPcs } from './support/other-pc-page'
-import { TAX_ANSWERS, TAX_STATE } from './support/tax-page'
+import { openTaxTab, TAX_ANSWERS, TAX_STATE } from './support/tax-page'
 
 const app = new ApplicationPage()
+const tablet = new ApplicationPage({ hasTouch: true, isMobile: true })
 const tab = () => app.page.getByRole('region', { name: '세금' })
 const shows = (text: string) => tab().getByText(text, { exact: true }).waitFor()
 
@@ -81,6 +82,14 @@ test('what is typed while a line is being stored stays, and what was stored goes
   await expect
     .poll(() => app.called('tax.saveIncome'))
     .toMatchObject([{}, { income: { payer: '별빛', gross: 4 } }])
+})
+
+test('on a tablet a line that was added brings up no keyboard', async () => {
+  const page = await openTaxTab(tablet, '내역')
+  await page.getByLabel('금액 (원)').fill('250,000')
+  await tablet.button('추가').last().tap()
+  await expect.poll(() => tablet.called('tax.savePayment')).toHaveLength(1)
+  expect(await page.locator('input:focus').count()).toBe(0)
 })
 
 test('a payment typed into a form that stayed open over New Year counts for the new year', async () => {

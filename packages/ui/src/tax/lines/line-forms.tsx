@@ -1,5 +1,6 @@
 import { PAYMENT_KINDS, type PaymentKind, type TaxIncomeFields, type TaxPayment } from '@pelmoria/contract'
 import { type ComponentProps, type ReactNode, useState } from 'react'
+import { returnToBox } from '../../chat/composer/return-to-box'
 import { Button, dateField, fieldClass, withoutSent } from '../../kit'
 import { typedAmount, usualWithheld } from '../amounts'
 import { TAX_UI } from '../texts'
@@ -92,8 +93,10 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
 /** The next line is typed from its first field on, over the last one, which stays until another PC has stored it. */
 const typeOverSent = (form: HTMLFormElement) => {
   const field = form.querySelector<HTMLInputElement>('input:not([type=date])')
-  field?.focus()
-  field?.select()
+  // On a tablet the keyboard does not open, but stays if it is there.
+  if (document.activeElement instanceof HTMLInputElement) field?.focus()
+  else returnToBox(field)
+  if (document.activeElement === field) field?.select()
 }
 
 interface LineFormProps {
