@@ -185,7 +185,7 @@ test('the agent and a run button type into the main shell, also after it was kil
 })
 
 test('up to eight shells stand side by side; closing or restarting one ends it', async () => {
-  const { rail, text, shows, atPrompt, toggle, button, enter } = await start()
+  const { page, composer, rail, text, shows, atPrompt, toggle, button, enter } = await start()
   const mark = async (name: string) => {
     await shows(/^ready>$/)
     await enter(`: ${name}`)
@@ -205,8 +205,11 @@ test('up to eight shells stand side by side; closing or restarting one ends it',
   await mark('fourth')
   await rail.getByRole('tab', { name: '터미널 2' }).click()
   await shows('third')
+  await composer.fill('쓰던')
   await button('터미널 2 닫기').click()
   await shows('first')
+  await page.keyboard.type(' 말')
+  expect(await composer.inputValue()).toBe('쓰던 말')
   await button('새로 시작').click()
   await shows(/^ready>$/)
 

@@ -1,4 +1,13 @@
-import { classes, IconButton, PlusIcon, rovingStrip, useDoubleClickGuard, XIcon } from '../kit'
+import {
+  classes,
+  IconButton,
+  isTyping,
+  keepFocus,
+  PlusIcon,
+  rovingStrip,
+  useDoubleClickGuard,
+  XIcon,
+} from '../kit'
 import { TERMINAL_TAB_COPY as COPY } from './texts'
 import type { Shells } from './use-shells'
 
@@ -44,9 +53,10 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shel
               <IconButton
                 size="sm"
                 label={COPY.closeTab(index + 1)}
+                // The focus would go to the next tab's cross, which the next blank would press.
+                onMouseDown={keepFocus}
                 onClick={({ detail }) => {
-                  // The focus would go to the next tab's cross, which the next blank would press.
-                  if (detail > 0) focus()
+                  if (detail > 0 && !isTyping()) focus()
                   close(one)
                 }}
               >
