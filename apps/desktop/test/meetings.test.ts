@@ -117,7 +117,9 @@ test('a begun note that Escape has emptied can be had back, and goes on after an
   await page.getByRole('listitem').getByRole('button').click()
   await page.getByText('예산').waitFor({ state: 'detached' })
   await page.keyboard.type('예요')
-  expect(await note.inputValue()).toBe('마감은 금요일까지예요')
+  await app.button('녹음 파일 가져오기').click()
+  await page.keyboard.type(' 꼭')
+  expect(await note.inputValue()).toBe('마감은 금요일까지예요 꼭')
 })
 
 test('a letter typed in the moment in which a note is stored begins the next one', async () => {

@@ -41,7 +41,7 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
           aria-label={MEETING_COPY.list}
           className="flex shrink-0 flex-col border-b @2xl:w-64 @2xl:border-r @2xl:border-b-0"
         >
-          <div className="flex flex-col gap-3 p-3">
+          <div {...writingOn} className="flex flex-col gap-3 p-3">
             <RecordControls client={client} shell={shell} remote={remote} projectId={projectId} />
             {offered && <ProjectFilter projects={projects} filter={filter} onChange={setFilter} />}
           </div>
