@@ -20,10 +20,10 @@ test.each([
 })
 
 test('strings that never end and endless edits are read without stalling', () => {
-  const start = performance.now()
+  const start = process.cpuUsage() // not slowed down by other programs
   expect(screenLine('\x1b]\x1bP'.repeat(50_000))).toBe('')
   expect(screenLine(`${'a'.repeat(50_000)}\r${'\x1b[999@\x1b[P\x1b[X'.repeat(10_000)}\x1b[2K`)).toBe('')
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(process.cpuUsage(start).user).toBeLessThan(2_000_000)
 })
 
 test.each([
