@@ -184,8 +184,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
   test('frames of any site are listed in order, until their document goes', async () => {
     const page = await open('/frames')
+    const origins = async () => (await page.frames()).map(({ origin }) => origin)
+    // Frames with a process of their own may be told of after the page has loaded.
+    await poll(origins).toEqual([site.origin, site.otherOrigin, 'null'])
     const frames = await page.frames()
-    expect(frames.map(({ origin }) => origin)).toEqual([site.origin, site.otherOrigin, 'null'])
     expect(await frames[1]?.run('document.title')).toBe('둘')
     const heard = record(page, 'new-window')
     await frames[1]?.run(`void open('/one')`)
