@@ -84,7 +84,7 @@ test('a mail that is being written outlasts the window', async () => {
   expect(await page.evaluate('Object.keys(localStorage).filter((key) => key.includes("mail"))')).toEqual([])
 })
 
-test('a save over a draft that changed meanwhile is told, and done when it is asked for again', async () => {
+test('a save over a draft that changed meanwhile is told, and done only when it is asked for again', async () => {
   const { page, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
   app.answers['mailbox.saveDraft'] = ({ messageId }) => ({
     draftId: 'mine',
@@ -94,9 +94,13 @@ test('a save over a draft that changed meanwhile is told, and done when it is as
   await body.fill('내 글')
   await app.button('저장').click()
   await page.getByText('다시 저장하면 새 내용을 덮어써요').waitFor()
-  expect(await body.inputValue()).toBe('내 글')
+  await page.keyboard.type(' a b')
+  expect(await body.inputValue()).toBe('내 글 a b')
+  expect(app.called('mailbox.saveDraft')).toHaveLength(1)
   await app.button('저장').click()
   await page.getByText('저장했어요').waitFor()
+  await page.keyboard.type('c d')
+  expect(await app.messageBox().inputValue()).toBe('c d')
 })
 
 test('whoever attaches files writes on, and "저장" stays clear of the team chat', async () => {
@@ -132,6 +136,9 @@ test('whoever looks into mail while writing a message or an answer writes on', a
   await page.getByRole('article').first().getByRole('button').click()
   await page.keyboard.type('200 ')
   expect(await body.inputValue()).toBe('네, 200 ')
+  await app.button('취소').click()
+  await page.keyboard.type('b c')
+  expect(await app.messageBox().inputValue()).toBe('이 메일에 a a b c')
 })
 
 test('a double click takes one file off a mail, not also the next one', async () => {

@@ -1,6 +1,8 @@
 import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
 import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { formatBytes } from '../attachments'
+import { returnToBox } from '../chat/composer/return-to-box'
+import { useWritingPlace } from '../chat/composer/use-writing-place'
 import {
   Button,
   caretToEnd,
@@ -28,6 +30,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
   useEffect(() => {
     if (ended) void end(ended === 'saved')
   }, [ended])
+  const writing = useWritingPlace()
   const picker = useRef<HTMLInputElement>(null)
   const box = useRef<HTMLFormElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pushes the buttons down, under the team chat's
@@ -113,7 +116,15 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
         <Button disabled={!!busy} onClick={() => edit.cancel()}>
           {MAIL_UI.cancel}
         </Button>
-        <Button type="submit" variant="primary" disabled={tooHeavy} loading={busy && MAIL_UI[busy]}>
+        <Button
+          type="submit"
+          variant="primary"
+          disabled={tooHeavy}
+          loading={busy && MAIL_UI[busy]}
+          onMouseDown={writing.note}
+          // After a refused save a blank would press it again, and write over what someone else has changed.
+          onClick={({ detail }) => detail > 0 && returnToBox(writing.place() ?? null)}
+        >
           {MAIL_UI.save}
         </Button>
       </div>

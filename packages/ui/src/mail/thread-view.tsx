@@ -1,6 +1,7 @@
 import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/contract'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
+import { boxBeside, returnToBox } from '../chat/composer/return-to-box'
 import { useWritingOn } from '../chat/composer/use-writing-place'
 import { useAnswer } from '../client/use-answer'
 import {
@@ -93,7 +94,10 @@ export const ThreadView = ({
   const back = useRef<HTMLButtonElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: these take the focused element away
   useLayoutEffect(() => {
-    if (document.activeElement === document.body) back.current?.focus()
+    if (document.activeElement !== document.body) return
+    back.current?.focus()
+    // After a press with the pointer the person writes on, and a blank would lead back to the list.
+    if (!back.current?.matches(':focus-visible')) returnToBox(boxBeside(back.current))
   }, [editing, gone])
 
   const endEditing = async (saved: boolean) => {
