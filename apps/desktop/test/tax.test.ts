@@ -121,3 +121,13 @@ test('a PC too old for the search is named as such, and its stored profile can s
   expect(await tab().getByText('맞는 업종이 없어요').count()).toBe(0)
   expect(await app.button('저장하고 계산').isEnabled()).toBe(true)
 })
+
+test('a blank typed after the profile was saved with the mouse does not save it again', async () => {
+  await openView('계산해 보기', { 'tax.setProfile': () => TAX_STATE })
+  const monthly = tab().getByRole('textbox', { name: '월 계약액' })
+  await monthly.fill('60')
+  await app.button('저장하고 계산').click()
+  await app.page.keyboard.type('0 ')
+  expect(await monthly.inputValue()).toBe('600 ')
+  expect(app.called('tax.setProfile')).toHaveLength(1)
+})
