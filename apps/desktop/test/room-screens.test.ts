@@ -158,13 +158,16 @@ test('after closing the team chat with the pointer the person writes on where th
 })
 
 test('what is typed after a press on a button of a room goes into its message box', async () => {
-  const page = await openRoom(app, { room_invite: () => ({ token: 'key' }) })
+  const page = await openRoom(app, {
+    room_invite: () => ({ token: 'key' }),
+    room_approval_decide: () => new Promise(() => {}),
+  })
   app.answers['rooms.live.fileUrl'] = () => ({ url: 'https://files.example/', name: '가격표.xlsx' })
-  for (const name of ['초대 링크 복사', '가격표.xlsx 내려받기', '문서']) {
+  for (const name of ['초대 링크 복사', '가격표.xlsx 내려받기', '올리기', '문서']) {
     await app.button(name).click()
     await page.keyboard.type('a b ')
   }
-  expect(await app.messageBox().inputValue()).toBe('a b a b a b ')
+  expect(await app.messageBox().inputValue()).toBe('a b '.repeat(4))
   expect(app.called('rooms.live.fileUrl')).toHaveLength(1)
 })
 

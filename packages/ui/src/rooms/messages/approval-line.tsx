@@ -1,4 +1,5 @@
 import type { RoomApproval, RoomMessageView } from '@pelmoria/contract'
+import type { MouseEventHandler } from 'react'
 import { CardFrame, OneAnswer } from '../../chat'
 import { Button, CheckIcon, classes } from '../../kit'
 import type { LocalApprovals } from '../state/use-local-approvals'
@@ -12,6 +13,8 @@ export interface Deciding {
   onLocal: OnLocal
   /** Decides the room's copy of an approval that waits on another PC of the person. */
   onRoom: (id: string, decision: 'approve' | 'decline') => void
+  /** Hears of a click in a message or on that copy, before what is clicked does. */
+  onPress: MouseEventHandler
 }
 
 /** An approval that the room's AI asked for. Only the person who called the AI gets to decide it. */
@@ -21,12 +24,13 @@ export const ApprovalLine = ({
   local,
   onLocal,
   onRoom,
+  onPress,
 }: Deciding & { message: RoomMessageView }) => {
   const card = message.approval
   if (!card) return <SystemLine>{message.body}</SystemLine>
   if (card.status !== 'pending' || card.callerUserId !== me) return <ApprovalState card={card} />
   const approval = local.get(card.localId)
-  if (!approval) return <RoomApprovalCard card={card} onRoom={onRoom} />
+  if (!approval) return <RoomApprovalCard card={card} onRoom={onRoom} onPress={onPress} />
   return <LocalCard approval={approval} onLocal={onLocal} />
 }
 
@@ -46,13 +50,15 @@ const ApprovalState = ({ card: { status, summary, callerName, pcName } }: { card
   </Spoken>
 )
 
-const RoomApprovalCard = ({ card, onRoom }: Pick<Deciding, 'onRoom'> & { card: RoomApproval }) => (
+type CardProps = Pick<Deciding, 'onRoom' | 'onPress'> & { card: RoomApproval }
+
+const RoomApprovalCard = ({ card, onRoom, onPress }: CardProps) => (
   <OneAnswer onAnswer={onRoom}>
     {(decide) => (
       <CardFrame label={ROOM.approvalLabel(card.summary)}>
         <p className="text-xs font-medium text-warning">{ROOM.approvalHead(card.callerName, card.pcName)}</p>
         <p className="whitespace-pre-wrap">{ROOM.approvalAsk(card.summary)}</p>
-        <div className="grid grid-cols-2 gap-2">
+        <div onClickCapture={onPress} className="grid grid-cols-2 gap-2">
           <Button variant="primary" size="lg" onClick={() => decide(card.id, 'approve')}>
             {ROOM.approve}
           </Button>

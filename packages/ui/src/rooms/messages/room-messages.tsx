@@ -1,6 +1,6 @@
 import './room-messages.css'
 import { type RoomMessageView, roomAiFilesNote } from '@pelmoria/contract'
-import { type MouseEventHandler, memo } from 'react'
+import { memo } from 'react'
 import { arrival, classes, useArrivals } from '../../kit'
 import { dayText, timeText } from '../state/labels'
 import { metaText } from '../state/message-view'
@@ -16,8 +16,6 @@ import { type MessageActions, PersonMessage } from './person-message'
 export type Viewer = Deciding &
   MessageActions & {
     compact?: boolean
-    /** Hears of a click in a message, but not in a card, before what is clicked does. */
-    onPress: MouseEventHandler
   }
 
 type Props = {
