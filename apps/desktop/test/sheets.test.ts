@@ -300,6 +300,50 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
     .toMatchObject({ name: '2월', cells: { A1: '빵집' } })
 })
 
+test('what is typed while the agent rewrites the sheet gets into its cell, or can be copied where that has gone', async () => {
+  let file: WorkFile = { name: 'a.json', text: '{}', updatedAt: 1 }
+  const files = [file]
+  const store = (text: string) => {
+    file = { ...file, text, updatedAt: file.updatedAt + 1 }
+    files[0] = file
+    return file
+  }
+  const page = await app.openConversation({
+    ...withSheets(files),
+    'work.save': ({ text, base }) =>
+      file.updatedAt === base ? { file: store(text) } : { file, conflict: true },
+  })
+  const write = async (cells: object) => {
+    store(JSON.stringify({ tabs: [{ name: '시트1', cells }] }))
+    await app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
+  }
+  const holds = (cells: object) => expect.poll(() => JSON.parse(file.text).tabs[0].cells).toEqual(cells)
+  const { keyboard } = page
+
+  // A column is put in between the one where the row was begun and the one typed in.
+  await write({ A1: '품목', B1: '단가' })
+  await sheetCell(page, 'A2').click()
+  await keyboard.type('김밥')
+  await keyboard.press('Tab')
+  await keyboard.type('30')
+  await holds({ A1: '품목', B1: '단가', A2: '김밥' })
+  await write({ A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥' })
+  await expect.poll(() => sheetCell(page, 'C1').textContent()).toContain('단가')
+  await keyboard.type('00\n라면\n')
+  await holds({ A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥', C2: 3000, A3: '라면' })
+
+  // Another row has taken the place of the one typed in.
+  await sheetCell(page, 'C2').click()
+  await keyboard.type('35')
+  await write({ A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 })
+  await keyboard.type('00\n')
+  const lost = page.getByRole('alert').filter({ hasText: '쓰던 칸을 찾지 못했어요' })
+  await lost.getByRole('button', { name: '복사' }).click()
+  await app.messageBox().press('Control+v')
+  expect(await app.messageBox().inputValue()).toBe('3500')
+  await holds({ A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 })
+})
+
 test('the keys fill a table as in other spreadsheet programs', async () => {
   const files = [
     {

@@ -24,6 +24,7 @@ export const SHEET_COPY = {
   unreadable: (reason: string) =>
     `이 시트를 읽지 못했어요 · ${reason}. AI에게 고쳐 달라고 하거나 파일을 확인해 주세요.`,
   cut: '너무 커서 탭 20개, 탭마다 2,000행과 52열까지만 보여요 · 나머지 행과 열은 Excel로 내려받거나, AI에게 나눠 달라고 해 보세요',
+  lost: '그사이 AI가 시트를 바꿔 쓰던 칸을 찾지 못했어요',
   notJson: 'JSON으로 읽지 못했어요',
   notObject: 'JSON 객체가 아니에요',
   changed: 'AI가 바꿈',

@@ -3,6 +3,7 @@ import { isFormula } from './cell-text'
 import type { StoredValue, TabRecord } from './sheet-file'
 
 type Axis = 'row' | 'col'
+type Cells = TabRecord['cells']
 
 /** The rows or the columns of a tab. */
 interface Lines {
@@ -15,72 +16,131 @@ interface Lines {
 }
 
 /** Reading all cells of a long table takes a while, and a formula asks for each line that it counts with. */
-const known = { row: new WeakMap<TabRecord['cells'], Lines>(), col: new WeakMap<TabRecord['cells'], Lines>() }
-
-const linesOf = ({ cells }: TabRecord, axis: Axis): Lines => {
-  const read = known[axis].get(cells) ?? readLines(cells, axis)
-  known[axis].set(cells, read)
-  return read
-}
-
-const readLines = (cells: TabRecord['cells'], axis: Axis): Lines => {
-  const across = axis === 'row' ? 'col' : 'row'
-  const values = new Map<number, StoredValue[]>()
-  for (const cell of cells.values()) {
-    const { value } = cell
-    if (value === null || value === '') continue
-    const line = values.get(cell[axis]) ?? []
-    if (!isFormula(value)) line[cell[across]] = value
-    values.set(cell[axis], line)
+const once = <Result>(read: (cells: Cells) => Result) => {
+  const known = new WeakMap<Cells, Result>()
+  return (cells: Cells): Result => {
+    const result = known.get(cells) ?? read(cells)
+    known.set(cells, result)
+    return result
   }
-  const texts = new Map<number, string>()
-  const places = new Map<string, number[]>()
-  const ends = new Map<number, number>()
-  for (const [at, line] of [...values].sort(([a], [b]) => a - b)) {
-    const text = line.length > 0 ? JSON.stringify(line) : ''
-    texts.set(at, text)
-    ends.set(at, line.length)
-    const lines = places.get(text)
-    if (lines) lines.push(at)
-    else if (text) places.set(text, [at])
+}
+
+const readLines =
+  (axis: Axis) =>
+  (cells: Cells): Lines => {
+    const across = axis === 'row' ? 'col' : 'row'
+    const values = new Map<number, StoredValue[]>()
+    for (const cell of cells.values()) {
+      const { value } = cell
+      if (value === null || value === '') continue
+      const line = values.get(cell[axis]) ?? []
+      if (!isFormula(value)) line[cell[across]] = value
+      values.set(cell[axis], line)
+    }
+    const texts = new Map<number, string>()
+    const places = new Map<string, number[]>()
+    const ends = new Map<number, number>()
+    for (const [at, line] of [...values].sort(([a], [b]) => a - b)) {
+      const text = line.length > 0 ? JSON.stringify(line) : ''
+      texts.set(at, text)
+      ends.set(at, line.length)
+      const lines = places.get(text)
+      if (lines) lines.push(at)
+      else if (text) places.set(text, [at])
+    }
+    return { texts, places, ends }
   }
-  return { texts, places, ends }
-}
 
-/** Rows that were removed or sorted change each column, but not the rows that stay: one that reaches the column has kept it. */
-const keptCol = (before: TabRecord, now: TabRecord, col: number): boolean => {
-  const { texts, ends } = linesOf(before, 'row')
-  const { places } = linesOf(now, 'row')
-  return [...texts].some(([row, text]) => (ends.get(row) ?? 0) > col && places.has(text))
-}
+const linesOf = { row: once(readLines('row')), col: once(readLines('col')) }
 
-/** Where a row or column of the tab is after somebody else has added or removed some. */
-export const movedLine = (before: TabRecord, now: TabRecord, axis: Axis, line: number): number => {
-  if (before.cells === now.cells) return line
-  const [old, current] = [linesOf(before, axis), linesOf(now, axis)]
-  const stayed = (at: number) => old.texts.get(at) === current.texts.get(at)
-  if (stayed(line) || (stayed(line - 1) && stayed(line + 1))) return line
-  if (axis === 'col' && keptCol(before, now, line)) return line
-  // A line that was itself changed has moved like the one before it.
-  for (let at = line; at >= 0; at--) {
-    const text = old.texts.get(at) ?? ''
-    const [from = [], to = []] = [old.places.get(text), current.places.get(text)]
-    const place = to[from.indexOf(at)]
-    if (place !== undefined && from.length === to.length) return line + place - at
-  }
-  return line
-}
-
-export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell): Cell => ({
-  col: movedLine(before, now, 'col', col),
-  row: movedLine(before, now, 'row', row),
+/** Where each text is that stands only once in a tab, as most headings and names do. */
+const namesOf = once((cells) => {
+  const names = new Map<string, Cell | undefined>()
+  for (const cell of cells.values())
+    if (typeof cell.value === 'string' && !isFormula(cell.value))
+      names.set(cell.value, names.has(cell.value) ? undefined : cell)
+  return names
 })
 
-/** The cell for what was typed into one. A new entry does not replace one that somebody else has put there meanwhile. */
-export const typedCell = (before: TabRecord, now: TabRecord, cell: Cell): Cell => {
-  const moved = movedCell(before, now, cell)
+/** Where most names of each line have gone. */
+const ledLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
+  const counts = new Map<number, Map<number, number>>()
+  for (const [name, cell] of namesOf(before)) {
+    const place = namesOf(now).get(name)?.[axis]
+    if (!cell || place === undefined) continue
+    const line = counts.get(cell[axis]) ?? new Map<number, number>()
+    counts.set(cell[axis], line.set(place, (line.get(place) ?? 0) + 1))
+  }
+  const led = new Map<number, number>()
+  for (const [at, places] of counts) {
+    const most = Math.max(...places.values())
+    const [place, other] = [...places.keys()].filter((one) => places.get(one) === most)
+    if (place !== undefined && other === undefined) led.set(at, place)
+  }
+  return led
+}
+
+/** Where the lines are that can be told by what they hold, though others have added, removed or changed some. */
+const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
+  const across = linesOf[axis === 'row' ? 'col' : 'row']
+  const [old, current, led] = [linesOf[axis](before), linesOf[axis](now), ledLines(before, now, axis)]
+  // Rows that were removed or sorted change each column, but not the rows that stay: one that reaches the column has kept it.
+  let kept = 0
+  for (const [at, text] of across(before).texts)
+    if (across(now).places.has(text)) kept = Math.max(kept, across(before).ends.get(at) ?? 0)
+  const found = new Map<number, number>()
+  for (const [at, text] of old.texts) {
+    const [from = [], to = []] = [old.places.get(text), current.places.get(text)]
+    const same = from.length === to.length ? to[from.indexOf(at)] : undefined
+    const place = led.get(at) ?? (at < kept ? at : same)
+    if (place !== undefined) found.set(at, place)
+  }
+  return found
+}
+
+const foundLines = {
+  row: once((before) => once((now) => findLines(before, now, 'row'))),
+  col: once((before) => once((now) => findLines(before, now, 'col'))),
+}
+
+const isFilled = ({ cells }: TabRecord, axis: Axis, line: number) => linesOf[axis](cells).texts.has(line)
+
+const endOf = ({ cells }: TabRecord, axis: Axis) => [...linesOf[axis](cells).texts.keys()].at(-1) ?? 0
+
+/** Where a row or column of the tab is after somebody else has changed the tab. None when that cannot be told. */
+export const movedLine = (
+  before: TabRecord,
+  now: TabRecord,
+  axis: Axis,
+  line: number,
+): number | undefined => {
+  if (before.cells === now.cells) return line
+  const found = foundLines[axis](before.cells)(now.cells)
+  const place = found.get(line)
+  if (place !== undefined) return place
+  // Between lines that have moved alike, it has moved like them. Below a list, a new entry follows the list.
+  const above = [...found].findLast(([at]) => at < line) ?? [0, 0]
+  const below = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
+  const by = above[1] - above[0]
+  return by === below[1] - below[0] || !isFilled(before, axis, line) ? line + by : undefined
+}
+
+/** The cell where the selection goes along. */
+export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell): Cell => ({
+  col: movedLine(before, now, 'col', col) ?? col,
+  row: movedLine(before, now, 'row', row) ?? row,
+})
+
+/**
+ * The cell for what was typed into one. A new row or column does not replace one that somebody else has begun there
+ * meanwhile. None when the place cannot be told any more.
+ */
+export const typedCell = (before: TabRecord, now: TabRecord, cell: Cell): Cell | undefined => {
+  const [col, row] = [movedLine(before, now, 'col', cell.col), movedLine(before, now, 'row', cell.row)]
+  if (col === undefined || row === undefined) return undefined
+  const moved = { col, row }
   const isTaken = before.cells !== now.cells && now.cells.has(refName(moved))
-  if (isTaken && !linesOf(before, 'row').texts.has(cell.row))
-    while (linesOf(now, 'row').texts.has(moved.row)) moved.row++
+  const newLine = (['row', 'col'] as const).find((axis) => !isFilled(before, axis, cell[axis]))
+  if (isTaken && newLine) while (isFilled(now, newLine, moved[newLine])) moved[newLine]++
   return moved
 }

@@ -70,7 +70,9 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const tab = tabs.find(({ name }) => name === op.tab)
   if (!tab) return sheet
   if (op.op === 'set') {
-    const [ref, value] = typedChange(op, tab)
+    const change = typedChange(op, tab)
+    if (!change) return sheet
+    const [ref, value] = change
     const cell = parseRef(ref)
     const isPlain = cell && [undefined, 'number'].includes(formatAt(tab, cell).num)
     const num = typeof value === 'string' && isPlain && formatTyped(value)
@@ -88,23 +90,28 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   return changed ? readSheet(withTab(json, tab, { ...tab.json, ...changed })) : sheet
 }
 
-/** Where a text belongs, and what it stands for there, also after others have added or removed rows or columns. */
+/**
+ * Where a text belongs, and what it stands for there, also after others have added or removed rows or columns. None when
+ * its place cannot be told any more.
+ */
 const typedChange = (
   { ref, value, seen }: SheetOp & { op: 'set' },
   tab: TabRecord,
-): [ref: string, value: StoredValue] => {
+): [ref: string, value: StoredValue] | undefined => {
   const cell = parseRef(ref)
   const asTyped = typed(value, cell && formatAt(tab, cell).num)
   // An earlier save whose answer was lost may have filled the cell.
   const isThere = seen && valueIn(seen, ref) === null && valueIn(tab, ref) === asTyped
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
   const place = typedCell(seen, tab, cell)
-  const colOf = (other: number) => movedLine(seen, tab, 'col', other)
-  const rowOf = (other: number) => (other === cell.row ? place.row : movedLine(seen, tab, 'row', other))
+  if (!place) return undefined
+  // A formula shows an error where it counts with a row that has gone.
+  const lineOf = (axis: 'row' | 'col') => (at: number) =>
+    at === cell[axis] ? place[axis] : (movedLine(seen, tab, axis, at) ?? -1)
   return [
     refName(place),
     isFormula(asTyped)
-      ? `=${formulaWithLines(asTyped.slice(1), { colOf, rowOf })}`
+      ? `=${formulaWithLines(asTyped.slice(1), { colOf: lineOf('col'), rowOf: lineOf('row') })}`
       : typed(value, formatAt(tab, place).num),
   ]
 }
@@ -162,7 +169,7 @@ export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): She
   if (!tab || !edited) return undefined
   const formats = { from: edited.json.format, to: tab.json.format }
   if (op.op === 'set' || op.op === 'put') {
-    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedChange(op, tab)[0]]
+    const refs = op.op === 'put' ? op.cells.map(([ref]) => ref) : [typedChange(op, tab)?.[0] ?? op.ref]
     const cells = refs.map((ref): CellChange => [ref, valueIn(tab, ref), valueIn(edited, ref)])
     const follow =
       op.op === 'put' &&

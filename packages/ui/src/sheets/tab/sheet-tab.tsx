@@ -66,7 +66,8 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     const { active, anchor, rowStart } = selection
     // The person's own changes show before the list has them.
     const isOthers = last.listed !== listed && place === last.place
-    const now = isOthers && last.tab && tab ? movedCell(last.tab, tab, active) : active
+    const nowAt = (cell: Cell) => (isOthers && last.tab && tab ? movedCell(last.tab, tab, cell) : cell)
+    const now = nowAt(active)
     const [right, down] = [now.col - active.col, now.row - active.row]
     const moved = ({ col, row }: Cell) => ({ col: Math.max(0, col + right), row: Math.max(0, row + down) })
     if ((right || down) && !editing.edit)
@@ -74,7 +75,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
         ...selection,
         active: now,
         anchor: anchor && moved(anchor),
-        rowStart: rowStart === undefined ? undefined : Math.max(0, rowStart + right),
+        rowStart: rowStart === undefined ? undefined : nowAt({ ...active, col: rowStart }).col,
         isCarried: true,
       })
   }

@@ -1,5 +1,5 @@
 import type { WorkFile } from '@pelmoria/contract'
-import { parseSheet, type SheetFile, type UnreadableSheet } from '../file/sheet-file'
+import { parseSheet, type SheetFile, type UnreadableSheet, unreadableSheet } from '../file/sheet-file'
 import { applySheetOp, type SheetOp } from '../file/sheet-op'
 
 export type Parsed = SheetFile | UnreadableSheet
@@ -26,6 +26,7 @@ export class SheetVersions {
 /** An edit that the list does not show yet. The screen and the save share what it makes of each version. */
 export class PendingEdit {
   private readonly results = new WeakMap<SheetFile, SheetFile>()
+  private readonly made = new WeakSet<SheetFile>()
 
   constructor(
     readonly name: string,
@@ -33,9 +34,17 @@ export class PendingEdit {
   ) {}
 
   on(sheet: SheetFile): SheetFile {
-    const result = this.results.get(sheet) ?? applySheetOp(sheet, this.op)
     // The list may bring the result before the save has answered, and a tab must not be added twice.
-    this.results.set(sheet, result).set(result, result)
+    if (this.made.has(sheet)) return sheet
+    const result = this.results.get(sheet) ?? applySheetOp(sheet, this.op)
+    this.results.set(sheet, result)
+    if (result !== sheet) this.made.add(result)
     return result
+  }
+
+  /** What the person typed, if the file has no place for it any more. */
+  wordsLostIn(sheet: Parsed | undefined): string | undefined {
+    const isLost = !sheet || unreadableSheet(sheet) || (this.on(sheet) === sheet && !this.made.has(sheet))
+    return isLost && this.op.op === 'set' ? this.op.value : undefined
   }
 }

@@ -1,6 +1,6 @@
 import { clamp } from '@pelmoria/contract'
 import { useMemo, useState } from 'react'
-import { typedCell } from '../file/moved-cell'
+import { movedCell, typedCell } from '../file/moved-cell'
 import { MAX_COLS, MAX_ROWS, type TabRecord } from '../file/sheet-file'
 import { gridSize, storedText } from '../file/tab-queries'
 import { areaBetween, type Cell, rangeName, refName } from '../formula/refs'
@@ -45,10 +45,16 @@ export const useCursor = (
   // The grid never shrinks away under the active cell.
   const size = { cols: Math.max(cols, active.col + 1), rows: Math.max(rows, active.row + 1) }
 
+  // The edit's cell may have moved meanwhile, and not as far as the one where the row was begun.
+  const from = (edit && typedCell(edit.seen, tab, active)) || active
+  const begun = { ...active, col: rowStart }
+  const start = edit ? movedCell(edit.seen, tab, begun) : begun
+  const toRowStart = rowStart === active.col ? 0 : start.col - from.col
+
   return {
     file,
     active,
-    rowStart,
+    toRowStart,
     isCarried,
     isLine,
     ref,
@@ -90,9 +96,7 @@ export const useCursor = (
     },
 
     /** Commits, ends a range and moves, as far as the grid goes. */
-    move: (right: number, down: number, start?: number) => {
-      // The edit's cell may have moved meanwhile.
-      const from = edit ? typedCell(edit.seen, tab, active) : active
+    move: (right: number, down: number, staysInRow?: boolean) => {
       editing.commit()
       // The grid grows with what was typed at its edge. There the next entry would replace it.
       const room = edit?.text ? 2 : 1
@@ -100,7 +104,7 @@ export const useCursor = (
       const rows = Math.max(size.rows, Math.min(from.row + room, MAX_ROWS))
       select({
         active: { col: clamp(from.col + right, 0, cols - 1), row: clamp(from.row + down, 0, rows - 1) },
-        rowStart: start === undefined ? undefined : start + from.col - active.col,
+        rowStart: staysInRow ? from.col + toRowStart : undefined,
       })
       askFocus()
     },

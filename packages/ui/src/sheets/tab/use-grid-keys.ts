@@ -34,12 +34,12 @@ export const useGridKeys = (cursor: Cursor, clear: () => void) => {
     target,
     currentTarget,
   }: KeyboardEvent): boolean => {
-    const { edit, active, rowStart } = cursor
+    const { edit } = cursor
     const arrow = ARROWS.get(key)
     const isPlain = !metaKey && !ctrlKey && !altKey
-    if (key === 'Tab') cursor.move(shiftKey ? -1 : 1, 0, rowStart)
+    if (key === 'Tab') cursor.move(shiftKey ? -1 : 1, 0, true)
     else if (key === 'Enter' && altKey && edit) breakLine()
-    else if (key === 'Enter') cursor.move(rowStart - active.col, 1)
+    else if (key === 'Enter') cursor.move(cursor.toRowStart, 1)
     else if (edit) {
       if (key === 'Escape') cursor.cancel()
       else if (arrow && isPlain && !shiftKey && isDone(edit)) cursor.move(...arrow)
@@ -52,7 +52,7 @@ export const useGridKeys = (cursor: Cursor, clear: () => void) => {
       const isCharacter = [...key].length === 1 && isPlain && target === currentTarget
       const deletes = key === 'Backspace' || key === 'Delete'
       if (!isCharacter && !deletes && key !== 'F2') return false
-      cursor.move(0, 0, rowStart)
+      cursor.move(0, 0, true)
       if (deletes) clear()
       else cursor.type('cell', isCharacter ? key : undefined)
     }

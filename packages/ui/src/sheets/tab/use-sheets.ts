@@ -1,6 +1,6 @@
 import type { EngineClient, WorkFile } from '@pelmoria/contract'
 import { type RefObject, useRef, useState } from 'react'
-import { useSay } from '../../unsaved'
+import { unsavedEdits, useSay } from '../../unsaved'
 import { useNewestFile } from '../../work-files/use-newest-file'
 import { useWork } from '../../work-files/use-work'
 import { useWorkSave } from '../../work-files/use-work-save'
@@ -51,10 +51,11 @@ export const useSheets = (
     const { name } = edit
     let attempts = 0
     let edited: SheetFile | undefined
+    let lost: string | undefined
     const file = await save(name, named(name) ?? null, (text) => {
-      if (text === null) return null
-      const sheet = read({ name, text })
-      if (unreadableSheet(sheet)) return null
+      const sheet = text === null ? undefined : read({ name, text })
+      lost = edit.wordsLostIn(sheet)
+      if (text === null || !sheet || unreadableSheet(sheet)) return null
       marks.willSave(undefined)
       // After a conflict this is the other writer's text, which the list may never bring.
       if (attempts++ > 0) marks.see(name, text, sheet)
@@ -66,6 +67,7 @@ export const useSheets = (
       return written
     })
     if (file && edited) marks.see(name, file.text, edited, file.updatedAt)
+    if (lost) unsavedEdits.add(SHEET_COPY.lost, { name, words: lost })
     await reload()
   }
 
