@@ -313,35 +313,51 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
     'work.save': ({ text, base }) =>
       file.updatedAt === base ? { file: store(text) } : { file, conflict: true },
   })
-  const write = async (cells: object) => {
-    store(JSON.stringify({ tabs: [{ name: '시트1', cells }] }))
+  const write = async (tabs: Record<string, object>) => {
+    store(JSON.stringify({ tabs: Object.entries(tabs).map(([name, cells]) => ({ name, cells })) }))
     await app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
   }
-  const holds = (cells: object) => expect.poll(() => JSON.parse(file.text).tabs[0].cells).toEqual(cells)
+  const stored = (): { name: string; cells: object }[] => JSON.parse(file.text).tabs
+  const holds = (tabs: Record<string, object>) =>
+    expect.poll(() => Object.fromEntries(stored().map(({ name, cells }) => [name, cells]))).toEqual(tabs)
   const { keyboard } = page
 
   // A column is put in between the one where the row was begun and the one typed in.
-  await write({ A1: '품목', B1: '단가' })
+  await write({ 시트1: { A1: '품목', B1: '단가' } })
   await sheetCell(page, 'A2').click()
   await keyboard.type('김밥')
   await keyboard.press('Tab')
   await keyboard.type('30')
-  await holds({ A1: '품목', B1: '단가', A2: '김밥' })
-  await write({ A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥' })
+  await holds({ 시트1: { A1: '품목', B1: '단가', A2: '김밥' } })
+  await write({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥' } })
   await expect.poll(() => sheetCell(page, 'C1').textContent()).toContain('단가')
   await keyboard.type('00\n라면\n')
-  await holds({ A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥', C2: 3000, A3: '라면' })
+  await holds({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥', C2: 3000, A3: '라면' } })
 
   // Another row has taken the place of the one typed in.
   await sheetCell(page, 'C2').click()
   await keyboard.type('35')
-  await write({ A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 })
+  await write({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 } })
   await keyboard.type('00\n')
   const lost = page.getByRole('alert').filter({ hasText: '쓰던 칸을 찾지 못했어요' })
   await lost.getByRole('button', { name: '복사' }).click()
   await app.messageBox().press('Control+v')
   expect(await app.messageBox().inputValue()).toBe('3500')
-  await holds({ A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 })
+  await holds({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 } })
+
+  // A tab is put before the one on screen, which then goes. What is typed never gets into the other.
+  const summary = { C3: 1, C4: 2, C5: 3 }
+  await sheetCell(page, 'C3').click()
+  await write({ 요약: summary, 시트1: { A1: '품목' } })
+  await page.getByRole('tab', { name: '요약' }).waitFor()
+  await keyboard.type('5\n6')
+  await holds({ 요약: summary, 시트1: { A1: '품목', C3: 5 } })
+  const listings = app.called('work.list').length
+  await write({ 요약: summary })
+  await expect.poll(() => app.called('work.list').length).toBeGreaterThan(listings)
+  await keyboard.type('7\n8\n')
+  await expect.poll(() => lost.count()).toBe(3)
+  await holds({ 요약: summary })
 })
 
 test('the keys fill a table as in other spreadsheet programs', async () => {

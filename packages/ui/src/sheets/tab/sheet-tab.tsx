@@ -1,10 +1,10 @@
-import type { EngineClient } from '@pelmoria/contract'
+import type { EngineClient, WorkFile } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
 import { movedCell } from '../file/moved-cell'
-import { type TabRecord, unreadableSheet } from '../file/sheet-file'
+import { type SheetFile, type TabRecord, unreadableSheet } from '../file/sheet-file'
 import { isCut, renamedTab } from '../file/tab-queries'
 import { type Cell, parseRef } from '../formula/refs'
 import { SHEET_COPY } from '../texts'
@@ -26,11 +26,9 @@ interface Props {
 }
 
 interface LastShown {
-  /** The file's. */
-  name?: string
-  place?: string
+  file?: WorkFile
+  sheet?: SheetFile
   tab?: TabRecord
-  tabs?: TabRecord[]
   listed?: Parsed
 }
 
@@ -42,30 +40,44 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const [tabName, setTabName] = useState<string>()
   const [selection, select] = useState(AT_A1)
 
-  const file = sheets.available ? sheets.chosen(editing.edit?.file) : undefined
-  const listed = file && sheets.read(file)
-  const parsed = file && sheets.shown(file)
-  const sheet = parsed && !unreadableSheet(parsed) ? parsed : undefined
-  const tabNamed = (name?: string) => sheet?.tabs.find((tab) => tab.name === name)
+  const chosen = sheets.available ? sheets.chosen(editing.edit?.file) : undefined
+  const listed = chosen && sheets.read(chosen)
+  const parsed = chosen && sheets.shown(chosen)
+  const readable = parsed && !unreadableSheet(parsed) ? parsed : undefined
+  const tabNamed = (name?: string) => readable?.tabs.find((tab) => tab.name === name)
   const [last, setLast] = useState<LastShown>({})
+  const isSameFile = chosen?.name === last.file?.name
   const renamed =
-    sheet && last.tab && file?.name === last.name && renamedTab(last.tabs ?? [], sheet.tabs, last.tab)
-  const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? (renamed || sheet?.tabs[0])
+    readable && last.tab && isSameFile && renamedTab(last.sheet?.tabs ?? [], readable.tabs, last.tab)
+  const wanted =
+    tabNamed(editing.edit?.tab) ??
+    tabNamed(tabName) ??
+    (renamed || (isSameFile ? tabNamed(last.tab?.name) : undefined))
+
+  // What somebody else removes stays while the person types there. The next letters would replace what another tab holds.
+  const isGone = isSameFile ? readable && !wanted : !sheets.has(last.file?.name)
+  const [left, leave] = useState<TabRecord>()
+  const isKept = isGone && last.tab && last.tab !== left
+  useLayoutEffect(() => {
+    if (isKept && !editing.edit && !sheets.isInGrid()) leave(last.tab)
+  })
+  const { file, sheet, tab } = isKept
+    ? last
+    : { file: chosen, sheet: readable, tab: wanted ?? readable?.tabs[0] }
 
   // The selection goes along when somebody else adds or removes rows or columns. An open edit stays where it is typed.
-  const place = file && tab && `${file.name}\n${tab.name}`
   if (last.tab !== tab || last.listed !== listed) {
-    const name = file?.name ?? last.name
-    setLast({ name, place, tab, listed, tabs: sheet?.tabs })
+    const isSamePlace = file?.name === last.file?.name && tab?.name === last.tab?.name
+    setLast({ file: file ?? last.file, sheet, tab, listed })
     if (tab && tab === renamed) {
       setTabName(tab.name)
       if (editing.edit) editing.set({ ...editing.edit, tab: tab.name })
     }
     // Further down, a shorter sheet would look empty.
-    if (name !== last.name) select(AT_A1)
+    if (file && file.name !== last.file?.name) select(AT_A1)
     const { active, anchor, rowStart } = selection
     // The person's own changes show before the list has them.
-    const isOthers = last.listed !== listed && place === last.place
+    const isOthers = last.listed !== listed && isSamePlace
     const nowAt = (cell: Cell) => (isOthers && last.tab && tab ? movedCell(last.tab, tab, cell) : cell)
     const now = nowAt(active)
     const [right, down] = [now.col - active.col, now.row - active.row]
@@ -81,9 +93,9 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   }
 
   useEffect(() => {
-    if (file && listed && !unreadableSheet(listed))
-      sheets.marks.see(file.name, file.text, listed, file.updatedAt)
-  }, [sheets.marks, file, listed])
+    if (chosen && listed && !unreadableSheet(listed))
+      sheets.marks.see(chosen.name, chosen.text, listed, chosen.updatedAt)
+  }, [sheets.marks, chosen, listed])
 
   // What the person types next belongs into the new sheet. On the button, it would make more of them.
   const { created } = sheets
@@ -100,6 +112,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   /** Shows what it changes. */
   const stepBack = (name: string, step: Step) => {
     const op = sheets.stepBack(name, step)
+    if (op?.op === 'removeTab') leave(tab)
     if (!op || !('tab' in op) || !tabNamed(op.tab)) return
     setTabName(op.tab)
     const active = op.op === 'put' && parseRef(op.cells[0]?.[0] ?? '')

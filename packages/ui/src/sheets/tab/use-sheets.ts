@@ -35,10 +35,9 @@ export const useSheets = (
   const named = (name: string | undefined) => files.find((file) => file.name === name)
 
   // What the person types next must not go into another sheet, also when they come back from another window.
-  const newest = useNewestFile(
-    files,
-    () => screen.current?.querySelector('[role=grid]')?.contains(document.activeElement) === true,
-  )
+  const isInGrid = () =>
+    screen.current?.querySelector('[role=grid]')?.contains(document.activeElement) === true
+  const newest = useNewestFile(files, isInGrid)
 
   /** The file with the edits that are being saved. One that fails goes from the screen again. */
   const shown = (file: WorkFile): Parsed => {
@@ -129,6 +128,8 @@ export const useSheets = (
     read,
     shown,
     chosen,
+    has: (name: string | undefined) => named(name) !== undefined,
+    isInGrid,
     pick,
     apply,
     stepBack,
