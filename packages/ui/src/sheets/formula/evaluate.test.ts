@@ -114,6 +114,7 @@ test.each([
   ['SUM(A3:$B$5)*C3+SUM(B5:B6)+Q1!A3', 1, 4, 'SUM(B7:$C$9)*C3+SUM(B5:B6)+Q1!A3'],
   ['SUM(B$4:A1)', 0, 1, 'SUM(B$5:A1)'], // a row was put in
   ['SUM(B1:B4)+SUM(A1:C4)', 0, -1, 'SUM(B1:B3)+SUM(A1:C4)'], // a gap was closed
+  ['B2+A3', 0, -1, 'B1+A2', 'B2+A2'], // in a running balance, too
   ['SUM(B1:B5)', 0, 3, 'SUM(B1:B8)'],
   ['SUM(B1:B5)', 0, 4, 'SUM(B1:B9)', 'SUM(B1:B5)'], // taken out of the list
   ['SUM(B1:B5)', 0, -1, 'SUM(B1:B4)', 'SUM(B1:B5)'], // there is room at the end

@@ -49,7 +49,15 @@ export const formulaAfterCut = (
     const { cut, right, down, tabs } = move
     const isTheirs = named === undefined ? !isInOther : named.toLowerCase() === tab?.toLowerCase()
     if (!isTheirs || !area) return undefined
-    if (isWithin(cut, area))
+    const pasted = {
+      left: cut.left + right,
+      top: cut.top + down,
+      right: cut.right + right,
+      bottom: cut.bottom + down,
+    }
+    // In a running balance, the row that was pasted over gives way to the one before it.
+    const isReplaced = isMoved && !tabs && isWithin(pasted, area)
+    if (isWithin(cut, area) || isReplaced)
       return { colOf: (col) => col + right, rowOf: (row) => row + down, tab: isMoved ? undefined : tabs?.to }
     if (tabs) return isMoved ? { colOf: (col) => col, rowOf: (row) => row, tab: tabs.from } : undefined
     const rows = { first: area.top, last: area.bottom, cutFirst: cut.top, cutLast: cut.bottom, by: down }
