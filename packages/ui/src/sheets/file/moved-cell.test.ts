@@ -54,6 +54,8 @@ test.each([
     '품목 | 단가 | 수량 | 금액\n김밥 | 3000 | 2 | =1\n순대 | 3000 | 2 | =1\n합계 | | | =1',
     { B3: undefined, B4: 'B3' },
   ],
+  ['another row stands in its place', PRICES, PRICES.replace('라면   | 4000', '튀김 | 2500'), { A3: undefined, B3: undefined, B4: 'B4' }],
+  ['the row has another name', PRICES, PRICES.replace('라면', '떡라면'), { A3: 'A3', B3: 'B3', C3: 'C3' }],
   ['the sheet is another', PRICES, '이름 | 나이\n민지 | 31\n준호 | 28', { B3: undefined, A6: undefined }],
   [
     'others have begun a row and a column there',

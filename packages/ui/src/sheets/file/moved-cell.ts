@@ -5,6 +5,8 @@ import type { StoredValue, TabRecord } from './sheet-file'
 type Axis = 'row' | 'col'
 type Cells = TabRecord['cells']
 
+const AXES = ['row', 'col'] as const
+
 /** The rows or the columns of a tab. */
 interface Lines {
   /** What tells each filled line from the others. Formulas do not: they change as their line moves. */
@@ -131,6 +133,22 @@ export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell)
   row: movedLine(before, now, 'row', row) ?? row,
 })
 
+/** Whether a row or column still holds something that it held, and is not another one in its place. */
+const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, moved: Cell): boolean => {
+  const across = axis === 'row' ? 'col' : 'row'
+  let isOther = false
+  for (const old of before.cells.values()) {
+    const place = old[axis] === cell[axis] ? movedLine(before, now, across, old[across]) : undefined
+    if (place === undefined) continue
+    const value = now.cells.get(refName({ ...moved, [across]: place }))?.value ?? null
+    if (!isFormula(old.value)) {
+      if (value === old.value) return true
+      isOther ||= old[across] !== cell[across]
+    } else if (axis === 'col' && isFormula(value)) return true // every row of a table has formulas
+  }
+  return !isOther
+}
+
 /**
  * The cell for what was typed into one. A new row or column does not replace one that somebody else has begun there
  * meanwhile. None when the place cannot be told any more.
@@ -139,8 +157,9 @@ export const typedCell = (before: TabRecord, now: TabRecord, cell: Cell): Cell |
   const [col, row] = [movedLine(before, now, 'col', cell.col), movedLine(before, now, 'row', cell.row)]
   if (col === undefined || row === undefined) return undefined
   const moved = { col, row }
-  const isTaken = before.cells !== now.cells && now.cells.has(refName(moved))
-  const newLine = (['row', 'col'] as const).find((axis) => !isFilled(before, axis, cell[axis]))
-  if (isTaken && newLine) while (isFilled(now, newLine, moved[newLine])) moved[newLine]++
-  return moved
+  if (before.cells === now.cells || !now.cells.has(refName(moved))) return moved
+  const newLine = AXES.find((axis) => !isFilled(before, axis, cell[axis]))
+  if (newLine) while (isFilled(now, newLine, moved[newLine])) moved[newLine]++
+  const isSame = AXES.every((axis) => isSameLine(before, now, axis, cell, moved))
+  return newLine || isSame ? moved : undefined
 }
