@@ -313,10 +313,12 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
     'work.save': ({ text, base }) =>
       file.updatedAt === base ? { file: store(text) } : { file, conflict: true },
   })
-  const write = async (tabs: Record<string, object>) => {
-    store(JSON.stringify({ tabs: Object.entries(tabs).map(([name, cells]) => ({ name, cells })) }))
+  const writeText = async (text: string) => {
+    store(text)
     await app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
   }
+  const write = (tabs: Record<string, object>) =>
+    writeText(JSON.stringify({ tabs: Object.entries(tabs).map(([name, cells]) => ({ name, cells })) }))
   const stored = (): { name: string; cells: object }[] => JSON.parse(file.text).tabs
   const holds = (tabs: Record<string, object>) =>
     expect.poll(() => Object.fromEntries(stored().map(({ name, cells }) => [name, cells]))).toEqual(tabs)
@@ -344,6 +346,18 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
   await app.messageBox().press('Control+v')
   expect(await app.messageBox().inputValue()).toBe('3500')
   await holds({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 } })
+
+  // For a moment the file is half written.
+  await sheetCell(page, 'C3').click()
+  await keyboard.type('1')
+  const whole = file.text
+  await writeText('{')
+  await page.getByText('이 시트를 읽지 못했어요').waitFor()
+  await keyboard.type('2')
+  await writeText(whole)
+  await page.getByText('이 시트를 읽지 못했어요').waitFor({ state: 'detached' })
+  await keyboard.type('3\n')
+  await expect.poll(() => stored()[0]?.cells).toHaveProperty('C3', 123)
 
   // A tab is put before the one on screen, which then goes. What is typed never gets into the other.
   const summary = { C3: 1, C4: 2, C5: 3 }

@@ -54,8 +54,9 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     tabNamed(tabName) ??
     (renamed || (isSameFile ? tabNamed(last.tab?.name) : undefined))
 
-  // What somebody else removes stays while the person types there. The next letters would replace what another tab holds.
-  const isGone = isSameFile ? readable && !wanted : !sheets.has(last.file?.name)
+  // A tab that somebody else removes stays while the person types there. The next letters would replace what another one
+  // holds, or be lost while the agent is still writing the file.
+  const isGone = isSameFile ? !wanted : !sheets.has(last.file?.name)
   const [left, leave] = useState<TabRecord>()
   const isKept = isGone && last.tab && last.tab !== left
   useLayoutEffect(() => {
@@ -149,7 +150,6 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
       {sheets.loaded && !file && (
         <EmptyState>{sheets.available ? SHEET_COPY.empty : WORK_COPY.oldPc}</EmptyState>
       )}
-      {parsed && unreadableSheet(parsed) && <FailedState>{SHEET_COPY.unreadable(parsed.error)}</FailedState>}
       {file && sheet && tab && (
         <SheetEditor
           name={file.name}
@@ -168,6 +168,11 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
           onStep={(step) => stepBack(file.name, step)}
           onAsk={onAsk}
         />
+      )}
+      {parsed && unreadableSheet(parsed) && (
+        <FailedState className={sheet && 'flex-none! py-2!'}>
+          {SHEET_COPY.unreadable(parsed.error)}
+        </FailedState>
       )}
     </div>
   )
