@@ -3,6 +3,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, beforeAll, beforeEach, expect, vi } from 'vitest'
 import {
@@ -12,6 +13,7 @@ import {
   type Sender,
 } from '../src/main/platform'
 import { ChromiumHost, type PageTarget } from '../src/main/platform/chromium/chromium-host'
+import { DevTools } from '../src/main/platform/chromium/devtools'
 import { BINDING } from '../src/main/platform/chromium/in-page/script'
 
 const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
@@ -26,6 +28,9 @@ let folder: string
 let platform: DesktopPlatform
 let window: AppWindow
 let page: PageTarget
+
+const openWindow = () =>
+  platform.openWindow({ page: 'index.html', title: '제목', width: 900, height: 600, background: '#ffffff' })
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-platform-'))
@@ -83,13 +88,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   said.length = 0
   await window?.destroy()
-  window = await platform.openWindow({
-    page: 'index.html',
-    title: '제목',
-    width: 900,
-    height: 600,
-    background: '#ffffff',
-  })
+  window = await openWindow()
   page = await launch.mock.results.at(-1)?.value
   await vi.waitFor(() => expect(said).toEqual(['first script']))
 })
@@ -328,6 +327,22 @@ test('a window that a frame opens past us is closed, and the page goes on', asyn
     const { targetInfos } = await host().browser.send('Target.getTargets', { filter: [{ type: 'tab' }] })
     expect(targetInfos).toHaveLength(1)
   })
+})
+
+test('a window comes also when it was met late, between two documents', async () => {
+  await window.destroy()
+  const { session } = DevTools.prototype
+  const late = vi.spyOn(DevTools.prototype, 'session').mockImplementation(function (this: DevTools, id) {
+    const { on, send } = session.call(this, id)
+    const sendLate: typeof send = async (method, ...rest) => {
+      if (method === 'Target.setAutoAttach') await pause(150)
+      return send(method, ...rest)
+    }
+    return { on, send: sendLate }
+  })
+  window = await openWindow()
+  late.mockRestore()
+  expect((await launch.mock.results.at(-1)?.value).url).toMatch(/^isolated-app:/)
 })
 
 test('a window that closes without a question is there again when it is needed', async () => {

@@ -1,3 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Protocol } from 'devtools-protocol'
 import type { DevTools, Session } from './devtools'
 
 export interface ArrivedPage {
@@ -43,7 +45,7 @@ export class WindowArrivals {
         const page = { id: targetInfo.targetId, session: devtools.session(sessionId), closed }
         // A page that another one opens stands still, and its opener with it, until it is told to go on.
         page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // closed again already
-        this.sort(page, targetInfo)
+        this.meet(page, targetInfo).catch(() => {}) // closed again already
       })
       tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // closed again already
     })
@@ -66,6 +68,16 @@ export class WindowArrivals {
   offerWindowsOf({ id, closed }: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
     this.takers.set(id, take)
     void closed.then(() => this.takers.delete(id))
+  }
+
+  /** An installed app's window has no address for a moment before its first document. */
+  private async meet(page: ArrivedPage, info: Protocol.Target.TargetInfo): Promise<void> {
+    const givenUpAt = performance.now() + ARRIVES_WITHIN_MS
+    while (info.type === 'app' && !info.url && performance.now() < givenUpAt) {
+      await pause(20)
+      info = (await page.session.send('Target.getTargetInfo')).targetInfo
+    }
+    this.sort(page, info)
   }
 
   /** Closes the windows that are neither ours nor the browser's own, such as its print dialog. */
