@@ -342,7 +342,9 @@ test('a window comes also when it was met late, between two documents', async ()
   })
   window = await openWindow()
   late.mockRestore()
-  expect((await launch.mock.results.at(-1)?.value).url).toMatch(/^isolated-app:/)
+  page = await launch.mock.results.at(-1)?.value
+  expect(page.url).toMatch(/^isolated-app:/)
+  await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']))
 })
 
 test('a window that closes without a question is there again when it is needed', async () => {
