@@ -46,9 +46,9 @@ export const useCursor = (
   const size = { cols: Math.max(cols, active.col + 1), rows: Math.max(rows, active.row + 1) }
 
   // The edit's cell may have moved meanwhile, and not as far as the one where the row was begun.
-  const from = (edit && typedCell(edit.seen, tab, active)) || active
-  const begun = { ...active, col: rowStart }
-  const start = edit ? movedCell(edit.seen, tab, begun) : begun
+  const seen = edit?.seen ?? tab
+  const from = useMemo(() => typedCell(seen, tab, active) ?? active, [seen, tab, active])
+  const start = movedCell(seen, tab, { ...active, col: rowStart })
   const toRowStart = rowStart === active.col ? 0 : start.col - from.col
 
   return {
