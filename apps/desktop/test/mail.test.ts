@@ -74,9 +74,15 @@ test('a mail that is being written outlasts the window', async () => {
   await app.button('가게').click()
   await app.button(/^메뉴( |$)/).click()
   await page.getByRole('tab', { name: '메일' }).click()
+  // Goes on as soon as the box is there.
+  await page.evaluate(`new MutationObserver((_, observer) => {
+    if (document.activeElement?.ariaLabel !== '본문') return
+    observer.disconnect()
+    for (const letter of ' 주') document.execCommand('insertText', false, letter)
+  }).observe(document, { subtree: true, childList: true })`)
   await enter()
-  expect(await body.inputValue()).toBe('네, 그 값에 200포대')
-  await page.keyboard.type(' 주세요')
+  await body.waitFor()
+  await page.keyboard.type('세요')
   expect(await body.inputValue()).toBe('네, 그 값에 200포대 주세요')
   await page.getByText('다시 붙여 주세요: 주문서.pdf').waitFor()
 

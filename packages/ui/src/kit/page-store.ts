@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 
 /** State that lives outside React, so that its rules run without a page. Each change makes a new record. */
 export class PageStore<State extends object> {
@@ -29,7 +29,19 @@ export class PageStore<State extends object> {
   }
 }
 
-export const usePageStore = <State extends object>(store: PageStore<State>): State => {
-  const read = () => store.state
-  return useSyncExternalStore(store.subscribe, read, read)
+/**
+ * What lives outside React, such as a text that is typed. React itself listens only some time after the page has
+ * changed, and takes back what is typed into a new field before that.
+ */
+export const useOutsideState = <Value>(
+  subscribe: (changed: () => void) => () => void,
+  read: () => Value,
+): Value => {
+  const [, note] = useState(read)
+  const onChange = useEffectEvent(() => note(read))
+  useLayoutEffect(() => subscribe(() => onChange()), [subscribe])
+  return useSyncExternalStore(subscribe, read, read)
 }
+
+export const usePageStore = <State extends object>(store: PageStore<State>): State =>
+  useOutsideState(store.subscribe, () => store.state)

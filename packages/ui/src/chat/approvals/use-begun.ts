@@ -1,4 +1,5 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
+import { useOutsideState } from '../../kit'
 
 type Listener = (approvalId: string, value: unknown) => void
 
@@ -23,6 +24,6 @@ export const forgetBegun = (approvalId: string) => void begun.delete(approvalId)
 export const useBegun = <Value>(approvalId: string, first: () => Value) => {
   const [start] = useState(first)
   const read = () => (begun.has(approvalId) ? (begun.get(approvalId) as Value) : start)
-  const value = useSyncExternalStore(onBegun, read, read)
+  const value = useOutsideState(onBegun, read)
   return [value, (next: Value) => begin(approvalId, next)] as const
 }

@@ -1,6 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useSyncExternalStore } from 'react'
-import { typeOver } from '../../kit'
+import { typeOver, useOutsideState } from '../../kit'
 import { draftKeyOf, isLasting } from './draft-key'
 
 const texts = new Map<string, string>()
@@ -65,4 +64,4 @@ export const leaveDraft = (client: EngineClient, conversation: string, text: str
 
 const joinWords = (words: readonly string[]) => words.filter((text) => text.trim()).join('\n\n')
 
-export const useDraft = (key: string) => useSyncExternalStore(subscribe, () => drafts.get(key))
+export const useDraft = (key: string) => useOutsideState(subscribe, () => drafts.get(key))

@@ -6,7 +6,6 @@ import {
   type RefObject,
   useCallback,
   useEffect,
-  useSyncExternalStore,
 } from 'react'
 import { pastedFiles } from '../../attachments'
 import { FilePicker, keepFilesFromWindow } from '../../chat'
@@ -22,6 +21,7 @@ import {
   Notice,
   PaperclipIcon,
   useComposition,
+  useOutsideState,
 } from '../../kit'
 import { ROOM } from '../texts'
 import { PickedStrips } from './picked-strips'
@@ -57,7 +57,7 @@ export const RoomComposer = ({
   canAttach,
   canFiles,
 }: Props) => {
-  const state = useSyncExternalStore(draft.subscribe, draft.snapshot)
+  const state = useOutsideState(draft.subscribe, draft.snapshot)
   const { text, error, pictures, reading, files } = state
   const size = compact ? 'md' : 'lg'
   const { afterLetter, compositionProps } = useComposition()
