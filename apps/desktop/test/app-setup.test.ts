@@ -104,6 +104,7 @@ test('the local worker installs after a question; each download stops for itself
   await expect.poll(() => app.called('image.local.install')).toHaveLength(1)
 
   const installing = localStatus({ phase: 'installing', step: 'PyTorch 설치' })
+  app.answers['image.local.status'] = () => installing
   await app.tell({ type: 'image.local', status: installing })
   await page.getByText('PyTorch 설치').waitFor()
   expect(await app.button('설치…').count()).toBe(0)
