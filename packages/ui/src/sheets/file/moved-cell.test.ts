@@ -63,6 +63,7 @@ test.each([
     `${PRICES.replace('금액', '금액 | 메모').replace('=B2*C2', '=B2*C2 | 인기')}\n어묵 | 1000`,
     { A6: 'A7', B6: 'B7', E1: 'F1', E3: 'E3' },
   ],
+  ['the last row is sorted to the top', '김밥 | 3000\n라면 |\n순대 | 5000', '순대 | 5000\n라면 |\n김밥 | 3000', { B4: 'B4' }],
   ['all is new', '', PRICES, { A1: 'A6' }],
   ['a row of marks is gone', MARKS, MARKS.slice(MARKS.indexOf('\n') + 1), { A3: 'A2', C4: 'C3' }],
   ['rows that cannot be told apart are more', MARKS, `${MARKS}\n${MARKS}`, { A2: undefined }],

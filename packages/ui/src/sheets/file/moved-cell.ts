@@ -120,10 +120,11 @@ export const movedLine = (
   const found = foundLines[axis](before.cells)(now.cells)
   const place = found.get(line)
   if (place !== undefined) return place
-  // Between lines that have moved alike, it has moved like them. Below a list, a new entry follows the list.
-  const above = [...found].findLast(([at]) => at < line) ?? [0, 0]
+  // Between lines that have moved alike, it has moved like them. Below a list, a new entry follows the end of the list,
+  // since the last line itself may have been sorted to the top.
+  const above = [...found].filter(([at]) => at < line)
   const below = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
-  const by = above[1] - above[0]
+  const by = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)
   return by === below[1] - below[0] || !isFilled(before, axis, line) ? line + by : undefined
 }
 
