@@ -121,6 +121,7 @@ const press = (place: Page | Locator, name: string) =>
 
 test('a person talks, decides about files, stops a turn, and finds it all again after closing the window', async () => {
   const { application, page } = await open()
+  await chat(page).waitFor() // a first document without the application's script is replaced
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await withFirstTurn(page, screen, () => say(page, '인사'))
   await page.getByText('안녕하세요!').waitFor()
@@ -156,6 +157,7 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 
 test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
   const { page } = await open()
+  await chat(page).waitFor() // a first document without the application's script is replaced
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await withFirstTurn(page, screen, () => say(page, '인사')) // a loss of the focus would end a drag
   await page.getByText('안녕하세요!').waitFor()
