@@ -94,7 +94,7 @@ test('the second half of a slow double click neither takes the focus nor marks t
     await page.mouse.down({ clickCount: 2 })
     await page.mouse.up({ clickCount: 2 })
   }
-  await doubleClick('새 대화', page.locator('textarea:focus'))
+  await doubleClick('새 대화', chat('가게').locator('textarea:focus'))
   await page.keyboard.type('a b')
   expect(await app.messageBox().inputValue()).toBe('a b')
   expect(app.called('session.create')).toHaveLength(1)
