@@ -94,7 +94,8 @@ test('the second half of a slow double click neither takes the focus nor marks t
     await page.mouse.down({ clickCount: 2 })
     await page.mouse.up({ clickCount: 2 })
   }
-  await doubleClick('새 대화', chat('가게').locator('textarea:focus'))
+  await app.messageBox().fill('이 대화에')
+  await doubleClick('새 대화', page.locator('textarea:focus:placeholder-shown')) // that of the new conversation
   await page.keyboard.type('a b')
   expect(await app.messageBox().inputValue()).toBe('a b')
   expect(app.called('session.create')).toHaveLength(1)
