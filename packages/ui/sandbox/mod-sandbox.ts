@@ -81,4 +81,5 @@ reportActs()
 guardKeys()
 hideBrowserMenu()
 raiseSubmits()
-tell({ type: 'ready' })
+// Not earlier: the application knows by the number of loads when a mod has moved its frame, and this page's own is one.
+addEventListener('load', () => tell({ type: 'ready' }), { once: true })
