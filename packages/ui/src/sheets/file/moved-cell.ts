@@ -124,8 +124,7 @@ export const movedLine = (
   // since the last line itself may have been sorted to the top.
   const above = [...found].filter(([at]) => at < line)
   const below = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
-  const lowest = above.reduce((low, [, place]) => Math.max(low, place), 0) // of more rows than a call takes
-  const by = lowest - (above.at(-1)?.[0] ?? 0)
+  const by = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)
   return by === below[1] - below[0] || !isFilled(before, axis, line) ? line + by : undefined
 }
 
