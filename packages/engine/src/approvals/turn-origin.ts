@@ -9,6 +9,9 @@ const RANKED: readonly TurnOrigin[] = [false, 'own', 'unattended', 'coordinated'
 export const stricter = (a: TurnOrigin, b: TurnOrigin): TurnOrigin =>
   RANKED.indexOf(a) >= RANKED.indexOf(b) ? a : b
 
+/** The person has written themselves, here or on another PC of theirs, so they see what the agent does. */
+export const isWatched = (origin: TurnOrigin): boolean => origin === false || origin === 'own'
+
 export const originName = (origin: TurnOrigin): string =>
   origin === false ? 'owner' : origin === true ? 'network' : origin
 

@@ -3,7 +3,7 @@ import path from 'node:path'
 import { type ApprovalMode, fields } from '@pelmoria/contract'
 import { isAway, isWithin } from '../../core'
 import { callOrigin, modesOrigin } from '../call-origin'
-import type { TurnOrigin } from '../turn-origin'
+import { isWatched, type TurnOrigin } from '../turn-origin'
 import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ImageEstimate, type ToolVerdict } from './classify'
@@ -164,7 +164,7 @@ export class ToolGates {
 
   private fullMode(from: TurnOrigin): boolean {
     const { conversation, deps } = this
-    if (from === false || from === 'own') return true
+    if (isWatched(from)) return true
     const { isThread } = conversation
     return (
       (from === 'coordinated' && isThread) ||
