@@ -60,11 +60,23 @@ const bare = async (): Promise<void> => {
   if (code !== 0) throw new Error(stderr)
 }
 
+/** Without a graph of filters. The clip is shorter than the film. */
+const encoded = async (): Promise<void> => {
+  const quality = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-c:a', 'aac', '-b:a', '192k']
+  runFfmpeg('-stream_loop', '1', '-i', clip, '-t', '6', ...quality, '-y', path.join(cwd, 'plain.mp4'))
+}
+
 export default {
   'an export of a timeline, against its ffmpeg command': {
     aim: 1.05,
     limitMs: 900_000,
     run: exported,
     against: bare,
+  },
+  'an export of a timeline, against a plain re-encoding of the same length': {
+    aim: 2,
+    limitMs: 900_000,
+    run: exported,
+    against: encoded,
   },
 }

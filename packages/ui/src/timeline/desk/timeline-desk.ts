@@ -4,7 +4,6 @@ import {
   type EngineClient,
   serializeTimeline,
   type Timeline,
-  type TimelineCheck,
   type TimelineIssue,
   type TimelineSources,
   type WorkFile,
@@ -14,17 +13,17 @@ import { PageStore, type Tone } from '../../kit'
 import { lastWork, unsavedEdits } from '../../unsaved'
 import { checked } from '../edit/clips'
 import { isSame } from '../edit/is-same'
-import { changedClips, type ReadTimeline, readTimeline } from '../edit/read-timeline'
+import type { ReadTimeline } from '../edit/read-timeline'
 import { TL } from '../texts'
+import { KnownVersions } from './known-versions'
+import { type OthersChange, OthersChanges } from './others-changes'
 import { SaveChain } from './save-chain'
-
-/** Steps that can be undone, and done again. */
-const KEEP = 50
+import { stepBack, stepForward, type UndoSteps, withStep } from './undo-steps'
 
 const NO_SOURCES: TimelineSources = {}
 const NONE_LIT: ReadonlySet<string> = new Set()
 
-interface DeskState {
+interface DeskState extends UndoSteps {
   /** As it was last listed. */
   file: WorkFile
   read: ReadTimeline
@@ -35,13 +34,10 @@ interface DeskState {
   /** The engine's answer, for the file of that time. */
   check?: { updatedAt: number; errors: TimelineIssue[]; sources: TimelineSources }
   note?: { tone: Tone; text: string }
-  /** Someone else has changed the file. `before` is there while the change can be taken back. */
-  aiChange?: { clips: number; before?: Timeline }
+  aiChange?: OthersChange
   /** The clips that were just changed. */
   lit: ReadonlySet<string>
   selected?: string
-  undo: readonly Timeline[]
-  redo: readonly Timeline[]
 }
 
 interface Host {
@@ -52,16 +48,6 @@ interface Host {
   onOldPc: () => void
 }
 
-const pushed = (stack: readonly Timeline[], timeline: Timeline): Timeline[] =>
-  [...stack, timeline].slice(-KEEP)
-
-interface Version {
-  timeline: Timeline
-  json: string
-}
-
-const versionOf = (timeline: Timeline): Version => ({ timeline, json: JSON.stringify(timeline) })
-
 /** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
@@ -71,19 +57,13 @@ export class TimelineDesk extends PageStore<DeskState> {
   private asking: { again: boolean } | undefined
   /** Counts the series of edits, each of which began upon the file as it was listed. */
   private round = 0
-  /** Changes by someone else follow one another: an agent writes many times in a turn, which is taken back as a whole. */
-  private inSeries = false
-  /** The last version of the file that made sense. */
-  private seen: Version | undefined
-  /** The last edit that was sent to be saved. */
-  private written: { timeline: Timeline; text: string } | undefined
-  /** Of what is shown of a faulty file: the problems of the file. */
-  private readonly checks = new WeakMap<Timeline, TimelineCheck>()
-  /** What is shown of a faulty file lacks parts; the file itself goes back as it was. */
-  private readonly faulty = new WeakMap<Timeline, string>()
+  private readonly versions: KnownVersions
+  private readonly others = new OthersChanges()
 
   constructor(host: Host, file: WorkFile) {
-    super({ file, read: readTimeline(file.text), lit: NONE_LIT, undo: [], redo: [] })
+    const versions = new KnownVersions()
+    super({ file, read: versions.read(file.text), lit: NONE_LIT, undo: [], redo: [] })
+    this.versions = versions
     this.host = host
     const { client, sessionKey } = host
     const place = { sessionKey, kind: 'timeline', name: file.name } as const
@@ -125,7 +105,7 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   get errors(): TimelineIssue[] {
     const { local, read, check, file } = this.state
-    if (local) return this.checkOf(local).errors
+    if (local) return this.versions.checkOf(local).errors
     const counts = check?.updatedAt === file.updatedAt && !this.pcTooOld
     const known = new Map<string, TimelineIssue>()
     for (const issue of [...read.check.errors, ...(counts ? check.errors : [])]) {
@@ -133,13 +113,6 @@ export class TimelineDesk extends PageStore<DeskState> {
       if (!known.has(key)) known.set(key, issue)
     }
     return [...known.values()]
-  }
-
-  /** Without the media. */
-  private checkOf(timeline: Timeline): TimelineCheck {
-    const known = this.checks.get(timeline) ?? checkTimeline(timeline)
-    this.checks.set(timeline, known)
-    return known
   }
 
   /** Takes the file as it is listed now. */
@@ -150,7 +123,7 @@ export class TimelineDesk extends PageStore<DeskState> {
       if (Object.values(this.sources).some(({ kind }) => kind === null)) this.ask()
       return
     }
-    this.set({ file, read: file.text === old.text ? this.state.read : this.readOf(file) })
+    this.set({ file, read: file.text === old.text ? this.state.read : this.versions.read(file.text) })
     this.follow()
     this.ask()
   }
@@ -181,7 +154,7 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   /** What the agent changes from now on can be taken back by itself. */
   beginTurn(): void {
-    this.inSeries = false
+    this.others.endSeries()
   }
 
   /** Ends once every edit so far is in the file, or has been given back. */
@@ -214,11 +187,9 @@ export class TimelineDesk extends PageStore<DeskState> {
       this.say(TL.fixFirst, 'failed')
       return false
     }
-    const result = checked(edit, (timeline) => {
-      const check = checkTimeline(timeline, { sources })
-      this.checks.set(timeline, check)
-      return check
-    })
+    const result = checked(edit, (timeline) =>
+      this.versions.addCheck(timeline, checkTimeline(timeline, { sources })),
+    )
     if (!result.ok) {
       this.say(result.why, 'failed')
       return false
@@ -227,53 +198,43 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.say(result.note, 'quiet')
     // A drag back to where it began leaves no step to undo.
     if (isSame(result.timeline, base)) return true
-    const { undo, aiChange } = this.state
-    this.set({ undo: pushed(undo, base), redo: [], aiChange: aiChange && { clips: aiChange.clips } })
+    const { aiChange } = this.state
+    this.set({ ...withStep(this.state, base), aiChange: aiChange && { clips: aiChange.clips } })
     this.save(result.timeline)
     return true
   }
 
-  undo = (): void => {
-    const { undo, redo } = this.state
-    const timeline = undo.at(-1)
-    if (!timeline || !this.base) return
-    this.set({ undo: undo.slice(0, -1), redo: pushed(redo, this.base), note: undefined })
-    this.save(timeline)
-  }
+  undo = (): void => this.step(stepBack)
 
-  redo = (): void => {
-    const { undo, redo } = this.state
-    const timeline = redo.at(-1)
-    if (!timeline || !this.base) return
-    this.set({ undo: pushed(undo, this.base), redo: redo.slice(0, -1), note: undefined })
-    this.save(timeline)
+  redo = (): void => this.step(stepForward)
+
+  private step(take: typeof stepBack): void {
+    const step = this.base && take(this.state, this.base)
+    if (!step) return
+    this.set({ ...step.steps, note: undefined })
+    this.save(step.timeline)
   }
 
   /** Takes back what someone else has changed. */
   revert = (): void => {
-    const { undo, aiChange } = this.state
+    const { aiChange } = this.state
     if (!aiChange?.before || !this.base) return
-    this.set({ undo: pushed(undo, this.base), redo: [], aiChange: undefined })
+    this.set({ ...withStep(this.state, this.base), aiChange: undefined })
     this.say(TL.reverted)
     this.save(aiChange.before)
   }
 
   private save(timeline: Timeline): void {
-    this.inSeries = false
+    this.others.endSeries()
     const { local, file } = this.state
     if (!local) this.round += 1
     const { round } = this
-    const textOf = () => {
-      const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
-      this.written = { timeline, text }
-      return text
-    }
-    const written = this.chain.write(textOf, local ? undefined : file.updatedAt)
+    const written = this.chain.write(() => this.versions.write(timeline), local ? undefined : file.updatedAt)
     this.set({ local: timeline })
     written.then((outcome) => {
       if ('lost' in outcome) this.giveBack(timeline, round, outcome.lost)
       // Someone else may write before the file is listed with this edit.
-      else if (outcome.updatedAt > this.state.file.updatedAt) this.seen = versionOf(timeline)
+      else if (outcome.updatedAt > this.state.file.updatedAt) this.others.see(timeline)
       this.settle()
       this.host.reload()
     })
@@ -285,8 +246,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     const top = undo.at(-1)
     const isThere = top && serializeTimeline(top) === serializeTimeline(timeline)
     this.set({
-      undo: isThere ? undo : pushed(undo, timeline),
-      redo: [],
+      ...(isThere ? { redo: [] } : withStep(this.state, timeline)),
       // By now the person may have begun upon a newer file.
       local: round === this.round ? undefined : local,
     })
@@ -309,42 +269,17 @@ export class TimelineDesk extends PageStore<DeskState> {
     if (this.state.local && this.chain.isIn(this.state.file.updatedAt)) this.set({ local: undefined })
   }
 
-  /** An edit that comes back stays the same object, so that nothing of it is drawn again. */
-  private readOf({ text }: WorkFile): ReadTimeline {
-    if (this.written?.text !== text) return readTimeline(text)
-    const { timeline } = this.written
-    const check = this.checkOf(timeline)
-    return { shown: timeline, check, editable: check.errors.length === 0 }
-  }
-
   /** Tells the person what someone else has changed. */
   private follow(): void {
-    const { file, read } = this.state
-    const { shown, check, editable } = read
+    const { file, read, aiChange } = this.state
     const isOwn = this.chain.isOwn(file.text)
     if (!isOwn) this.preview(undefined)
-    if (shown) {
-      this.checks.set(shown, check)
-      if (!editable) this.faulty.set(shown, file.text)
-      const before = this.seen
-      const now = versionOf(shown)
-      if (now.json !== before?.json) {
-        this.seen = now
-        if (!isOwn) this.meet(before?.timeline, shown)
+    if (read.shown) {
+      const { before, isNew } = this.others.see(read.shown)
+      if (isNew && !isOwn) {
+        this.set({ local: undefined, ...(before && this.others.add(before, read.shown, aiChange)) })
       }
     }
     this.settle()
-  }
-
-  private meet(before: Timeline | undefined, now: Timeline): void {
-    this.set({ local: undefined })
-    if (!before) return
-    const { changed, removed } = changedClips(before, now)
-    if (changed.length + removed === 0) return
-    const first = (this.inSeries && this.state.aiChange?.before) || before
-    const whole = changedClips(first, now)
-    const clips = whole.changed.length + whole.removed
-    this.inSeries = true
-    this.set({ aiChange: clips > 0 ? { clips, before: first } : undefined, lit: new Set(changed) })
   }
 }

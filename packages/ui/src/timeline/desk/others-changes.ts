@@ -1,0 +1,46 @@
+import type { Timeline } from '@pelmoria/contract'
+import { changedClips } from '../edit/read-timeline'
+
+/** What someone else has changed in the file. */
+export interface OthersChange {
+  clips: number
+  /** While the change can be taken back. */
+  before?: Timeline
+}
+
+/** Tells the versions of the file that someone else has written from the person's own. */
+export class OthersChanges {
+  /** The last version of the file that made sense. */
+  private seen: { timeline: Timeline; json: string } | undefined
+  /** An agent writes many times in a turn, which is taken back as a whole. */
+  private inSeries = false
+
+  /** The next change by someone else can be taken back by itself. */
+  endSeries(): void {
+    this.inSeries = false
+  }
+
+  /** Records the version that the file has now, and gives the one before it. */
+  see(timeline: Timeline): { before?: Timeline; isNew: boolean } {
+    const before = this.seen
+    const json = JSON.stringify(timeline)
+    const isNew = json !== before?.json
+    if (isNew) this.seen = { timeline, json }
+    return { before: before?.timeline, isNew }
+  }
+
+  /** The change from `before` to `now`, and the clips that it has changed; `last` is the change that is shown. */
+  add(
+    before: Timeline,
+    now: Timeline,
+    last: OthersChange | undefined,
+  ): { aiChange: OthersChange | undefined; lit: Set<string> } | undefined {
+    const { changed, removed } = changedClips(before, now)
+    if (changed.length + removed === 0) return undefined
+    const first = (this.inSeries && last?.before) || before
+    const whole = changedClips(first, now)
+    const clips = whole.changed.length + whole.removed
+    this.inSeries = true
+    return { aiChange: clips > 0 ? { clips, before: first } : undefined, lit: new Set(changed) }
+  }
+}
