@@ -10,6 +10,9 @@ export interface SubtitleCue {
   text: string
 }
 
+/** Readable over any picture, and out of its middle. */
+const SUBTITLE_LOOK = { y: 0.9, size: 0.05, outline: '#000000' }
+
 /** Adds the cues as a subtitle track on top of all others. */
 export const addSubtitles = (
   timeline: Timeline,
@@ -30,7 +33,7 @@ export const addSubtitles = (
     count = firstFree('s', count + 1)
     const at = snapSeconds(cue.at, fps)
     const duration = roundSeconds(snapSeconds(cue.at + cue.duration, fps) - at)
-    return { id: `s${count}`, text: cue.text, at, duration }
+    return { id: `s${count}`, text: cue.text, at, duration, ...SUBTITLE_LOOK }
   })
   const added = { id: track, kind: 'text' as const, subtitles: true, clips }
   return { ok: true, track, timeline: { ...timeline, version: 2, tracks: [...tracks, added] } }

@@ -76,6 +76,7 @@ test('each property moves in a straight line between the keys that set it', () =
 
 test('subtitles become a track with ids of its own, on whole frames', () => {
   const timeline = film(clip('S1', 0), clip('s1', 2))
+  const look = { y: 0.9, size: 0.05, outline: '#000000' }
   const result = addSubtitles(timeline, [
     { at: 0.01, duration: 1, text: '가' },
     { at: 2, duration: 0.5, text: '나' },
@@ -87,8 +88,8 @@ test('subtitles become a track with ids of its own, on whole frames', () => {
       kind: 'text',
       subtitles: true,
       clips: [
-        { id: 's2', text: '가', at: 0, duration: 1 },
-        { id: 's3', text: '나', at: 2, duration: 0.5 },
+        { id: 's2', text: '가', at: 0, duration: 1, ...look },
+        { id: 's3', text: '나', at: 2, duration: 0.5, ...look },
       ],
     },
   ])
