@@ -133,6 +133,46 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   expect([214, 218, 262, 266].map((x) => seen(last, x, 135))).toEqual([GREEN, faint, faint, GREEN].map(near))
 })
 
+testWith('ffmpeg')(
+  'a film that is half seen keeps its colours, and pixels that are no squares their shape',
+  async () => {
+    const timelines = openTimelines()
+    const light = ['-f', 'lavfi', '-i', `color=0x00fe00:s=160x90:r=${FPS}:d=2`, '-pix_fmt', 'yuv420p']
+    // A circle of light would be an oval: 60 by 90 stored pixels are shown as 160 by 90.
+    const stored = ['-f', 'lavfi', '-i', `color=0x20c040:s=60x90:r=${FPS}:d=2`, '-vf', 'setsar=8/3']
+    const bt709 = ['-colorspace', 'bt709', '-vf', 'scale=out_color_matrix=bt709:out_range=tv']
+    runFfmpeg(...light, ...bt709, path.join(timelines.cwd, 'light.mp4'))
+    runFfmpeg(...stored, '-pix_fmt', 'yuv420p', path.join(timelines.cwd, 'dv.mp4'))
+    const clip = (id: string, media: string, more: object) => ({
+      ...{ id, kind: 'video' as const },
+      clips: [{ id: media + id, media, at: 0, in: 0, out: 1, ...more }],
+    })
+    const [frame] = await framesOf(
+      timelines,
+      {
+        media: { light: { file: 'light.mp4' }, dv: { file: 'dv.mp4' } },
+        tracks: [
+          clip('V1', 'light', {}),
+          clip('V2', 'light', { opacity: 0.5, scale: 0.5 }),
+          clip('V3', 'dv', { x: 0.25, scale: 0.2 }),
+          clip('V4', 'dv', { x: 0.75, keys: [{ t: 0, scale: 0.2 }] }),
+        ],
+      },
+      [0],
+    )
+    const at = (x: number, y: number) => [...(frame?.data.subarray((y * 320 + x) * 4).subarray(0, 3) ?? [])]
+    const isGreen = (x: number, y: number) => expect(at(x, y)[1]).toBeGreaterThan(245)
+    isGreen(10, 10)
+    isGreen(160, 90)
+    // 64 by 36 pixels around the middle of each.
+    for (const middle of [80, 240]) {
+      expect(at(middle, 90 - 15)[1]).toBeLessThan(210)
+      isGreen(middle, 90 - 21)
+      expect(at(middle - 28, 90)[1]).toBeLessThan(210)
+    }
+  },
+)
+
 testWithFonts('a title that comes closer and stands still looks as one that never moved', async () => {
   const title = (id: string, at: number, more: Partial<TextClip>): TextClip => ({
     ...{ id, text: '왼쪽에서 시작하는 긴 제목', at, duration: 0.3, size: 0.12, outline: '#c00000' },

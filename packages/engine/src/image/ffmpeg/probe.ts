@@ -3,7 +3,7 @@ import { decimal } from './media-args'
 
 export interface MediaProbe {
   seconds: number | null
-  /** The frame as it is shown, after its rotation. */
+  /** The frame as it is shown: in square pixels, after its rotation. */
   width: number | null
   height: number | null
   audio: boolean
@@ -36,10 +36,17 @@ const secondsOf = (time: string): number => time.split(':').reduce((sum, part) =
 const frameSize = (description: string): Pick<MediaProbe, 'width' | 'height'> => {
   const stream = /^\s*Stream #.*?Video:.*?\b(\d{2,5})x(\d{2,5})\b(?!.*\(attached pic\))/m.exec(description)
   if (!stream) return { width: null, height: null }
-  const [width, height] = [Number(stream[1]), Number(stream[2])]
   const [rest = ''] = description.slice(stream.index + stream[0].length).split(/^\s*Stream #/m)
+  const [width, height] = [Math.round(Number(stream[1]) * pixelShape(rest)), Number(stream[2])]
   const rotation = Number(/displaymatrix: rotation of (-?[\d.]+) degrees/.exec(rest)?.[1] ?? 0)
   return Math.abs(Math.round(rotation)) % 180 === 90 ? { width: height, height: width } : { width, height }
+}
+
+/** The width of a pixel against its height. The container's ratio stands after the codec's and overrules it. */
+const pixelShape = (stream: string): number => {
+  const [line = ''] = stream.split('\n')
+  const [, across = 1, down = 1] = [...line.matchAll(/\bSAR ([1-9]\d*):([1-9]\d*)/g)].at(-1) ?? []
+  return Number(across) / Number(down)
 }
 
 /** What a media file holds. Never fails: of a file that cannot be read it knows nothing. */

@@ -48,6 +48,15 @@ const keyedOpacity = ({ keys = [] }: VideoClip | TextClip, time: string, fps: nu
   return opacity ? [`geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`] : []
 }
 
+/**
+ * A step in RGB would convert the colours there and back by two different rules. The colours need an expression too:
+ * without one, the filter clips them to the range 16 to 235.
+ */
+const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=val*${f6(opacity)}`
+
+/** Does nothing for footage whose pixels are square already, as nearly all are. */
+const SQUARE_PIXELS = 'scale=iw*sar:ih'
+
 const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
 /** The texts of a track that neither move nor fade. Their list begins with the film. */
@@ -114,12 +123,12 @@ export const videoChain = (
       ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...hold(frames)]
       : [
           ...framesFrom(first, frames, fps),
-          ...(scale ? colors : [`scale=${boxSize}`, ...colors, 'setsar=1']),
+          ...(scale ? [SQUARE_PIXELS, ...colors] : [`scale=${boxSize}`, ...colors, 'setsar=1']),
           ...(media.hdr ? [...fromHdr(media.hdr), `scale=${FILM_COLORS}`] : []),
           'format=yuva420p',
         ]
   const { opacity = 1 } = clip
-  const alpha = opacity < 1 ? [`colorchannelmixer=aa=${f6(opacity)}`] : keyedOpacity(clip, inClip('T'), fps)
+  const alpha = opacity < 1 ? [fixedOpacity(opacity)] : keyedOpacity(clip, inClip('T'), fps)
   const keyed = scale ? [keyedWidth(`${width}*(${scale})`), 'setsar=1'] : []
   const moves = scale || x || y
   return {
