@@ -85,15 +85,16 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
   /** The pause between the socket's close and the next dial. */
   const pauseAfter = async (code: number) => {
     const closedAt = Date.now()
+    const dials = sockets.length
     socket().emit('close', code)
     await vi.advanceTimersByTimeAsync(0)
-    await vi.advanceTimersToNextTimerAsync()
+    while (sockets.length === dials) await vi.advanceTimersToNextTimerAsync()
     return socket().dialledAt - closedAt
   }
   return { conn, sockets, socket, greet, connect, pauseAfter, ...told }
 }
 
-test('the pauses climb the ladder, an offline PC does not count, and a connection starts them over', async () => {
+test('the pauses climb the ladder, an offline PC does not count, and a connection that lasts starts them over', async () => {
   const { conn, connect, pauseAfter } = dialling()
   const steps = [500, 1000, 30_000, 2000, 5000, 10_000, 15_000, 15_000]
   for (const step of steps) {
@@ -101,8 +102,13 @@ test('the pauses climb the ladder, an offline PC does not count, and a connectio
     expect(Math.abs(pause / step - 1)).toBeLessThan(0.21)
     expect(conn.state).toBe(step === 30_000 ? 'host-offline' : 'reconnecting')
   }
-  await connect()
-  expect(await pauseAfter(1000)).toBeLessThanOrEqual(600)
+  const afterLasting = async (ms: number) => {
+    await connect()
+    await vi.advanceTimersByTimeAsync(ms)
+    return pauseAfter(1000)
+  }
+  expect(await afterLasting(1000)).toBeGreaterThanOrEqual(12_000)
+  expect(await afterLasting(60_000)).toBeLessThanOrEqual(600)
 })
 
 test.for([

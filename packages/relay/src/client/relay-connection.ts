@@ -7,6 +7,7 @@ import {
   RemoteCallError,
 } from '@pelmoria/contract'
 import { sha256, toB64Url, utf8 } from '../bytes'
+import { DialAttempts } from '../dial-attempts'
 import { RELAY_CLOSE_CODE, WEB_CLOSE_REASON } from '../wire'
 import { ABNORMAL, type CredentialKind, Dial, type DialEnd, type DialOptions } from './dial'
 import { PendingCalls } from './pending-calls'
@@ -53,8 +54,7 @@ export class RelayConnection {
   #redial: NodeJS.Timeout | undefined
   #keepalive: NodeJS.Timeout | undefined
   #seq = 0
-  /** Retried failures in a row. */
-  #attempt = 0
+  readonly #attempts = new DialAttempts()
   #movedOnce = false
   /** How often the relay may still call the PC offline before that counts. */
   #doubts = 0
@@ -89,7 +89,6 @@ export class RelayConnection {
   resume(): void {
     if (this.#dial || this.#ended || Date.now() - this.#failedAt < LEAST_PAUSE_MS) return
     clearTimeout(this.#redial)
-    this.#attempt = 0
     this.#open()
   }
 
@@ -131,7 +130,7 @@ export class RelayConnection {
   useInvite(token: string): void {
     if (this.#ended) return
     this.#credential = { kind: 'invite', token }
-    this.#attempt = 0
+    this.#attempts.startOver()
     this.#dial?.close(WEB_CLOSE_REASON.clientClosed)
     this.#detach(CALL_TEXT.lost)
     this.#open()
@@ -161,12 +160,12 @@ export class RelayConnection {
       onQuiet: (quiet) => (quiet ? this.#setState('reconnecting') : this.#settle('connected')),
       onEnd: (end) => this.#closed(end),
     })
-    if (this.#attempt === 0) this.#setState('connecting')
+    if (this.#attempts.count === 0) this.#setState('connecting')
     else this.#setDialling('reconnecting')
   }
 
   #connected(accepted: CredentialKind): void {
-    this.#attempt = 0
+    this.#attempts.connected()
     this.#movedOnce = false
     this.#doubts = DOUBTS
     this.#keepalive = setInterval(() => this.#probe(), KEEPALIVE_MS)
@@ -200,6 +199,7 @@ export class RelayConnection {
 
   #closed(end: DialEnd): void {
     this.#detach(CALL_TEXT.lost)
+    this.#attempts.ended()
     if (end === 'needs-approval' || end === 'host-key-mismatch') {
       this.#ended = true
       this.#settle(end)
@@ -220,9 +220,9 @@ export class RelayConnection {
 
   #retry(kind: 'retry' | 'host-offline'): void {
     const { retryDelayMs = defaultDelay } = this.options
-    this.#redial = setTimeout(() => this.#open(), retryDelayMs(kind, this.#attempt))
+    const attempt = kind === 'retry' ? this.#attempts.next() : this.#attempts.count
+    this.#redial = setTimeout(() => this.#open(), retryDelayMs(kind, attempt))
     this.#failedAt = Date.now()
-    if (kind === 'retry') this.#attempt++
     this.#setState(kind === 'retry' ? 'reconnecting' : 'host-offline')
   }
 

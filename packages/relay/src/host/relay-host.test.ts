@@ -22,13 +22,15 @@ test('the pauses grow to half a minute', () => {
 })
 
 test.each([
-  [60_000, 'issuedAt'],
-  [-60_000, 'not-expired'],
+  [60_000, 'issuedAt', 1000, 2],
+  [-60_000, 'not-expired', 60_000, 0],
 ])(
-  'with the clock %i ms off it keeps its pauses, and comes back once that is right',
-  async (shift, failed) => {
+  'with the clock %i ms off it keeps its pauses until a link has lasted, and comes back once that is right',
+  async (shift, failed, lasting, pause) => {
     const pauses: number[] = []
+    let later = 0
     const { host, cloud, relay, log, warnings } = await testPc({
+      now: () => Date.now() + later,
       retryDelayMs: (attempt) => pauses.push(attempt) && HOUR,
     })
     cloud.settings.clockShiftMs = shift
@@ -43,9 +45,10 @@ test.each([
 
     cloud.settings.clockShiftMs = 0
     await host.online()
+    later = lasting
     relay.drop()
     await until(() => pauses.length === 3)
-    expect(pauses).toEqual([0, 1, 0])
+    expect(pauses).toEqual([0, 1, pause])
   },
 )
 

@@ -1,4 +1,5 @@
 import type { RelayState } from '@pelmoria/contract'
+import { DialAttempts } from '../dial-attempts'
 import { errorMessage } from '../error-message'
 import type { Assignment } from '../wire'
 import { ControlClient } from './control-client'
@@ -102,21 +103,22 @@ export class RelayHost {
   async #loop(): Promise<void> {
     this.#running = true
     this.#stopped = false
-    let attempt = 0
+    const attempts = new DialAttempts(this.#deps.now)
     while (this.#isWanted()) {
       this.#setState('connecting')
       try {
         await this.#connectOnce()
-        attempt = 0
+        attempts.connected()
         while (this.#current?.control.live) await this.#sleep()
       } catch (error) {
         if (this.#isWanted()) this.#deps.log?.(`relay connect failed: ${errorMessage(error)}`)
       }
       // Before the pause, which the close of this link would otherwise cut short.
       this.#dropControl('idle')
+      attempts.ended()
       if (!this.#isWanted()) break
       this.#setState('error')
-      await this.#sleep((this.#deps.retryDelayMs ?? backoffDelay)(attempt++))
+      await this.#sleep((this.#deps.retryDelayMs ?? backoffDelay)(attempts.next()))
     }
     this.#links.closeAll()
     this.#setState('off')
