@@ -1,9 +1,11 @@
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { type Mischief, type PairedPhone, PhoneLink } from '@pelmoria/stand-ins/phone'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { gate, holdTimers, type TestPc, testPc, until } from '../../testing/test-pc'
+import { DataLinks } from './data-links'
 
 const REQUEST = { id: 'a', method: 'session.send' }
 
@@ -221,4 +223,22 @@ test('pairing calls are answered by the relay', async () => {
   expect(await endpoints({ installReqId: 'r' })).toMatchObject({ installStatus: { status: 'installed' } })
   await expect(endpoints({ installReqId: 'r', resumeConfirmReqId: 'c' })).rejects.toThrow('invalid_basis')
   await expect(endpoints({})).rejects.toThrow('invalid_params')
+})
+
+test('a relay that announces thousands of devices is dialled a few times at once', async () => {
+  let dials = 0
+  const silent = createServer(() => dials++).listen(0, '127.0.0.1')
+  await once(silent, 'listening')
+  const { deps } = await testPc()
+  const links = new DataLinks(deps, () => undefined)
+  const device = { type: 'conn-open', connTicket: 't', kind: 'resume', relayDeviceId: 'd' } as const
+  for (let i = 0; i < 20_000; i += 1)
+    links.openLink(
+      { ...device, connId: `c${i}`, attachDeadlineMs: 9000 },
+      `http://127.0.0.1:${(silent.address() as AddressInfo).port}`,
+      1,
+    )
+  await until(() => dials === 32)
+  links.closeAll()
+  silent.close()
 })

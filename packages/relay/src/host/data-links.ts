@@ -6,6 +6,9 @@ import type { DeviceRegistry, PairedDevice } from './device-registry'
 import type { HostKeys } from './host-keys'
 import { pairingCall } from './pairing-call'
 
+/** A relay may announce any number of devices, and each link that is not yet authenticated costs a socket. */
+const MOST_UNKNOWN_LINKS = 32
+
 /** What a link gives to its device session. */
 interface SessionLink {
   device: LinkDevice
@@ -36,6 +39,8 @@ export class DataLinks {
   }
 
   openLink(connection: ConnOpenMessage, cellOrigin: string, generation: number): void {
+    const unknown = [...this.#links].filter(({ device }) => !device)
+    if (unknown.length >= MOST_UNKNOWN_LINKS) return
     try {
       const link = new DataLink(connection, {
         cellOrigin,
