@@ -16,6 +16,8 @@ export interface RemoteStatus {
   devices: RemoteDevice[]
   /** Those that wait for the person's yes or no; missing where there are none. */
   pairings?: PairingRequest[]
+  /** The data folder came from another PC, with which the devices are still paired. */
+  pairAgain?: boolean
 }
 
 export const OFF: RemoteStatus = { enabled: false, relay: 'off', devices: [] }

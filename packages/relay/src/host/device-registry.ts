@@ -16,6 +16,8 @@ export interface PairedDevice {
 interface Stored {
   devices: readonly PairedDevice[]
   revokeOutbox: readonly string[]
+  /** The devices of the machine that the file was copied from had to go, and none was paired since. */
+  pairAgain?: boolean
 }
 
 const EMPTY: Stored = { devices: [], revokeOutbox: [] }
@@ -26,9 +28,9 @@ const isDevice = (entry: unknown): entry is PairedDevice =>
   isRecord(entry) && typeof entry.id === 'string' && typeof entry.tokenHash === 'string'
 
 const load = (file: string): Stored => {
-  const { devices, revokeOutbox } = fields(readSecretFile(file))
+  const { devices, revokeOutbox, pairAgain } = fields(readSecretFile(file))
   return Array.isArray(devices)
-    ? { devices: devices.filter(isDevice), revokeOutbox: texts(revokeOutbox) }
+    ? { devices: devices.filter(isDevice), revokeOutbox: texts(revokeOutbox), pairAgain: pairAgain === true }
     : EMPTY
 }
 
@@ -57,6 +59,10 @@ export class DeviceRegistry {
     return this.#stored !== undefined
   }
 
+  get pairAgain(): boolean {
+    return this.#readOrEmpty().pairAgain === true
+  }
+
   list(ownerUserId: string | null | undefined): PairedDevice[] {
     return ownerUserId
       ? this.#readOrEmpty().devices.filter((device) => device.ownerUserId === ownerUserId)
@@ -82,7 +88,7 @@ export class DeviceRegistry {
       pairedAt: this.#now(),
       lastSeenAt: null,
     }
-    this.#save({ devices: [...this.#read().devices, device] })
+    this.#save({ devices: [...this.#read().devices, device], pairAgain: false })
     return { device, token }
   }
 
@@ -100,6 +106,11 @@ export class DeviceRegistry {
       devices: devices.filter((device) => device.id !== id),
       revokeOutbox: tellRelay && !revokeOutbox.includes(id) ? [...revokeOutbox, id] : revokeOutbox,
     })
+  }
+
+  /** The file was copied from another machine, where its devices stay paired. */
+  startOver(): void {
+    this.#save({ devices: [], revokeOutbox: [], pairAgain: this.#read().devices.length > 0 })
   }
 
   revokeDelivered(id: string): void {

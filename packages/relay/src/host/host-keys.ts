@@ -9,12 +9,23 @@ export interface HostKeys extends KeyPair {
   relayHostId: string
 }
 
-/** Makes a new key only when the file is missing or malformed: with it, every device has to pair again. */
-export const loadOrCreateHostKeys = async (file: string): Promise<HostKeys> => {
-  const { secretKeyB64 } = fields(readSecretFile(file))
+/**
+ * Makes a new key only when the file is missing or malformed, or comes from another machine: with it, every device has
+ * to pair again. Two machines with one key would throw each other off the relay. `machine` is the operating system's id
+ * of this one; where it cannot be read, the key stays.
+ */
+export const loadOrCreateHostKeys = async (
+  file: string,
+  machine?: string,
+): Promise<HostKeys & { isCopied: boolean }> => {
+  const { secretKeyB64, machine: marked } = fields(readSecretFile(file))
   const stored = typeof secretKeyB64 === 'string' ? unlessRefused(() => fromB64(secretKeyB64)) : undefined
   const isUsable = stored?.length === KEY_LENGTH
-  const pair = boxKeyPair(isUsable ? stored : undefined)
-  if (!isUsable) writeSecretFile(file, JSON.stringify({ v: 1, secretKeyB64: toB64(pair.secretKey) }))
-  return { ...pair, publicKeyB64: toB64(pair.publicKey), relayHostId: await relayHostIdFor(pair.publicKey) }
+  const isCopied = isUsable && Boolean(machine && marked && marked !== machine)
+  const pair = boxKeyPair(isUsable && !isCopied ? stored : undefined)
+  if (!isUsable || isCopied || (machine && !marked)) {
+    writeSecretFile(file, JSON.stringify({ v: 1, secretKeyB64: toB64(pair.secretKey), machine }))
+  }
+  const publicKeyB64 = toB64(pair.publicKey)
+  return { ...pair, publicKeyB64, relayHostId: await relayHostIdFor(pair.publicKey), isCopied }
 }

@@ -64,6 +64,27 @@ test('a device that could not be written is not paired', () => {
   expect(registry.list('me')).toEqual([])
 })
 
+test('on another machine a copied data folder gets a key of its own, and its devices pair again', async () => {
+  const file = tempFile('key.json')
+  const unmarked = await loadOrCreateHostKeys(file)
+  for (const machine of ['a', undefined, 'a']) {
+    expect(await loadOrCreateHostKeys(file, machine)).toEqual(unmarked)
+  }
+  const copy = await loadOrCreateHostKeys(file, 'b')
+  expect([copy.isCopied, copy.relayHostId === unmarked.relayHostId]).toEqual([true, false])
+  expect(await loadOrCreateHostKeys(file, 'b')).toEqual({ ...copy, isCopied: false })
+
+  const devices = tempFile('devices.json')
+  const registry = new DeviceRegistry(devices)
+  registry.startOver()
+  expect(registry.pairAgain).toBe(false)
+  registry.add('가', 'me')
+  registry.startOver()
+  expect([new DeviceRegistry(devices).pairAgain, registry.list('me')]).toEqual([true, []])
+  registry.add('나', 'me')
+  expect(new DeviceRegistry(devices).pairAgain).toBe(false)
+})
+
 test('the host key is kept through a read error, and replaced only when malformed', async () => {
   const file = tempFile('key.json')
   const keys = await loadOrCreateHostKeys(file)

@@ -37,6 +37,7 @@ import { NetworkSync } from './network/network-sync'
 import { createPcJobServer } from './pc-jobs/pc-job-server'
 import { wireRunner } from './pc-jobs/wire-runner'
 import { PcRegistration } from './registration/pc-registration'
+import { unsentOffFile } from './registration/unsent-off'
 import { consoleLog } from './remote-log'
 import { createRooms } from './rooms/create-rooms'
 import { REMOTE_COPY } from './texts'
@@ -45,6 +46,8 @@ import { REMOTE_COPY } from './texts'
 const LABEL_NAME_MAX = 54
 
 interface RemoteHostOptions extends CloudClientOptions {
+  /** The operating system's id of this machine. */
+  machineId?(): Promise<string | undefined>
   /** This PC's name until the account names it. */
   pcName: string
   /** The team network's daemon; where its program is missing, nothing is synced. */
@@ -156,7 +159,9 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   async start(): Promise<void> {
-    const keys = await loadOrCreateHostKeys(path.join(this.options.dataDir, 'relay-host-key.json'))
+    const keyFile = path.join(this.options.dataDir, 'relay-host-key.json')
+    const { isCopied, ...keys } = await loadOrCreateHostKeys(keyFile, await this.options.machineId?.())
+    if (isCopied) this.registry.startOver()
     this.started ??= this.build(keys)
     await this.whenSignedIn()
   }
@@ -250,6 +255,7 @@ export class DesktopRemoteHost implements RemoteHost {
         connected: connected?.has(id) ?? false,
       })),
       ...(pairings.length > 0 && { pairings }),
+      ...(this.registry.pairAgain && { pairAgain: true }),
     }
   }
 
@@ -278,13 +284,14 @@ export class DesktopRemoteHost implements RemoteHost {
 
   private build(keys: HostKeys): Started {
     const { cloud, registry, log, changed, recompute, enabled } = this
-    const { appVersion, pcName, config, fetch } = this.options
+    const { appVersion, pcName, config, dataDir, fetch } = this.options
     const registration = new PcRegistration({
       rpc: cloud.rpc,
       relayHostId: keys.relayHostId,
       publicKeyB64: keys.publicKeyB64,
       name: pcName,
       appVersion,
+      unsentOff: unsentOffFile(path.join(dataDir, 'remote-off.json'), () => cloud.auth.userId),
       onChange: recompute,
       log,
       projects: async () =>

@@ -113,7 +113,7 @@ const RELAY_TONES = { connecting: 'waiting', online: 'done', error: 'failed' } s
 
 const RemoteAccess = ({ client, auth, remote, busy, run }: Props) => {
   const [question, setQuestion] = useState<Question>()
-  const { enabled = false, relay = 'off', devices = [] } = remote ?? {}
+  const { enabled = false, relay = 'off', devices = [], pairAgain } = remote ?? {}
   return (
     <Group title={REMOTE_COPY.remoteTitle} lead={REMOTE_COPY.remoteLead}>
       <Rows>
@@ -127,6 +127,7 @@ const RemoteAccess = ({ client, auth, remote, busy, run }: Props) => {
       </Rows>
       {auth?.signedIn === false && <Footnote>{REMOTE_COPY.needsSignIn}</Footnote>}
       {enabled && relay !== 'off' && <Notice tone={RELAY_TONES[relay]}>{REMOTE_COPY.relay[relay]}</Notice>}
+      {pairAgain && <Footnote>{REMOTE_COPY.pairAgain}</Footnote>}
       {devices.length > 0 && (
         <>
           <p className="mt-2 text-sm font-medium">{REMOTE_COPY.devices(devices.length)}</p>

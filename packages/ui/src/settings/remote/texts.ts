@@ -30,6 +30,7 @@ export const REMOTE_COPY = {
     error: '연결하지 못했어요 — 잠시 뒤 다시 해요',
   } satisfies Record<RelayState, string>,
   devices: (count: number) => `연결된 기기 ${count}대`,
+  pairAgain: '다른 PC에서 옮겨 온 데이터예요. 쓰던 기기는 이 PC와 다시 연결해 주세요.',
   connected: '지금 연결됨',
   revoke: '해제',
   revokeConfirm: (label: string) =>

@@ -14,6 +14,7 @@ const open = (name = 'desk') => {
   }
   const rpc = vi.fn(async (fn: string, _args: object) => answers[fn]?.())
   const log: string[] = []
+  let unsent = false
   const onChange = vi.fn()
   const registration = new PcRegistration({
     rpc,
@@ -22,6 +23,12 @@ const open = (name = 'desk') => {
     publicKeyB64: 'key',
     appVersion: '1.0.0',
     projects: async () => ['me/shop'],
+    unsentOff: {
+      get: () => unsent,
+      set: (now) => {
+        unsent = now
+      },
+    },
     onChange,
     log: (line) => log.push(line),
   })
@@ -101,4 +108,20 @@ test('repositories are reported once, in lower case, sorted, and at most 200', (
   ])
   const many = Array.from({ length: 250 }, (_, index) => `me/${1249 - index}`)
   expect(projectSlugs(many).slice(199)).toEqual(['me/1199'])
+})
+
+test('off counts at once while the cloud does not answer, and no heartbeat turns it on again', async () => {
+  const { answers, registration, beat } = open()
+  await registration.start()
+  answers.pc_set_remote = () => Promise.reject(new Error('offline'))
+  expect(await registration.setRemote(false)).toMatchObject({ remoteEnabled: false })
+  expect(await beat()).toEqual(['pc_set_remote'])
+  await registration.start()
+  expect(registration.state).toMatchObject({ pcId: 'pc1', remoteEnabled: false })
+
+  answers.pc_set_remote = () => ({ remoteEnabled: false })
+  expect(await beat()).toEqual(['pc_set_remote', 'pc_heartbeat'])
+  expect(await beat()).toEqual(['pc_heartbeat'])
+  answers.pc_set_remote = () => ({ remoteEnabled: true })
+  expect(await registration.setRemote(true)).toMatchObject({ remoteEnabled: true })
 })

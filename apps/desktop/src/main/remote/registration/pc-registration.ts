@@ -5,6 +5,7 @@ import { errorMessage } from '@pelmoria/relay'
 import { type CloudRpc, RpcError } from '../cloud/rest'
 
 import { projectSlugs } from './project-slugs'
+import type { UnsentOff } from './unsent-off'
 
 const HEARTBEAT_MS = 30_000
 const PROJECTS_EVERY_MS = 5 * 60_000
@@ -28,6 +29,7 @@ interface RegistrationOptions {
   publicKeyB64: string
   name: string
   appVersion: string
+  unsentOff: UnsentOff
   onChange?(state: RegistrationState): void
   log?(line: string): void
   /** The GitHub repository of each project; undefined while the engine is not ready. */
@@ -88,7 +90,11 @@ export class PcRegistration {
       name: name || 'PC',
       app_version: appVersion,
     })
-    this.update({ pcId: text(answer.id) ?? null, ...switchesOf(answer), name: text(answer.name) ?? name })
+    this.update({
+      pcId: text(answer.id) ?? null,
+      ...this.switchesOf(answer),
+      name: text(answer.name) ?? name,
+    })
   }
 
   async setMain(): Promise<RegistrationState> {
@@ -98,9 +104,25 @@ export class PcRegistration {
     return this.state
   }
 
+  /** Off counts at once, and reaches the cloud when that can be reached. */
   async setRemote(enabled: boolean): Promise<RegistrationState> {
+    const { unsentOff } = this.options
+    if (!enabled) {
+      unsentOff.set(true)
+      this.update({ remoteEnabled: false })
+      await this.sendOff().catch((error: unknown) => this.logFailure('remote off', error))
+      return this.state
+    }
     const answer = await this.change('pc_set_remote', { enabled })
+    unsentOff.set(false)
     return this.update({ remoteEnabled: answer.remoteEnabled === true })
+  }
+
+  private async sendOff(): Promise<void> {
+    const { unsentOff } = this.options
+    if (!unsentOff.get()) return
+    await this.change('pc_set_remote', { enabled: false })
+    unsentOff.set(false)
   }
 
   async rename(name: string): Promise<RegistrationState> {
@@ -129,17 +151,28 @@ export class PcRegistration {
     try {
       const { pcId } = this.state
       if (!pcId) return await this.register()
+      await this.sendOff()
       const { changes } = this
       const answer = await this.ask('pc_heartbeat', { pc: pcId })
       // An answer from before the person switched remote access off would let the devices in again.
       if (changes !== this.changes) return
       const before = this.state
-      const { isDefault } = this.update({ ...switchesOf(answer), name: text(answer.name) ?? before.name })
+      const { isDefault } = this.update({
+        ...this.switchesOf(answer),
+        name: text(answer.name) ?? before.name,
+      })
       const due = Date.now() - this.reportedAt >= PROJECTS_EVERY_MS
       if (due || isDefault !== before.isDefault) await this.syncProjects()
     } catch (error) {
       this.logFailure('heartbeat', error)
       if (error instanceof RpcError && error.code === NO_SUCH_PC) this.update({ pcId: null })
+    }
+  }
+
+  private switchesOf({ remoteEnabled, isDefault }: Fields): Partial<RegistrationState> {
+    return {
+      remoteEnabled: remoteEnabled === true && !this.options.unsentOff.get(),
+      isDefault: isDefault === true,
     }
   }
 
@@ -173,8 +206,3 @@ export class PcRegistration {
     if (!(error instanceof Overtaken)) this.options.log?.(`${what} failed: ${errorMessage(error)}`)
   }
 }
-
-const switchesOf = ({ remoteEnabled, isDefault }: Fields) => ({
-  remoteEnabled: remoteEnabled === true,
-  isDefault: isDefault === true,
-})
