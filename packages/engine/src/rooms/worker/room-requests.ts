@@ -1,6 +1,7 @@
 import type { RoomAiRequest } from '@pelmoria/contract'
 import { errorText } from '../../core'
 import type { Conversation, TurnEnd } from '../../sessions'
+import { refusesForGood } from '../refusals'
 import type { AnswerFiles } from './answer-files'
 import type { Outcome, RequestRows } from './request-rows'
 import { roomPrompt } from './room-prompt'
@@ -102,9 +103,8 @@ export class RoomRequests {
     try {
       const outcome = this.rows.owed(requestId)
       if (!outcome) return
-      const posted = await wait(this.tellServer(requestId, outcome))
-      const status = outcome.kind === 'answer' ? 'answered' : 'failed'
-      this.rows.settle(requestId, status, posted?.id ?? null)
+      const { status, answerId } = await wait(this.tellServer(requestId, outcome))
+      this.rows.settle(requestId, status, answerId)
       log(`room.${status}`, { requestId })
       this.files.postOwed(requestId)
     } catch (error) {
@@ -114,16 +114,27 @@ export class RoomRequests {
     }
   }
 
-  /** Gives the posted answer, when the server names it. */
-  private async tellServer(id: string, outcome: Outcome): Promise<{ id: string } | undefined> {
-    const { server } = this.context
+  /** How the request has ended for the room, and the id of the answer's message when the server names it. */
+  private async tellServer(
+    id: string,
+    outcome: Outcome,
+  ): Promise<{ status: 'answered' | 'failed'; answerId: string | null }> {
+    const { server, failed } = this.context
+    const isAnswer = outcome.kind === 'answer'
+    let answerId: string | null = null
     try {
-      if (outcome.kind === 'answer')
-        return await server.answer(id, outcome.text, { accountLabel: outcome.label })
-      await server.fail(id, outcome.kind)
+      if (isAnswer) {
+        const posted = await server.answer(id, outcome.text, { accountLabel: outcome.label })
+        answerId = posted?.id ?? null
+      } else await server.fail(id, outcome.kind)
     } catch (error) {
-      if (!isSettled(error)) throw error
+      if (!isSettled(error) && !refusesForGood(error)) throw error
+      if (!isSettled(error) && isAnswer) {
+        // The room would wait for an answer that the server will never take.
+        failed('room.answer-refused', error, { requestId: id })
+        return this.tellServer(id, { kind: 'failed' })
+      }
     }
-    return undefined
+    return { status: isAnswer ? 'answered' : 'failed', answerId }
   }
 }

@@ -59,6 +59,14 @@ test.each(['before', 'after'] as const)(
   },
 )
 
+test('an answer that the server will never take ends as failed in the room', async () => {
+  const { cloud, agent, messages } = await working()
+  cloud.traffic.next('ai_answer', { status: 413 })
+  agent.answer('너무 긴 답')
+  expect(await until(() => messages()[1])).toMatchObject({ kind: 'system', body: ROOM_LINES.failed })
+  expect(cloud.traffic.received('ai_answer')).toHaveLength(1)
+})
+
 test.each(['lose-answer', 'refuse'] as const)(
   'a files message stands once when the store does: %s',
   async (fault) => {
