@@ -20,6 +20,9 @@ export interface LiveRoomEntry {
   hasRead: boolean
 }
 
+/** Whose presence one watch can follow. */
+export const PRESENCE_MAX = 500
+
 export type LiveWatch =
   | { what: 'messages' | 'typing'; roomId: string }
   | { what: 'rooms' }

@@ -1,6 +1,7 @@
 import {
   isUuid,
   type LiveWatch,
+  PRESENCE_MAX,
   parseRoomFiles,
   parseRoomImages,
   ROOM_BODY_MAX,
@@ -20,7 +21,6 @@ import { inWords } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
-const PRESENCE_MAX = 500
 const OK = { ok: true } as const
 
 export const roomMethods = (server: RoomServer | undefined): Handlers<RoomMethods> => ({

@@ -62,3 +62,17 @@ test('a watch hears only its own events, and a refused one ends with one error',
   expect(handlers.error.mock.calls).toEqual([[new Error('too_many_watches')]])
   expect(calls).toHaveLength(2)
 })
+
+test('in a room of more than 500 people all who are there show as online', () => {
+  const { live, calls, tell } = start()
+  const people = Array.from(
+    { length: 501 },
+    (_, i) => `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
+  )
+  const heard = vi.fn()
+  live.presence(people, heard)
+  const watches = calls.slice(1).map(({ params }) => params)
+  expect(watches.map(({ userIds }) => userIds?.length)).toEqual([500, 1])
+  for (const { watch = '', userIds = [] } of watches) tell({ kind: 'presence', watch, online: [...userIds] })
+  expect(heard).toHaveBeenLastCalledWith(new Set(people))
+})

@@ -5,6 +5,7 @@ import {
   type LiveRoomEntry,
   type LiveRoomMessage,
   type LiveWatch,
+  PRESENCE_MAX,
   ROOMS_LIVE_UNAVAILABLE,
   type RoomFileEntry,
   type RoomFileRequest,
@@ -174,11 +175,19 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
         else if (event.kind === 'error') onError?.(new Error(event.error))
       }),
     presence: (ids: readonly string[], listener: (online: ReadonlySet<string>) => void) => {
-      const userIds = [...new Set(ids)].filter(isUuid)
-      if (userIds.length === 0) return ignore
-      return watch({ what: 'presence', userIds }, (event) => {
-        if (event.kind === 'presence') listener(new Set(event.online))
+      const all = [...new Set(ids)].filter(isUuid)
+      const online: string[][] = []
+      const stops = Array.from({ length: Math.ceil(all.length / PRESENCE_MAX) }, (_, part) => {
+        const userIds = all.slice(part * PRESENCE_MAX, (part + 1) * PRESENCE_MAX)
+        return watch({ what: 'presence', userIds }, (event) => {
+          if (event.kind !== 'presence') return
+          online[part] = event.online
+          listener(new Set(online.flat()))
+        })
       })
+      return () => {
+        for (const stop of stops) stop()
+      }
     },
   }
 }
