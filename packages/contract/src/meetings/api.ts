@@ -34,7 +34,8 @@ export interface MeetingMethods {
   'meeting.list': (p: object) => { meetings: MeetingView[] }
   'meeting.live': (p: { id: string }) => MeetingLiveView
   'meeting.ask': (p: { id: string; question: string }) => { ask: MeetingAsk }
-  'meeting.minutes': (p: { id: string }) => { markdown: string }
+  /** `fileGone`: the text is made anew, and may hold what the person has deleted in the file. */
+  'meeting.minutes': (p: { id: string }) => { markdown: string; fileGone?: true }
   'meeting.nameSpeaker': (p: { id: string; speaker: number; as: NameChoice }) => Meeting
   'meeting.confirmSpeakers': (p: { id: string }) => Meeting
   'meeting.models': (p: object) => { models: MeetingModelView[] }
@@ -49,8 +50,8 @@ export interface MeetingMethods {
 }
 
 export interface MeetingShareMethods {
-  /** Posts the minutes into a team room. */
-  'meeting.share': (p: { id: string; roomId: string }) => { documentId: string }
+  /** Posts the minutes into a team room. Where their file is gone, only with the person's yes to `madeAnew`. */
+  'meeting.share': (p: { id: string; roomId: string; madeAnew?: boolean }) => { documentId: string }
 }
 
 export interface MeetingEvents {

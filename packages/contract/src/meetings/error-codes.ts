@@ -24,6 +24,7 @@ export type MeetingErrorCode =
   | 'meeting_device_lost'
   | 'meeting_disk_write_failed'
   | 'meeting_microphone_denied'
+  | 'meeting_minutes_gone'
   | 'meeting_models_missing'
   | 'meeting_not_found'
   | 'meeting_not_processed'

@@ -44,6 +44,8 @@ export interface MeetingRecord {
   numClustersHint?: number
   notes?: MeetingNote[]
   minutesPath: string | null
+  /** Of the text that was last written to that file. While the file holds it, the person has not edited the minutes. */
+  minutesDigest?: string
   /** What the file of the minutes was made from, while later changes could not be written into it. */
   inMinutes?: { notes: MeetingNote[]; clusters: LabelledCluster[] }
   log: { diarMs: number; sttMs: number; threads: number }

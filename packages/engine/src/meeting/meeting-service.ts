@@ -72,7 +72,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
     titleOf: (id) => meetingTitle(store.getOrThrow(id)),
     minutesOf(id) {
       const record = store.getOrThrow(id)
-      return record.status === 'done' ? readMinutes(record) : undefined
+      return record.status === 'done' ? readMinutes(record).markdown : undefined
     },
     startWorker: speech.startLiveWorker,
     modelReady: speech.liveReady,

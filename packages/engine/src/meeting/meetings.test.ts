@@ -148,19 +148,17 @@ test('installing the app downloads what is missing, once; a failure shows at its
   expect(engine.workingAlone()).toBe(false)
 })
 
-test('minutes that the person corrected, renamed and sorted away stay those of the meeting', async () => {
-  const { call, record, finish, meeting } = await startMeetings(...(await instantFolder()))
+test('minutes that were joined in another file are not taken from it, and no other is written', async () => {
+  const { call, record, finish } = await startMeetings(...(await instantFolder()))
   const { id, minutesPath } = await finish(await record())
-  const other = await finish(await record())
-  const renamed = path.join(path.dirname(minutesPath), '12월', '주간 회의.md')
-  mkdirSync(path.dirname(renamed))
-  writeFileSync(renamed, readFileSync(minutesPath, 'utf8').replace('들었어요', '들었습니다'))
+  const joined = path.join(path.dirname(minutesPath), '모음.md')
+  const text = `${readFileSync(minutesPath, 'utf8')}\n비밀 메모`
+  writeFileSync(joined, text)
   rmSync(minutesPath)
-  expect((await call('meeting.minutes', { id })).markdown).toContain('들었습니다')
-  expect([(await meeting(id))?.minutesPath, (await meeting(other.id))?.minutesPath]).toEqual([
-    renamed,
-    other.minutesPath,
-  ])
+  const { markdown, fileGone } = await call('meeting.minutes', { id })
+  expect([markdown.includes('비밀'), fileGone]).toEqual([false, true])
+  await call('meeting.addNote', { id, at: 1, text: '나중' })
+  expect([readFileSync(joined, 'utf8'), existsSync(minutesPath)]).toEqual([text, false])
 })
 
 test('deleting waits for the recording, and leaves the file of the minutes', async () => {

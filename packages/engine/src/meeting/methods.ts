@@ -6,7 +6,7 @@ import { meetingError } from './meeting-error'
 import type { MeetingEvents } from './meeting-events'
 import type { MeetingStore } from './meeting-store'
 import type { MeetingWorld } from './meeting-world'
-import { movedMinutes, readMinutes, rewriteMinutes } from './minutes/minutes-file'
+import { readMinutes, rewriteMinutes } from './minutes/minutes-file'
 import {
   parseAudio,
   parseAudioSeq,
@@ -39,7 +39,6 @@ interface MethodDeps {
   recorder: MeetingRecorder
   processor: MeetingProcessor
   world: MeetingWorld
-  minutesDir: string
   installed(): boolean
   now(): number
   log(kind: string, detail: object): void
@@ -117,17 +116,12 @@ const processingMethods = ({ speech, processor, world, installed }: MethodDeps) 
     },
   }) satisfies Family
 
-const contentMethods = ({ store, events, voices, minutesDir, now, log }: MethodDeps) => {
+const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
   const meetingOf = (id: unknown): MeetingRecord => store.getOrThrow(parseMeetingId(id))
   const doneMeeting = (id: unknown): MeetingRecord => {
     const record = meetingOf(id)
     if (record.status !== 'done') throw meetingError('meeting_not_processed')
-    const taken = store.list().map((one) => one.minutesPath)
-    const minutesPath = movedMinutes(record, minutesDir, taken)
-    if (!minutesPath) return record
-    const moved = store.saveOrKeep({ ...record, minutesPath })
-    events.changed(moved)
-    return moved
+    return record
   }
 
   /** Another program may hold the file. The next change then writes this one too, and so does the next look at them. */
@@ -135,8 +129,8 @@ const contentMethods = ({ store, events, voices, minutesDir, now, log }: MethodD
     if (saved.status !== 'done') return saved
     const { inMinutes = { notes: before.notes ?? [], clusters: before.clusters }, ...record } = saved
     try {
-      const corrected = rewriteMinutes({ ...before, ...inMinutes }, record)
-      return corrected === record && !saved.inMinutes ? saved : store.save(corrected)
+      const written = rewriteMinutes({ ...before, ...inMinutes }, record)
+      return written === record && !saved.inMinutes ? saved : store.save(written)
     } catch (error) {
       log('meeting.minutes.error', { id: saved.id, error: errorText(error) })
       return saved.inMinutes ? saved : store.saveOrKeep({ ...saved, inMinutes })
@@ -162,7 +156,7 @@ const contentMethods = ({ store, events, voices, minutesDir, now, log }: MethodD
     'meeting.list': () => ({ meetings: store.list().map(events.view) }),
     'meeting.minutes': ({ id }) => {
       const record = doneMeeting(id)
-      return { markdown: readMinutes(record.inMinutes ? updateMinutes(record, record) : record) }
+      return readMinutes(record.inMinutes ? updateMinutes(record, record) : record)
     },
     'meeting.addNote': ({ id, at, text }) => {
       const record = meetingOf(id)

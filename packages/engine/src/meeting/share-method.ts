@@ -1,6 +1,7 @@
 import { type MeetingMethods, type MeetingShareMethods, SIGN_IN_FIRST } from '@pelmoria/contract'
 import type { Handlers, Log } from '../core'
 import type { RoomServer } from '../rooms'
+import { meetingError } from './meeting-error'
 
 const NO_SUCH_MEETING = '회의를 찾을 수 없어요'
 
@@ -9,11 +10,12 @@ export const shareMethod = (
   server: Pick<RoomServer, 'me' | 'shareDocument'> | undefined,
   log: Log,
 ): Handlers<MeetingShareMethods> => ({
-  'meeting.share': async ({ id, roomId }) => {
+  'meeting.share': async ({ id, roomId, madeAnew }) => {
     if (!server?.me()) throw new Error(SIGN_IN_FIRST)
     const meeting = (await meetings['meeting.list']({})).meetings.find((one) => one.id === id)
     if (!meeting) throw new Error(NO_SUCH_MEETING)
-    const { markdown } = await meetings['meeting.minutes']({ id })
+    const { markdown, fileGone } = await meetings['meeting.minutes']({ id })
+    if (fileGone && madeAnew !== true) throw meetingError('meeting_minutes_gone')
     const { id: documentId } = await server.shareDocument({
       roomId,
       title: meeting.title,

@@ -26,6 +26,7 @@ const TEXT = new Map(
     meeting_busy: '녹음이나 회의록 만들기가 끝난 뒤에 할 수 있어요',
     meeting_not_processed: '아직 회의록을 만들지 않았어요',
     meeting_not_found: '회의를 찾을 수 없어요',
+    meeting_minutes_gone: '회의록 파일을 옮겼거나 지웠어요 · 회의 화면에서 다시 올려 주세요',
     meeting_notes_full: '메모는 회의 하나에 500개까지 남길 수 있어요',
     invalid_meeting_note: '메모는 1~2000자로 써 주세요',
     meeting_wav_invalid: '녹음 파일을 읽지 못했어요',

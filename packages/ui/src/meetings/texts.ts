@@ -13,6 +13,8 @@ export const MEETING_COPY = {
   minutes: '회의록',
   open: '열기',
   share: '방에 올리기',
+  shareAnew: '회의록 파일을 옮겼거나 지웠어요. 새로 만든 회의록을 올릴까요?',
+  shareAnewDetail: '파일에서 지운 말도 다시 들어 있어요.',
   shared: (room: string) => `${room}에 올렸어요`,
   people: (count: number) => `${count}명`,
   meetingNotInstalled:

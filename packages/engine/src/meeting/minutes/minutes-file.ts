@@ -1,11 +1,11 @@
 import { isUtf8 } from 'node:buffer'
-import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
-import { type MeetingRecord, meetingTitle, meetingWhen } from '@pelmoria/contract'
-import { cut, isWithin, readIfPresent, writeFileDurableSync } from '../../core'
+import { type MeetingRecord, meetingTitle } from '@pelmoria/contract'
+import { cut, readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
-import { namesIn, withCorrections, withNames } from './corrections'
-import { keepEdits } from './keep-edits'
+import { changeEdited } from './edited-minutes'
 import { renderMeetingMarkdown } from './render-minutes'
 import { MINUTES_COPY } from './texts'
 
@@ -21,6 +21,10 @@ const minutesFileName = (title: string): string => {
   return `${name || MINUTES_COPY.name}.md`
 }
 
+const digestOf = (text: string): string => createHash('sha256').update(text).digest('hex')
+
+export const minutesDigest = (record: MeetingRecord): string => digestOf(renderMeetingMarkdown(record))
+
 /** Writes the minutes at the end of processing, and answers their path. */
 export const writeMinutes = (minutesDir: string, record: MeetingRecord): string => {
   const file = record.minutesPath ?? freePath(path.join(minutesDir, minutesFileName(meetingTitle(record))))
@@ -28,86 +32,35 @@ export const writeMinutes = (minutesDir: string, record: MeetingRecord): string 
   return file
 }
 
-/**
- * Brings written minutes up to date. What the person has edited in them stays, and what they corrected in the
- * conversation comes back in the record, since the notes quote it. For untouched minutes that is `after` itself.
- */
+/** Brings written minutes up to date. A file that the person has deleted, renamed or moved away is not written again. */
 export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): MeetingRecord => {
   const next = nextMinutes(before, after)
-  if (next && after.minutesPath) write(after.minutesPath, next.text)
-  return next?.record ?? after
+  if (!next || !after.minutesPath) return after
+  write(after.minutesPath, next.text)
+  return next.isEdited ? after : { ...after, minutesDigest: digestOf(next.text) }
+}
+
+/** With the person's own edits; `fileGone` when the text is only rendered, and may hold what they have deleted. */
+export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
+  const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
+  if (found === undefined) return { markdown: renderMeetingMarkdown(record), fileGone: true }
+  const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
+  return { markdown: next?.text ?? found }
 }
 
 /** Nothing where the file is right, or not to be touched. */
 const nextMinutes = (
   before: MeetingRecord,
   after: MeetingRecord,
-): { text: string; record: MeetingRecord } | undefined => {
-  const file = after.minutesPath
-  if (!file) return undefined
-  const [written, next] = [renderMeetingMarkdown(before), renderMeetingMarkdown(after)]
-  const found = readIfPresent(file)
+): { text: string; isEdited: boolean } | undefined => {
+  const found = after.minutesPath ? readIfPresent(after.minutesPath) : undefined
   // Without the record's detail, this file is the only copy of what was said.
-  if (found && (hasLostDetail(after) || next === written || !isUtf8(found))) return undefined
-  const edited = found?.toString() ?? written
-  if (edited === written) return { text: next, record: after }
-  const { learn, known, text } = learnFrom(edited, before)
-  const record = learn(after)
-  return { text: keepEdits(known, text, renderMeetingMarkdown(record)), record }
-}
-
-/** With the person's own edits, where the file exists. */
-export const readMinutes = (record: MeetingRecord): string => {
-  const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
-  if (found === undefined) return renderMeetingMarkdown(record)
-  const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
-  if (next) return next.text
-  return record.notes?.length ? learnFrom(found, record).text : found
-}
-
-/** Takes over what the person corrected in the conversation of the minutes. */
-const learnFrom = (edited: string, record: MeetingRecord) => {
-  const names = namesIn(edited, record)
-  const learn = (one: MeetingRecord) => withCorrections(withNames(one, names), edited)
-  const known = renderMeetingMarkdown(learn(record))
-  return {
-    learn,
-    /** What the record renders to now. */
-    known,
-    /** The edited minutes, in which the notes quote the corrected words. */
-    text: keepEdits(renderMeetingMarkdown(withNames(record, names)), edited, known),
-  }
-}
-
-/**
- * Where the minutes lie now, when the person has renamed their file or sorted it into a folder. Minutes that stayed on
- * another PC are written anew.
- */
-export const movedMinutes = (
-  record: MeetingRecord,
-  minutesDir: string,
-  /** The files of all meetings. */
-  taken: (string | null)[],
-): string | undefined => {
-  const { minutesPath } = record
-  if (!minutesPath || existsSync(minutesPath)) return undefined
-  const when = MINUTES_COPY.when(meetingWhen(record))
-  const files = existsSync(minutesDir)
-    ? readdirSync(minutesDir, { recursive: true, withFileTypes: true })
-    : []
-  const found = files
-    .filter((entry) => entry.isFile() && /\.md$/i.test(entry.name))
-    .map(({ parentPath, name }) => path.join(parentPath, name))
-    .find((file) => !taken.includes(file) && readIfPresent(file)?.includes(when))
-  const deleted =
-    isWithin(minutesDir, minutesPath) ||
-    (path.isAbsolute(minutesPath) && existsSync(path.dirname(minutesPath)))
-  if (found || deleted || hasLostDetail(record)) return found
-  try {
-    return writeMinutes(minutesDir, { ...record, minutesPath: null })
-  } catch {
-    return undefined // They are shown without a file too.
-  }
+  if (!found || hasLostDetail(after) || !isUtf8(found)) return undefined
+  const written = found.toString()
+  // Older records have no digest, and after a kill it may be that of the text before.
+  const isEdited = digestOf(written) !== before.minutesDigest && written !== renderMeetingMarkdown(before)
+  const text = isEdited ? changeEdited(written, before, after) : renderMeetingMarkdown(after)
+  return text === written ? undefined : { text, isEdited }
 }
 
 const write = (file: string, content: string): void => {

@@ -1,9 +1,10 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../../testing/meeting-record'
 import { tempFolder } from '../../../testing/temp-db'
-import { movedMinutes, readMinutes, rewriteMinutes, writeMinutes } from './minutes-file'
+import { readMinutes, rewriteMinutes, writeMinutes } from './minutes-file'
 import { noteContext } from './note-context'
 import { renderMeetingMarkdown } from './render-minutes'
 
@@ -95,46 +96,45 @@ test('a long Korean name fits the file system, also with its number', () => {
   expect(names).toEqual([`${name}.md`, `${name} (2).md`])
 })
 
-test('minutes that stayed on another PC are written anew, deleted ones are not', () => {
-  const folder = tempFolder()
-  const placed = (minutesPath: string) => movedMinutes(meetingRecord({ minutesPath }), folder, [])
-  expect(placed(path.join(folder, 'gone.md'))).toBeUndefined()
-  for (const old of ['C:\\Users\\kim\\minutes.md', path.join(folder, '../kim/minutes.md')]) {
-    const file = String(placed(old))
-    expect([path.dirname(file), readFileSync(file, 'utf8')]).toEqual([
-      folder,
-      renderMeetingMarkdown(meetingRecord()),
-    ])
-    rmSync(file)
-  }
-})
-
-test('what the person corrected in the minutes outlasts new names and notes', () => {
-  const folder = tempFolder()
-  const before = meetingRecord({
-    minutesPath: path.join(folder, '회의.md'),
+/** Written minutes with two speakers and a note, in which `edit` stands for the person. */
+const written = (edit: (text: string) => string) => {
+  const record = meetingRecord({
+    minutesPath: path.join(tempFolder(), '회의.md'),
     clusters: [cluster(0, '', null), cluster(1, '', null)],
-    runs: [run(0, 0, 9, '굼요일까지 해요'), run(1, 10, 12, '네'), run(0, 20, 25, '끝')],
+    runs: [run(0, 0, 9, '금요일까지 해요'), run(1, 10, 12, '이건 빼 주세요'), run(0, 20, 25, '끝')],
     notes: [note(5, '마감')],
   })
-  const file = writeMinutes(folder, before)
-  const corrected = readFileSync(file, 'utf8')
-    .replace('00:00\n굼요일', '00:00\n금요일')
-    .replace('## 메모', '## 요약\n\n화자 1이 맡아요\n\n## 메모')
-    .replace(/$/, '\n결정: 금요일 마감\n')
-  writeFileSync(file, corrected)
-  rewriteMinutes(before, before)
-  expect(readFileSync(file, 'utf8')).toBe(corrected)
-  expect(readMinutes(before)).toContain('  - 00:00 **화자 1** 금요일까지 해요')
+  const file = writeMinutes('', record)
+  writeFileSync(file, edit(readFileSync(file, 'utf8')))
+  return { record, file, text: () => readFileSync(file, 'utf8') }
+}
 
-  const after = {
-    ...before,
-    clusters: [cluster(0, '김하늘', 'p'), cluster(1, '', null)],
-    notes: [...(before.notes ?? []), note(90, '새 메모')],
-  }
-  expect(rewriteMinutes(before, after).runs[0]?.text).toBe('금요일까지 해요')
-  expect(readdirSync(folder)).toEqual(['회의.md'])
-  expect(readFileSync(file, 'utf8')).toBe(`# 회의록 · 2026-03-05 14:07 · 2분
+test('untouched minutes are written anew, also when a newer version renders them differently', () => {
+  const { record, file, text } = written((minutes) => minutes)
+  const after = { ...record, notes: [note(21, '새 메모')] }
+  const saved = rewriteMinutes(record, after)
+  expect(text()).toBe(renderMeetingMarkdown(after))
+  writeFileSync(file, '옛 모양')
+  const old = { ...saved, minutesDigest: createHash('sha256').update('옛 모양').digest('hex') }
+  rewriteMinutes(old, record)
+  expect(text()).toBe(renderMeetingMarkdown(record))
+})
+
+test.each(['\n', '\r\n'])(
+  "edited minutes are the person's: only names and notes follow (%j)",
+  (lineBreak) => {
+    const { record, file, text } = written((minutes) =>
+      minutes
+        .replace('**화자 2** 00:10\n이건 빼 주세요\n\n', '')
+        .replace('  - 00:10 **화자 2** 이건 빼 주세요\n', '')
+        .replace('## 메모', '## 요약\n\n화자 1이 맡아요\n\n## 메모')
+        .replaceAll('\n', lineBreak),
+    )
+    const named = { ...record, clusters: [cluster(0, '김하늘', 'p'), cluster(1, '', null)] }
+    const noted = { ...named, notes: [...(record.notes ?? []), note(11, '새 메모')] }
+    rewriteMinutes(record, noted)
+    expect(text()).toBe(
+      `# 회의록 · 2026-03-05 14:07 · 2분
 
 **일시** 2026-03-05 14:07 · 2분
 
@@ -152,9 +152,6 @@ test('what the person corrected in the minutes outlasts new names and notes', ()
 
 - **00:05** 마감
   - 00:00 **김하늘** 금요일까지 해요
-  - 00:10 **화자 2** 네
-- **01:30** 새 메모
-  - 00:20 **김하늘** 끝
 
 ## 대화
 
@@ -163,35 +160,18 @@ test('what the person corrected in the minutes outlasts new names and notes', ()
 
 > 📝 **메모 00:05** 마감
 
-**화자 2** 00:10
-네
-
 **김하늘** 00:20
 끝
 
-결정: 금요일 마감
-
-> 📝 **메모 01:30** 새 메모
-`)
-})
-
-test('a name that the person wrote into the minutes counts for new notes, until they give another', () => {
-  const minutesPath = path.join(tempFolder(), '회의.md')
-  const runs = [run(0, 0, 9, '안녕하세요'), run(1, 10, 12, '네'), run(0, 20, 25, '끝')]
-  const before = meetingRecord({ minutesPath, runs, clusters: [cluster(0, '', null), cluster(1, '', null)] })
-  writeMinutes(tempFolder(), before)
-  const corrected = readFileSync(minutesPath, 'utf8')
-    .replaceAll('화자 1', '민준')
-    .replace('**화자 2** 00:10\n네', '**김하늘** 00:10\nC# 좋아요\n\n덧붙임')
-  writeFileSync(minutesPath, corrected)
-  const noted = rewriteMinutes(before, { ...before, notes: [note(22, '메모')] })
-  expect(readFileSync(minutesPath, 'utf8')).toContain('  - 00:10 **김하늘** 네\n  - 00:20 **민준** 끝')
-
-  const clusters = noted.clusters.map((one) => (one.speaker === 0 ? { ...one, label: '김민준' } : one))
-  rewriteMinutes(noted, { ...noted, clusters })
-  const minutes = readFileSync(minutesPath, 'utf8')
-  expect([minutes.match(/\*\*김민준\*\*/g), minutes.match(/ 민준|\*민준/g)]).toEqual([
-    Array(4).fill('**김민준**'),
-    null,
-  ])
-})
+> 📝 **메모 00:11** 새 메모
+`.replaceAll('\n', lineBreak),
+    )
+    expect(text()).not.toContain('빼 주세요')
+    rewriteMinutes(noted, { ...noted, notes: [] })
+    expect(text()).not.toMatch(/마감|새 메모|- 00:00/)
+    rmSync(file)
+    expect(rewriteMinutes(noted, named)).toBe(named)
+    expect(existsSync(file)).toBe(false)
+    expect(readMinutes(named)).toEqual({ markdown: renderMeetingMarkdown(named), fileGone: true })
+  },
+)

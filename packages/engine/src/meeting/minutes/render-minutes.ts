@@ -11,14 +11,15 @@ import { MINUTES_COPY } from './texts'
 
 export const renderMeetingMarkdown = (record: MeetingRecord): string => {
   const notes = sortedNotes(record)
+  const noteList = notes.flatMap((note) => noteEntry(record, note)).join('\n')
   const blocks = [
     `# ${meetingTitle(record)}`,
     MINUTES_COPY.when(meetingWhen(record)),
-    record.clusters.length > 0 && MINUTES_COPY.speakers(speakingShares(record)),
+    record.clusters.length > 0 && speakersLine(record),
     record.captureGaps > 0 && MINUTES_COPY.gaps(record.captureGaps),
     MINUTES_COPY.transcribedHere,
     MINUTES_COPY.origin,
-    ...(notes.length > 0 ? [MINUTES_COPY.notes, noteList(record, notes), MINUTES_COPY.conversation] : []),
+    ...(notes.length > 0 ? [MINUTES_COPY.notes, noteList, MINUTES_COPY.conversation] : []),
     ...conversation(record, notes),
   ]
   return `${blocks.filter(Boolean).join('\n\n')}\n`
@@ -26,33 +27,35 @@ export const renderMeetingMarkdown = (record: MeetingRecord): string => {
 
 const noteLine = ({ text }: MeetingNote): string => text.trim().replace(/\s*[\r\n]\s*/g, ' / ')
 
-const speakingShares = (record: MeetingRecord): string[] => {
+export const speakersLine = (record: MeetingRecord): string => {
   const nameOf = labelResolver(record)
   const totals = new Map<string, number>()
   for (const { speaker, seconds } of record.clusters) {
     totals.set(nameOf(speaker), (totals.get(nameOf(speaker)) ?? 0) + seconds)
   }
-  return [...totals].map(([name, seconds]) => MINUTES_COPY.spoke(name, minutesOf(seconds)))
+  return MINUTES_COPY.speakers(
+    [...totals].map(([name, seconds]) => MINUTES_COPY.spoke(name, minutesOf(seconds))),
+  )
 }
 
-const noteList = (record: MeetingRecord, notes: MeetingNote[]): string =>
-  notes
-    .flatMap((note) => [
-      `- **${formatMeetingClock(note.at)}** ${noteLine(note)}`,
-      ...noteContext(record, note.at).map(
-        ({ start, speaker, text }) => `  - ${formatMeetingClock(start)} **${speaker}** ${text}`,
-      ),
-    ])
-    .join('\n')
+/** The note's line in the list of notes, and one for each piece of what was said around it. */
+export const noteEntry = (record: MeetingRecord, note: MeetingNote): string[] => [
+  `- **${formatMeetingClock(note.at)}** ${noteLine(note)}`,
+  ...noteContext(record, note.at).map(
+    ({ start, speaker, text }) => `  - ${formatMeetingClock(start)} **${speaker}** ${text}`,
+  ),
+]
+
+/** The note as it stands in the conversation. */
+export const noteBlock = (note: MeetingNote): string =>
+  MINUTES_COPY.note(formatMeetingClock(note.at), noteLine(note))
 
 /** Each note stands before the first run that starts after it. */
 const conversation = (record: MeetingRecord, notes: MeetingNote[]): string[] => {
   const nameOf = labelResolver(record)
   const waiting = [...notes]
   const notesBefore = (time: number): string[] =>
-    waiting
-      .splice(0, waiting.filter(({ at }) => at < time).length)
-      .map((note) => MINUTES_COPY.note(formatMeetingClock(note.at), noteLine(note)))
+    waiting.splice(0, waiting.filter(({ at }) => at < time).length).map(noteBlock)
   const said = spokenRuns(record).flatMap(({ speaker, start, text }) => [
     ...notesBefore(start),
     `**${nameOf(speaker)}** ${formatMeetingClock(start)}\n${text.trim()}`,

@@ -3,6 +3,7 @@ import type { MeetingProgress, MeetingRecord } from '@pelmoria/contract'
 import { failureText } from '../../core'
 import { meetingError } from '../meeting-error'
 import type { MeetingStore } from '../meeting-store'
+import { minutesDigest } from '../minutes/minutes-file'
 import {
   EMBEDDING_MODEL_ID,
   LOCAL_STT_MODEL_ID,
@@ -124,14 +125,15 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     id: string,
     { segments, runs, clusters, diarMs, sttMs }: ProcessResult,
   ): MeetingRecord => {
-    const saved = store.save({
+    const record: MeetingRecord = {
       ...store.getOrThrow(id),
       models: meetingModels(),
       segments,
       runs,
       clusters: labelClusters(clusters, deps.loadProfiles()),
       log: { diarMs, sttMs, threads },
-    })
+    }
+    const saved = store.save({ ...record, minutesDigest: minutesDigest(record) })
     return store.setMinutes(id, deps.writeMinutes(saved))
   }
 

@@ -1,7 +1,7 @@
 import { type MeetingView, meetingWhen } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, fieldClass, Notice } from '../../kit'
+import { Button, Confirm, fieldClass, Notice, type Question } from '../../kit'
 import { ShareToRoomDialog } from '../../rooms/entry'
 import type { ScreenProps } from '../../routes/screen'
 import { reason } from '../error-texts'
@@ -22,7 +22,8 @@ type Props = Pick<ScreenProps, 'client' | 'shell' | 'rooms' | 'projects'> & {
 export const MeetingDetail = (props: Props) => {
   const { client, shell, rooms, projects, meeting, onChange } = props
   const { id, minutesPath } = meeting
-  const [sharing, setSharing] = useState(false)
+  const [sharing, setSharing] = useState<{ madeAnew?: boolean }>()
+  const [question, setQuestion] = useState<Question>()
   const [sharedTo, setSharedTo] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
   const { change } = useChange(setProblem, reason)
@@ -30,10 +31,23 @@ export const MeetingDetail = (props: Props) => {
     change(async () =>
       onChange((await clientFor(id, client).call('meeting.setProject', { id, projectId })).meeting),
     )
+  const chooseRoom = () =>
+    change(async () => {
+      const { fileGone } = await client.call('meeting.minutes', { id })
+      if (!fileGone) return setSharing({})
+      setQuestion({
+        text: MEETING_COPY.shareAnew,
+        detail: MEETING_COPY.shareAnewDetail,
+        answer: MEETING_COPY.share,
+        run: () => setSharing({ madeAnew: true }),
+      })
+    })
   const share = (roomId: string) =>
-    client.call('meeting.share', { id, roomId }).catch((error) => Promise.reject(new Error(reason(error))))
+    client
+      .call('meeting.share', { id, roomId, ...sharing })
+      .catch((error) => Promise.reject(new Error(reason(error))))
   const closeSharing = (room: string | null) => {
-    setSharing(false)
+    setSharing(undefined)
     if (room) setSharedTo(room)
   }
   return (
@@ -48,9 +62,7 @@ export const MeetingDetail = (props: Props) => {
         {shell && minutesPath && (
           <Button onClick={() => change(() => shell.openPath(minutesPath))}>{MEETING_COPY.open}</Button>
         )}
-        {rooms && meeting.status === 'done' && (
-          <Button onClick={() => setSharing(true)}>{MEETING_COPY.share}</Button>
-        )}
+        {rooms && meeting.status === 'done' && <Button onClick={chooseRoom}>{MEETING_COPY.share}</Button>}
       </header>
       {projects.length > 0 && tellsProject(meeting) && <ProjectRow {...props} onMove={moveTo} />}
       {problem && <Notice tone="failed">{problem}</Notice>}
@@ -59,6 +71,7 @@ export const MeetingDetail = (props: Props) => {
       {meeting.source === 'mic' && <MeetingLive client={clientFor(id, client)} meeting={meeting} />}
       <Minutes client={client} meeting={meeting} />
       {rooms && sharing && <ShareToRoomDialog rooms={rooms} share={share} onClose={closeSharing} />}
+      {question && <Confirm question={question} onClose={() => setQuestion(undefined)} />}
     </article>
   )
 }

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { instantFolder, startMeetings } from '@pelmoria/engine/testing/meeting-fixture'
 import { expect, test } from 'vitest'
 import { roomPc } from '../../../../test/support/room-pc'
@@ -34,4 +34,8 @@ test("finished minutes reach the room's members, and no room of other people", a
   expect(cloud.rooms.messages(room).filter(({ kind }) => kind === 'document')).toMatchObject([
     { body: title },
   ])
+
+  rmSync(minutesPath)
+  await expect(share(id)).rejects.toThrow('meeting_minutes_gone')
+  await call('meeting.share', { id, roomId: room, madeAnew: true })
 })
