@@ -114,6 +114,11 @@ const FREELANCERS: [code: string, name: string, subClass: string, rates: Industr
     ['940929', '중고자동차판매원', '기타자영업', [75, 65, 24.2]],
   ]
 
+/** The published table names no such words. */
+export const SEARCH_WORDS: ReadonlyMap<string, string> = new Map(
+  FREELANCERS.map(([code, , , , words = '']) => [code, words]),
+)
+
 const FREELANCE_SECTION = '협회 및 단체, 수리 및 기타 개인서비스업'
 
 /** The codes that serve until the person adds the published table, in code order. */

@@ -38,6 +38,10 @@ test.each([
   }
   expect(industries.search('굽는다\u3000똠방')).toEqual({ items: [expect.objectContaining(bakery)] })
   expect(industries.search('끝말').items).toEqual([])
+  expect(['개발자', '디자이너'].map((word) => industries.search(word).items[0]?.code)).toEqual([
+    '940926',
+    '940909',
+  ])
 
   rmSync(file)
   await industries.refresh()

@@ -1,4 +1,5 @@
 import type { Industry } from '@pelmoria/contract'
+import { SEARCH_WORDS } from './built-in-rows'
 import { type IndustryRow, PERSONAL_SERVICES, toIndustry } from './industry-row'
 
 const SEARCH_MAX = 30
@@ -17,7 +18,7 @@ export class IndustryTable implements Industries {
     this.byCode = new Map(rows.map((row) => [row.c, row]))
     this.entries = rows.map((row) => {
       const name = `${row.n} ${row.b}`
-      return { row, name, full: `${name} ${row.m} ${row.s} ${row.d}` }
+      return { row, name, full: [name, row.m, row.s, row.d, SEARCH_WORDS.get(row.c)].join(' ') }
     })
   }
 

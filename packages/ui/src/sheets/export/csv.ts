@@ -4,7 +4,7 @@ import { formatAt } from '../file/format-at'
 import type { SheetFile } from '../file/sheet-file'
 import { usedGrid } from '../file/tab-queries'
 import { plainNumber } from '../formula/numbers-in-texts'
-import { type CellValue, isError, toStr } from '../formula/values'
+import { type CellValue, isError } from '../formula/values'
 
 /** A tab's computed values, without number formats. Only a date is written as one: no reader could tell it from 46380. */
 export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
@@ -23,7 +23,7 @@ export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
 
 const field = (value: CellValue): string => {
   if (isError(value)) return value.error
-  if (typeof value !== 'string') return String(typeof value === 'boolean' ? value : toStr(value))
+  if (typeof value !== 'string') return String(value ?? '')
   // The apostrophe keeps a spreadsheet program from running the text as a formula, which -5 is not.
   const guard = /^[=+\-@\t]/.test(value) && plainNumber(value) === undefined ? "'" : ''
   return guard || /[",\n\r]/.test(value) ? `"${guard}${value.replaceAll('"', '""')}"` : value

@@ -18,6 +18,11 @@ test('the CSV starts at A1, and no text in it can run as a formula', () => {
   expect([tabToCsv(sheet, '시트2'), tabToCsv(sheet, '없음')]).toEqual(['', ''])
 })
 
+test('a number in the CSV has all the digits that it takes to read it back, and in a formula those that were meant', () => {
+  const sheet = sheetOf({ cells: { A1: '=1/3', B1: '=0.1+0.2', C1: '=B1&""', D1: 1e21 } })
+  expect(tabToCsv(sheet, '시트1')).toBe('0.3333333333333333,0.30000000000000004,0.3,1e+21')
+})
+
 test('the CRC-32 has the published check value', () => {
   expect(crc32(new TextEncoder().encode('123456789'))).toBe(0xcbf43926)
 })

@@ -67,6 +67,9 @@ const abs: Func = ([arg]) => {
   return isError(number) ? number : Math.abs(number)
 }
 
+/** The largest power of ten that is a number. */
+const MAX_POWER = 308
+
 const round =
   (toWhole: (scaled: number) => number): Func =>
   (args) => {
@@ -75,9 +78,11 @@ const round =
     if (isError(number)) return number
     if (isError(digits)) return digits
     // Negative powers of ten are not exact, so those are divided by.
-    const scale = 10 ** Math.abs(Math.trunc(digits))
+    const scale = 10 ** Math.min(Math.abs(Math.trunc(digits)), MAX_POWER)
     const size = Math.abs(number)
-    const whole = toWhole(to15Digits(digits < 0 ? size / scale : size * scale))
+    const scaled = digits < 0 ? size / scale : size * scale
+    if (scaled === Number.POSITIVE_INFINITY) return number // It has no such digits.
+    const whole = toWhole(to15Digits(scaled))
     return Math.sign(number) * (digits < 0 ? whole * scale : whole / scale)
   }
 
