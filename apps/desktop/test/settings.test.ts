@@ -248,20 +248,15 @@ test('a server that is typed while the last one is being added stays', async () 
   expect(await field('이름').inputValue()).toBe('two')
 })
 
-test('graphify is installed with uv, and only after the question', async () => {
-  const missing = { installed: false, version: null }
-  const graphify = { ...missing, pinned: '1.0.0' }
+test('a missing uv is installed with graphify, and only after the question', async () => {
   const page = await open({
-    'harness.status': () => harnessStatus({ uv: missing, graphify }),
+    'harness.status': () => harnessStatus({ uv: { installed: false, version: null } }),
     'harness.install': () => {
       app.answers['harness.status'] = () => harnessStatus()
       return { ok: true, message: '설치했어요' }
     },
   })
   const install = app.button('설치')
-  await install.and(page.locator(':disabled')).waitFor()
-  app.answers['harness.status'] = () => harnessStatus({ graphify })
-  await app.tell({ type: 'harness.changed' })
   await install.click()
   await page.getByRole('alertdialog', { name: '설치 확인' }).waitFor()
   await page.keyboard.press('Escape')

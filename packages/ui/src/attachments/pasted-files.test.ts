@@ -14,7 +14,7 @@ test.each([
 })
 
 test('a text that is too long for a message becomes a file', async () => {
-  const log = '기록 한 줄\n'.repeat(100_000)
+  const log = '기록 한 줄\n'.repeat(20_000)
   const [file] = pastedFiles({ files: [] as unknown as FileList, getData: () => log })
   expect(await file?.text()).toBe(log)
 })

@@ -1,7 +1,7 @@
 import { UI } from '../texts'
 
-/** More than an agent can read in one message. A text box with as much in it would stand still at every key. */
-const MOST_LETTERS = 500_000
+/** With more in it, a text box lags at every key. */
+const MOST_LETTERS = 100_000
 
 /** What HTML holds besides words. */
 const MARKUP = /<(head|style)\b.*?<\/\1>|<!--.*?-->|<[^>]*>|&nbsp;/gis

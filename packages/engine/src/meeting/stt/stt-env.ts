@@ -22,7 +22,7 @@ export const STT_PACKAGES = [
 ]
 
 export const STT_ENV_COPY = {
-  noUv: 'uv가 없어 받아쓰기 환경을 설치하지 못했어요 · 설정 › 하네스에서 uv를 설치해 주세요',
+  noUv: 'uv가 없어 받아쓰기 환경을 설치하지 못했어요 · 설정 › 하네스·도구에서 uv를 먼저 설치해 주세요',
   failed: (label: string, code: number | null) => `${label}에 실패했어요 (code ${code ?? '?'})`,
   probe: '설치는 끝났지만 받아쓰기 환경이 faster-whisper를 불러오지 못했어요',
 }

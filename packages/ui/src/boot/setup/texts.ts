@@ -36,7 +36,7 @@ const tools: Record<SetupTool, ToolWords> = {
   gemini: {
     name: '이미지·음성·영상',
     why: 'Google AI로 이미지·음성·영상을 만들어요. 키는 나중에 설정에서 넣어요',
-    program: 'Gemini CLI',
+    program: 'Gemini API',
   },
 }
 

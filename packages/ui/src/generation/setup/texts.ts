@@ -82,7 +82,7 @@ export const LOCAL_COPY = {
   sizeLine: (size: string) => `약 ${size} (Python과 PyTorch) · 모델은 처음 쓸 때 따로 받아요`,
   disk: '남은 디스크',
   where: '위치',
-  noUv: 'uv가 없어서 설치할 수 없어요 — 설정 › 하네스와 도구에서 uv를 먼저 설치해 주세요',
+  noUv: 'uv가 없어서 설치할 수 없어요 — 설정 › 하네스·도구에서 uv를 먼저 설치해 주세요',
   recheck: '다시 확인',
 
   install: '설치…',

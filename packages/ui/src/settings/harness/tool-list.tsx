@@ -44,20 +44,20 @@ const WithLink = ({ text }: { text: string }) => {
   )
 }
 
+/** Its installation brings uv, too. */
 const Graphify = ({ status, harness: { busy, setConsent } }: Props) => {
-  const { installed, version, pinned } = status.graphify
+  const { uv, graphify } = status
+  const isComplete = uv.installed && graphify.installed && graphify.version === graphify.pinned
   const button = (
     <Button
-      disabled={!!busy || !status.uv.installed}
+      disabled={!!busy}
       loading={busy === 'graphify' && COPY.install}
       onClick={() => setConsent('graphify')}
     >
       {COPY.install}
     </Button>
   )
-  return (
-    <Row name="graphify" note={graphifyLine(status)} actions={(!installed || version !== pinned) && button} />
-  )
+  return <Row name="graphify" note={graphifyLine(status)} actions={!isComplete && button} />
 }
 
 const Codex = ({ status, harness: { provider, busy, loginCodex }, atPc }: Props) => {
