@@ -205,4 +205,6 @@ test('a business card is read from its photo without tools, and a refusal is tol
 
   answer = { status: 400, error: 'no pictures today' }
   expect(await read()).toEqual({ ok: false, error: expect.stringContaining('no pictures today') })
+  answer = { status: 401, error: 'invalid x-api-key' }
+  expect(await read()).toMatchObject({ ok: false, signedOut: true })
 })

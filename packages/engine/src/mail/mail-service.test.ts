@@ -140,6 +140,20 @@ test('mail that comes while the AI is at its usage limit is read after it, or to
   expect(notes).toEqual([expect.stringMatching(/^읽지 못한 메일 2통/)])
 })
 
+test('mail that comes while the login of the AI is lost is read once it is back, and the person is told once', async () => {
+  const { arrive, service, states, reader, clock, notes } = await mailFixture()
+  reader.mockResolvedValue({ ok: false, error: 'Not logged in', signedOut: true })
+  for (const _ of [1, 2]) arrive()
+  for (let hours = 0; hours <= 12; hours++) {
+    await service.tick()
+    clock.sleep(HOUR_MS)
+  }
+  expect([states(), notes]).toEqual([['new', 'new'], [MAIL_COPY.readerSignedOut]])
+  reader.mockImplementation(plainReader)
+  await service.tick()
+  expect(states()).toEqual(['drafted', 'drafted'])
+})
+
 test('a draft whose answer was lost is replaced, and its double of another mail stays', async () => {
   const { arrive, service, google, box, cards } = await mailFixture()
   const { threadId } = arrive()

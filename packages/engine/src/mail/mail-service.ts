@@ -19,7 +19,7 @@ import { MAIL_COPY } from './texts'
 
 const POLL_MS = 120_000
 const DIGEST_MS = 3_600_000
-/** How long nothing is read after a usage limit, which a further login may end early. */
+/** How long nothing is read after a usage limit or a lost login, which a further login may end early. */
 const LIMIT_REST_MS = 15 * 60_000
 /** How long a mail rests before its last try, so that a short outage does not use up all of them. */
 const LAST_TRY_MS = 3_600_000
@@ -34,6 +34,8 @@ export class MailService {
   private restUntil = 0
   /** Accounts whose lost sign-in the person has been told of. */
   private readonly signedOut = new Set<string>()
+  /** The same for Claude, which reads the mails. */
+  private readerSignedOut = false
 
   constructor(private readonly deps: MailDeps) {
     this.context = new MailContext(deps)
@@ -148,7 +150,11 @@ export class MailService {
       const isDue = item.tries < TRIES_MAX - 1 || now - item.updatedAt >= LAST_TRY_MS
       if (item.tries < TRIES_MAX && isDue) context.store.move(item, 'failed', 'new')
     }
-    if (!(await readWaiting(context, replies.cards))) this.restUntil = this.deps.clock.now() + LIMIT_REST_MS
+    const obstacle = await readWaiting(context, replies.cards)
+    if (obstacle) this.restUntil = this.deps.clock.now() + LIMIT_REST_MS
+    const wasSignedOut = this.readerSignedOut
+    this.readerSignedOut = obstacle === 'signed out'
+    if (this.readerSignedOut && !wasSignedOut) context.notify(MAIL_COPY.readerSignedOut)
   }
 
   private digest(): void {

@@ -11,14 +11,24 @@ export const TRIES_MAX = 3
 /** An older mail is only summarised. */
 const DRAFT_WITHIN_MS = 86_400_000
 
-class LimitReached extends Error {}
+/** Why Claude reads no mail at all for now. */
+type Obstacle = 'limit' | 'signed out'
+
+class NoReader extends Error {
+  constructor(
+    readonly obstacle: Obstacle,
+    message: string,
+  ) {
+    super(message)
+  }
+}
 
 /**
- * Reads one mail at a time, so that the autopilot never runs more than one Claude program. False when that has reached
- * its usage limit, at which every mail would only use up its tries.
+ * Reads one mail at a time, so that the autopilot never runs more than one Claude program. Returns what keeps that from
+ * reading any: every mail would only use up its tries.
  */
-export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<boolean> => {
-  let reached = false
+export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<Obstacle | null> => {
+  let obstacle: Obstacle | null = null
   for (const item of context.store.waiting('new')) {
     const { accountId, messageId } = item
     if (!context.store.account(accountId).enabled) continue
@@ -27,10 +37,10 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
     try {
       await readOne(context, cards, item)
     } catch (failure) {
-      if (failure instanceof LimitReached) {
-        reached = true
-        // A limit for the week must not hide mail for days.
-        if (context.deps.clock.now() - item.createdAt <= SESSION_WINDOW_MS) {
+      if (failure instanceof NoReader) {
+        obstacle = failure.obstacle
+        // A limit for the week must not hide mail for days. Of a lost login the person is told at once.
+        if (obstacle === 'signed out' || context.deps.clock.now() - item.createdAt <= SESSION_WINDOW_MS) {
           context.store.move(item, 'reading', 'new', { tries: item.tries })
           context.changed()
           break
@@ -42,7 +52,7 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
     }
     context.changed()
   }
-  return !reached
+  return obstacle
 }
 
 const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem): Promise<void> => {
@@ -60,7 +70,11 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
     thread: earlierLines(messages, mail),
     tone: context.store.account(accountId).tone,
   })
-  if (!answer.ok) throw new (answer.limited ? LimitReached : Error)(`reader: ${answer.error}`)
+  if (!answer.ok) {
+    const why = `reader: ${answer.error}`
+    if (answer.limited) throw new NoReader('limit', why)
+    throw answer.signedOut ? new NoReader('signed out', why) : new Error(why)
+  }
 
   const read = { summary: answer.summary, category: answer.category, error: null }
   const to = replyRecipient(mail)

@@ -23,6 +23,8 @@ export const MAIL_COPY = {
     `· [${line(label)}] ${line(item.from)} — ${line(item.subject)}`,
   digestRest: (n: number) => `… 외 ${n}통`,
   unread: (n: number) => `읽지 못한 메일 ${n}통`,
+  readerSignedOut:
+    'Claude 로그인이 풀려서 새 메일을 읽지 못하고 있어요 · 다시 로그인하면 그동안 온 메일도 읽어요',
 
   noItem: '그 메일을 찾지 못했어요',
   badBody: `답장은 ${DRAFT_MAX}자까지예요`,

@@ -45,6 +45,8 @@ export interface OneShotEnd {
   said: string[]
   /** The login has reached its usage limit. */
   limited: { resetsAt: number | null } | null
+  /** The login is not valid any more. */
+  signedOut: boolean
 }
 
 export type OneShotFailure = { ok: false; error: string }
@@ -135,6 +137,7 @@ async function* ends(messages: AsyncIterable<unknown>): AsyncGenerator<OneShotEn
       result: text(answer)?.trim() ?? '',
       said,
       limited: result?.error === 'rate_limit' ? { resetsAt: result.resetsAt } : null,
+      signedOut: result?.error === 'authentication_failed' || result?.error === 'oauth_org_not_allowed',
     }
     said = []
   }
