@@ -63,6 +63,18 @@ describe('the schedule', () => {
     expect(counts).toEqual(runs)
   })
 
+  test('a slot that a time zone ahead has skipped runs late, and one that ran in the old zone does not again', async () => {
+    onTestFinished(() => void vi.unstubAllEnvs())
+    vi.stubEnv('TZ', 'Europe/Berlin')
+    const run = vi.fn()
+    const early = daily({ id: 'early', schedule: '0 8 * * *', run })
+    const { clock, said } = await checksEngine(june(1, 7), [posting, early])
+    await clock.advance(1.5 * HOUR)
+    vi.stubEnv('TZ', 'Asia/Seoul')
+    await clock.advance(HOUR)
+    expect([(await said()).length, run.mock.calls.length]).toEqual([1, 1])
+  })
+
   test.each([-5 * MINUTE, 9 * HOUR])('a slot runs once when the clock is set by %i ms', async (ms) => {
     const { clock, said } = await checksEngine(june(1, 8), [posting])
     await clock.advance(HOUR)
@@ -85,6 +97,14 @@ describe('the schedule', () => {
     // The clock was wrong.
     app = await app.restart(june(2, 12))
     expect(await app.said()).toHaveLength(2)
+  })
+
+  test('a slot from before the check was switched on is not caught up', async () => {
+    const app = await checksEngine(june(1, 8), [posting])
+    await app.call('checks.toggle', { id: 'disk', enabled: false })
+    await app.clock.advance(2 * HOUR)
+    await app.call('checks.toggle', { id: 'disk', enabled: true })
+    expect(await (await app.restart(june(1, 11))).said()).toEqual([])
   })
 
   test('a run that hangs has later starts skipped, and a restart ends it', async () => {

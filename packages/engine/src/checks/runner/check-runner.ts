@@ -79,7 +79,7 @@ export class CheckRunner {
 
   toggle(id: string, on: boolean): void {
     const check = this.existing(id)
-    this.store.setEnabled(id, on)
+    this.store.setEnabled(id, on, this.deps.clock.now())
     this.deps.log('check.toggle', null, { id, enabled: on })
     this.schedule(check)
     this.changed()
@@ -178,7 +178,8 @@ export class CheckRunner {
     if (!cron || !this.available(check)) return false
     const now = this.deps.clock.now()
     const slot = previousAt(cron, now, CATCH_UP_MS)
-    return slot !== null && slot >= (check.since ?? 0) && !this.store.ranBetween(check.id, slot, now)
+    const since = Math.max(check.since ?? 0, this.store.enabledAt(check.id))
+    return slot !== null && slot >= since && !this.store.ranBetween(check.id, slot, now)
   }
 
   private schedule(check: CheckDefinition): void {

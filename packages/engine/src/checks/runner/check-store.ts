@@ -15,6 +15,7 @@ const BRIEFING_KEY = 'checks.briefing_at'
 const BRIEFING_LAST_KEY = 'checks.briefing_last'
 const MEMORY_MAX = 100
 const enabledKey = (checkId: string) => `check.enabled.${checkId}`
+const enabledAtKey = (checkId: string) => `check.enabled_at.${checkId}`
 const memoryKey = (checkId: string) => `check.memory.${checkId}`
 
 /** What survives a restart: every run, each check's switch and memory, and the time of the morning briefing. */
@@ -100,8 +101,14 @@ export class CheckStore {
     return this.settings.get(enabledKey(checkId)) !== '0'
   }
 
-  setEnabled(checkId: string, on: boolean): void {
+  setEnabled(checkId: string, on: boolean, now: number): void {
+    if (on && !this.enabled(checkId)) this.settings.set(enabledAtKey(checkId), String(now))
     this.settings.set(enabledKey(checkId), on ? '1' : '0')
+  }
+
+  /** When the check was last switched on; 0 if it has always been. */
+  enabledAt(checkId: string): number {
+    return Number(this.settings.get(enabledAtKey(checkId))) || 0
   }
 
   /** Oldest first. */

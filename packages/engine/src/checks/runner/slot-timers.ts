@@ -1,6 +1,8 @@
 import { type Clock, LOOK_AT_CLOCK_MS, noticeTimeZone, type Timer } from '../../core'
 import { type Cron, previousAt } from '../cron'
 
+const MINUTE_MS = 60_000
+
 /** A slot that was missed while the application was closed is run at the start, unless it is older than this. */
 export const CATCH_UP_MS = 6 * 60 * 60_000
 
@@ -13,6 +15,9 @@ export const logFailure = (work: () => void): void => {
   }
 }
 
+/** What the clock on the wall has to be moved by to show UTC. */
+const offsetAt = (time: number): number => new Date(time).getTimezoneOffset() * MINUTE_MS
+
 /** Runs work at the slots of schedules, at most one schedule for each key. */
 export class SlotTimers {
   private readonly timers = new Map<string, Timer>()
@@ -23,13 +28,17 @@ export class SlotTimers {
   /** Looks at the clock at every full minute: the PC may have slept, travelled, or had its clock set. */
   repeat(key: string, cron: Cron, work: (slot: number) => void): void {
     let lookedAt = this.clock.now()
+    let offset = offsetAt(lookedAt)
     let done: number | undefined
     const look = () => {
       noticeTimeZone()
       const now = this.clock.now()
+      // In a time zone that is ahead, the slots since the last look begin at what the clock showed then.
+      const ahead = Math.max(0, offset - offsetAt(lookedAt))
       // Of the slots that the PC slept through, the latest stands for all.
-      const slot = previousAt(cron, now, now - lookedAt - 1)
+      const slot = previousAt(cron, now, now - lookedAt + ahead - 1)
       lookedAt = now
+      offset = offsetAt(now)
       this.wait(key, look)
       if (slot === null || slot === done) return // the same again when the clock was set back
       done = slot
