@@ -19,7 +19,14 @@ export const june = (day: number, hour: number, minute = 0) => new Date(2026, 5,
 export const checksEngine = async (
   now: number,
   checks: CheckDefinition[] = [],
-  { dataDir = tempFolder(), notify }: { dataDir?: string; notify?: EngineWorld['notify'] } = {},
+  {
+    dataDir = tempFolder(),
+    newAgent = () => new ScriptedAgent(),
+    ...world
+  }: Partial<EngineWorld> & {
+    dataDir?: string
+    newAgent?(options: AgentChildOptions): ScriptedAgent
+  } = {},
 ) => {
   const clock = new FakeClock(now)
   const agents: ScriptedAgent[] = []
@@ -27,11 +34,11 @@ export const checksEngine = async (
   const started: AgentChildOptions[] = []
   const startChild = (options: AgentChildOptions) => {
     started.push(options)
-    const agent = new ScriptedAgent()
+    const agent = newAgent(options)
     agents.push(agent)
     return agent
   }
-  const engine = openEngine(dataDir, { clock, checks, startChild, notify, ownLogin: async () => true })
+  const engine = openEngine(dataDir, { clock, checks, startChild, ownLogin: async () => true, ...world })
   engine.onEvent((event) => events.push(event))
   await engine.start()
   await clock.advance(0)
@@ -49,7 +56,7 @@ export const checksEngine = async (
     said: async () => (await call('zun.history', {})).messages.map(({ text }) => text),
     restart: async (at: number) => {
       await engine.stop()
-      return checksEngine(at, checks, { dataDir })
+      return checksEngine(at, checks, { dataDir, newAgent, ...world })
     },
   }
 }

@@ -53,6 +53,7 @@ export const setUp = ({
       unaskedTurn: () => true,
       closeApprovals: () => {},
       passOverQuestions: () => {},
+      makeWay: () => false,
     }),
     startChild: () => {
       const agent = new ScriptedAgent()

@@ -42,6 +42,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
       unaskedTurn: () => false,
       closeApprovals: () => log.push('approvals closed'),
       passOverQuestions: () => log.push('questions passed over'),
+      makeWay: () => false,
     }),
     startChild: (options) => {
       const agent = new ScriptedAgent()

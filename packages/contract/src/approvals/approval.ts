@@ -20,6 +20,8 @@ export interface Approval {
   noEdit?: true
   /** The standing grant that this card offers, in words. */
   grantOffer?: string
+  /** The agent has gone on without the answer. Once allowed, the call gets a turn of its own. */
+  late?: true
 }
 
 const QUESTION_TOOLS = ['AskUserQuestion', 'pelmoria_pm_ask']

@@ -53,6 +53,8 @@ export type AgentEvent =
   | { kind: 'context'; tokens: number }
   | { kind: 'assistant-text'; text: string }
   | { kind: 'activity'; text: string; tool?: { name: string; input: unknown } }
+  /** The results of all tools that the agent has called are there. */
+  | { kind: 'tools-done' }
   | { kind: 'file-touched'; path: string }
   | { kind: 'todos'; op: TodoOp }
   | { kind: 'mcp-result'; id: string; tool: string; input: unknown; result: object; isError: boolean }

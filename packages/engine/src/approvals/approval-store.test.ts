@@ -57,7 +57,7 @@ test('closing takes the pending cards of one conversation, or of one prefix, and
   const mail = ask('mail:reply')
   const write = ask()
   const other = ask('check:disk', 'zun:pc')
-  expect(approvals.closePending(KEY, 'interrupted', ['mail:reply'])).toMatchObject([
+  expect(approvals.closePending(KEY, 'interrupted', ({ tool }) => tool === 'mail:reply')).toMatchObject([
     { id: write.id, status: 'interrupted' },
   ])
   expect(approvals.pending().map(({ id }) => id)).toEqual([mail.id, other.id])

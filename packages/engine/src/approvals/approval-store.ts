@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
 import type { Clock, Db, Statements } from '../core'
+import { type LateCall, LateCalls } from './late-calls'
 import { commandRule } from './shell/shell-rules'
 import { remembersAtPcOnly } from './vault/vault-tools'
 
@@ -44,6 +45,7 @@ export class ApprovalStore {
   /** Cards whose command would be asked about again although a rule covers it; forgotten in the same way. */
   private readonly noRule = new Set<string>()
   private readonly grantOffers = new Map<string, string>()
+  readonly late: LateCalls
   private readonly statements
 
   constructor(
@@ -62,6 +64,11 @@ export class ApprovalStore {
         `UPDATE approvals SET status = ?, decided_at = ?, input = coalesce(?, input)
          WHERE id = ? AND status = 'pending'`,
       ),
+    }
+    this.late = new LateCalls(db, writes)
+    for (const id of this.late.ids) {
+      this.noEdit.add(id)
+      this.noRule.add(id)
     }
     const pending = db.prepare<[], ApprovalRow>(
       `SELECT * FROM approvals WHERE status = 'pending' ORDER BY created_at, rowid`,
@@ -115,15 +122,29 @@ export class ApprovalStore {
     return this.settle(id, STATUS[decision], input)
   }
 
+  /** The card waits on while its agent goes on without the answer: those who wait for it get it as it is. */
+  makeLate(id: string, call: LateCall): void {
+    const asked = this.asked.get(id)
+    if (!asked || asked.approval.late) return
+    this.late.add(id, call)
+    const approval: Approval = { ...asked.approval, late: true }
+    this.asked.set(id, { ...asked, approval })
+    this.wake(approval)
+  }
+
   /** Null when the card is not pending. */
   closeOne(id: string, status: SettledStatus): Approval | null {
     return this.settle(id, status, null)
   }
 
-  /** Closes the pending cards of a conversation, except those of the kept tools. */
-  closePending(sessionKey: string, status: SettledStatus, keepTools: readonly string[] = []): Approval[] {
+  /** Closes the pending cards of a conversation, except those to keep. */
+  closePending(
+    sessionKey: string,
+    status: SettledStatus,
+    keep: (card: Approval) => boolean = () => false,
+  ): Approval[] {
     return this.close(
-      this.pending(sessionKey).filter(({ tool }) => !keepTools.includes(tool)),
+      this.pending(sessionKey).filter((card) => !keep(card)),
       status,
     )
   }
@@ -136,7 +157,7 @@ export class ApprovalStore {
     )
   }
 
-  /** Resolves with the card once it is settled. */
+  /** Resolves with the card once it is settled, or late. */
   waitFor(id: string): Promise<Approval> {
     const approval = this.get(id)
     if (approval && approval.status !== 'pending') return Promise.resolve(approval)
@@ -160,10 +181,15 @@ export class ApprovalStore {
     const json = input ?? JSON.stringify(card.input)
     const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status })
     if (this.statements.get.get(id)?.status !== status) this.settledUnstored.set(id, approval)
-    const waiters = this.waiters.get(id) ?? []
-    this.waiters.delete(id)
-    for (const wake of waiters) wake(approval)
+    if (status !== 'approved' && status !== 'edited') this.late.remove(id)
+    this.wake(approval)
     return approval
+  }
+
+  private wake(approval: Approval): void {
+    const waiters = this.waiters.get(approval.id) ?? []
+    this.waiters.delete(approval.id)
+    for (const wake of waiters) wake(approval)
   }
 
   private read(row: Omit<ApprovalRow, 'created_at'>): Approval {
@@ -182,6 +208,7 @@ export class ApprovalStore {
       ...(remembersAtPcOnly(tool) && { rememberPcOnly: true }),
       ...(this.noEdit.has(id) && { noEdit: true }),
       ...(grantOffer !== undefined && { grantOffer }),
+      ...(this.late.get(id) && { late: true }),
     }
   }
 }

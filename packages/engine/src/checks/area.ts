@@ -45,7 +45,7 @@ export const checksArea = (
     projects: () => projects.list().map(({ name, dir }) => ({ name, dir })),
     foldersInUse: () => sessions.foldersInUse(),
     appInstalled: (app) => apps.installed(app),
-    automate: automationSender(sessions.zun, { ...core, approvals: needs.approvals, notify }),
+    automate: automationSender(sessions.zun, { ...core, notify }),
     home: homedir(),
   })
   return {

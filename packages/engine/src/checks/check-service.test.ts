@@ -94,22 +94,32 @@ describe('a timed automation', () => {
     await vi.waitFor(() => expect(app.agents[0]?.sent[1]?.text).toContain('백업'))
   })
 
-  test("it takes the place of the person's own question of long ago, and is announced when a consent keeps it waiting", async () => {
+  test.each([
+    ['AskUserQuestion', { questions: [{ question: '어느 폴더요?' }] }, 0],
+    ['ExitPlanMode', { plan: '지울게요' }, 1],
+  ])("it takes the place of the person's own %s of long ago", async (tool, input, left) => {
     const told: string[] = []
     const app = await checksEngine(june(1, 8), [], { notify: (title) => told.push(title) })
-    for (const minute of [0, 1])
-      await save(app, { ...TIMED, title: `약 ${minute}`, schedule: `${minute} 9 * * *` })
+    await save(app, TIMED)
     await app.call('zun.send', { text: '정리해 줘' })
     await vi.waitFor(() => expect(app.started).toHaveLength(1))
-    const ask = (tool: string, input: object) => app.started[0]?.canUseTool(tool, input)
-    const asked = ask('AskUserQuestion', { questions: [{ question: '어느 폴더요?' }] })
+    const asked = app.started[0]?.canUseTool(tool, input)
     await cards(app, 1)
     await app.clock.advance(HOUR)
     expect(await asked).toMatchObject({ behavior: 'deny' })
-    void ask('ExitPlanMode', { plan: '지울게요' })
-    await cards(app, 2)
-    await app.clock.advance(MINUTE)
-    expect(told).toEqual(['⏰ 자동화 · 약 1'])
+    expect([(await app.call('zun.history', {})).approvals.length, told]).toEqual([left, []])
+  })
+
+  test('it is announced when a consent of a moment ago keeps it waiting', async () => {
+    const told: string[] = []
+    const app = await checksEngine(june(1, 8, 50), [], { notify: (title) => told.push(title) })
+    await save(app, TIMED)
+    await app.call('zun.send', { text: '정리해 줘' })
+    await vi.waitFor(() => expect(app.started).toHaveLength(1))
+    void app.started[0]?.canUseTool('ExitPlanMode', { plan: '지울게요' })
+    await cards(app, 1)
+    await app.clock.advance(10 * MINUTE)
+    expect(told).toEqual(['⏰ 자동화 · 백업'])
   })
 
   test.each([
@@ -121,27 +131,33 @@ describe('a timed automation', () => {
     expect(await sent(await app.restart(june(1, 9, 30)))).toHaveLength(runs)
   })
 
-  test('one that still waited for its turn when the application ended is sent again', async () => {
+  /** What the agents got since the last start, each message answered at once. */
+  const worked = async (app: App) => {
+    const texts: (string | undefined)[] = []
+    for (;;) {
+      await app.clock.advance(0)
+      const [agent] = app.agents
+      if (!agent || agent.sent.length === texts.length) return texts
+      texts.push(/⏰ 자동화 · (.+)/.exec(agent.sent.at(-1)?.text ?? '')?.[1])
+      agent.answer('했어요')
+    }
+  }
+
+  test('those that still waited for their turn when the application ended get it at the next start, once', async () => {
     const app = await checksEngine(june(1, 8))
     for (const title of ['하나', '둘']) await save(app, { ...TIMED, title })
     await app.clock.advance(HOUR)
     const again = await app.restart(june(1, 9, 30))
-    expect((await sent(again)).map((text) => text.split('\n')[0])).toEqual([
-      '⏰ 자동화 · 하나',
-      '⏰ 자동화 · 둘',
-      '⏰ 자동화 · 둘',
-    ])
+    expect([await worked(again), (await sent(again)).length]).toEqual([['하나', '둘'], 2])
   })
 
-  test('one that waited overnight is sent again unless it comes soon anyway', async () => {
+  test('one that waited overnight still gets its turn unless it comes soon anyway', async () => {
     const app = await checksEngine(june(1, 8))
     for (const schedule of ['0 8 * * *', '0 9 * * *', '0 9 * * 1']) {
       await save(app, { ...TIMED, title: schedule, schedule })
     }
     await app.clock.advance(HOUR)
-    const before = await sent(app)
-    const after = await sent(await app.restart(june(2, 7)))
-    expect(after.slice(before.length)).toEqual([expect.stringContaining('0 9 * * 1')])
+    expect(await worked(await app.restart(june(2, 7)))).toEqual(['0 9 * * 1'])
   })
 
   test('an edit can make it follow an event, and back', async () => {

@@ -56,11 +56,9 @@ export class CheckService {
   }
 
   start(): void {
-    const lost = this.deps.automate.takeLost()
     this.runner.start()
     this.running = true
     this.poll()
-    for (const id of lost) this.runner.repeat(id)
   }
 
   stop(): Promise<void> {

@@ -1,14 +1,16 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Script } from '@pelmoria/stand-ins/model'
 import { expect, test, vi } from 'vitest'
+import { LeapingClock } from '../../testing/leaping-clock'
 import { openEngine } from '../../testing/open-engine'
 import { realClaude } from '../../testing/real-claude'
+import type { Clock } from '../core'
 import type { CheckDefinition } from './check-definition'
 
-const open = async (script: Script, checks: CheckDefinition[] = []) => {
+const open = async (script: Script, checks: CheckDefinition[] = [], clock?: Clock) => {
   const { root, startChild } = await realClaude(script)
-  const { call, start } = openEngine(root, { startChild, checks })
+  const { call, start } = openEngine(root, { startChild, checks, ...(clock && { clock }) })
   await start()
   /** The assistant's conversation, once it is as expected. */
   const chat = (expected: object) =>
@@ -72,4 +74,37 @@ test("an agent saves an automation with the person's consent, and that automatio
   const refused = expect.stringMatching(/"when":"평일 09:00","enabled":true[\s\S]*사람이 보낸 턴에서만/)
   await chat({ phase: 'idle', messages: [{}, {}, {}, { text: refused }] })
   expect((await call('checks.list', {})).checks).toHaveLength(1)
+})
+
+test('a consent that nobody answers makes way for the next automation, and a late yes runs just that command', async () => {
+  const clock = new LeapingClock()
+  const { call, chat, folder } = await open(
+    ({ text, results }) => {
+      const removes = /청소|허용한 일/.test(text) && results.length === 0
+      // An agent finds other words for the same command each time.
+      const description = text.slice(-5)
+      return removes
+        ? { tool: 'Bash', input: { command: 'rm -rf old', description } }
+        : `끝 ${results.join()}`
+    },
+    [],
+    clock,
+  )
+  mkdirSync(path.join(folder, 'old'))
+  for (const title of ['청소', '약']) {
+    const fields = { title, schedule: '0 9 31 2 *', prompt: title }
+    const id = (await call('automations.save', fields)).checks.find((row) => row.title === title)?.id ?? ''
+    await call('checks.runNow', { id })
+  }
+  const { approvals } = await chat({ approvals: [{ tool: 'Bash' }] })
+  clock.leap(30 * 60_000)
+  const { messages } = await chat({ phase: 'idle', held: 0, approvals: [{ late: true }] })
+  expect(messages.map(({ text }) => text)).toEqual(
+    expect.arrayContaining([expect.stringContaining('아직 답하지 않았어요'), '끝 ']),
+  )
+  expect(existsSync(path.join(folder, 'old'))).toBe(true)
+
+  await call('approval.decide', { id: approvals[0]?.id ?? '', decision: 'approve' })
+  await vi.waitFor(() => expect(existsSync(path.join(folder, 'old'))).toBe(false), 40_000)
+  await chat({ phase: 'idle', approvals: [] })
 })

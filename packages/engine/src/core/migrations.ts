@@ -437,4 +437,15 @@ export const migrations: readonly string[] = [
     nudge_count INTEGER NOT NULL DEFAULT 0
   );
   `,
+  // 35
+  `
+  ALTER TABLE held_messages ADD COLUMN tag TEXT;
+  ALTER TABLE held_messages ADD COLUMN origin TEXT NOT NULL DEFAULT 'owner';
+  ALTER TABLE held_messages ADD COLUMN keep_until INTEGER;
+  CREATE TABLE late_calls (
+    approval_id TEXT PRIMARY KEY REFERENCES approvals (id) ON DELETE CASCADE,
+    origin TEXT NOT NULL,
+    cwd TEXT NOT NULL
+  );
+  `,
 ]

@@ -1,4 +1,5 @@
 import type {
+  Approval,
   ChatMessage,
   ConversationKind,
   Feature,
@@ -57,10 +58,8 @@ export interface Conversation {
   readonly slashCommands: readonly string[]
   /** The files that the agent wrote, as full paths. */
   readonly createdFiles: readonly string[]
-  /** Work that nobody watches runs or waits here. */
-  readonly unattendedPending: boolean
-  /** The agent waits for an answer, but asked outside the person's own turns: they may not have been there. */
-  readonly asksAside: boolean
+  /** The cards for whose answer its agents wait. */
+  readonly cards: readonly Approval[]
 
   /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */
   send(text: string, options?: SendOptions): string
@@ -70,10 +69,10 @@ export interface Conversation {
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage
   /** Calls the listener at the end of every turn. Returns a function that removes it. */
   onTurnEnd(listener: (end: TurnEnd) => void): () => void
-  /** Has the agent go on without an answer to its questions. */
-  passOverQuestions(): void
   /** Whether the running turn or a held message has the tag. */
   hasTag(tag: string): boolean
+  /** Whether such work waits here or is under way. A turn that would make way for other work does not count. */
+  hasWork(matches: (work: { tag: string | null; network: TurnOrigin }) => boolean): boolean
   /** Whether the message still waits for its turn. */
   isHeld(msgId: string): boolean
   /** Makes a held message act for someone less trusted. */

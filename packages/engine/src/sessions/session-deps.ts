@@ -18,6 +18,8 @@ export interface ToolCheck
   /** Closes the cards that wait for the person. */
   closeApprovals(): void
   passOverQuestions(): void
+  /** Has the agents go on without an answer to their cards. False when they wait for none. */
+  makeWay(): boolean
   automationChangeRefusal(): string | null
 }
 

@@ -18,6 +18,7 @@ import { readTodos } from './child/todos'
 import { close } from './close'
 import type { Conversation, ModesAnswer } from './conversation'
 import { onEvent, onExit } from './events/agent-events'
+import { guarded } from './guarded'
 import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
 import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
 import { cutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
@@ -35,6 +36,7 @@ import type { ResetWait, TurnEnd } from './state/turn-record'
 import { keepOwnWork, restoreHeld, resumeAfterRestart } from './turns/after-restart'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
+import { makeWay } from './turns/make-way'
 import { post } from './turns/posting'
 import { receive, send } from './turns/send'
 import type { SendOptions } from './turns/send-options'
@@ -59,8 +61,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.check.decideFor(...call)
   }
 
-  passOverQuestions(): void {
-    this.check.passOverQuestions()
+  makeWay(): void {
+    guarded(this, 'make-way', () => makeWay(this))
   }
 
   automationChangeRefusal(): string | null {

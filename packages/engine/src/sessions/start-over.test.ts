@@ -17,6 +17,7 @@ test('starting over puts the history aside and begins without memory', async () 
         unaskedTurn: () => true,
         closeApprovals: () => {},
         passOverQuestions: () => {},
+        makeWay: () => false,
         automationChangeRefusal: () => null,
       }
     },

@@ -42,6 +42,7 @@ export const chatTexts = {
   alwaysHint: (rule: string) =>
     `'${rule}'(으)로 시작하는 명령은 이 PC에서 다시 묻지 않아요 · 설정에서 되돌릴 수 있어요`,
   alwaysAtPc: '항상 허용은 PC에서 켜요',
+  lateCard: 'AI는 답을 기다리지 않고 다른 일로 넘어갔어요 · 허용하면 이 일만 그때 한 번 해요',
   approvalBody: '실행할 내용',
   approvalBodyCheck: '바뀌는 내용',
   mailNote: '새 메일 먼저 읽기',

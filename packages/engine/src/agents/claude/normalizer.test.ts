@@ -74,6 +74,7 @@ test('tells an ordinary turn', () => {
       text: 'used Write',
       tool: { name: 'Write', input: { file_path: 'a.txt', content: 'x' } },
     },
+    { kind: 'tools-done' },
     { kind: 'file-touched', path: 'a.txt' },
     { kind: 'result', ok: true, text: 'Done.', error: null, resetsAt: null, answers: ['m2', 'm1'] },
     { kind: 'idle' },

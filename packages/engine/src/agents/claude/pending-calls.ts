@@ -46,14 +46,22 @@ export class CallResults {
   private readonly todos = new PendingCalls()
   private readonly mcp = new PendingCalls()
   private readonly writes = new PendingCalls()
+  /** The calls of the main agent's latest message that still run. */
+  private readonly running = new Set<string>()
+  private latest: unknown
 
   /** Notes the calls of an assistant message. */
   note(message: Fields): void {
     const sub = Boolean(message.parent_tool_use_id)
+    const { id: messageId } = fields(message.message)
+    // The agent speaks again only when its calls are over. Their results may never have come.
+    if (!sub && messageId !== this.latest) this.running.clear()
+    if (!sub) this.latest = messageId
     for (const block of contentBlocks(message)) {
       const id = text(block.id)
       const name = text(block.name)
       if (block.type !== 'tool_use' || !id || !name) continue
+      if (!sub) this.running.add(id)
       if (TODO_CHANGES.includes(name)) this.todos.add(id, { name, input: block.input, sub })
       else if (FILE_WRITE_TOOLS.includes(name)) this.writes.add(id, { name, input: block.input, sub })
       else if (name.startsWith('mcp__') && !sub) this.mcp.add(id, { name, input: block.input, sub })
@@ -65,7 +73,9 @@ export class CallResults {
     const blocks = contentBlocks(message)
     const todos = todoEvents(this.todos.answered(blocks), message.tool_use_result)
     const mcp = message.parent_tool_use_id ? [] : this.mcp.answered(blocks)
+    const ended = blocks.filter(({ tool_use_id }) => this.running.delete(String(tool_use_id)))
     return [
+      ...(ended.length > 0 && this.running.size === 0 ? [{ kind: 'tools-done' } as const] : []),
       ...todos,
       ...mcpEvents(mcp, message.tool_use_result),
       ...writeEvents(this.writes.answered(blocks), message.tool_use_result),

@@ -1,10 +1,11 @@
 import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
+import { isSameCall, lateCallOf } from '../late-calls'
 import { commandRule } from '../shell/shell-rules'
-import type { TurnOrigin } from '../turn-origin'
+import { isWatched, type TurnOrigin } from '../turn-origin'
 import { type CardOptions, vaultDecision } from '../vault/vault-decision'
-import { isVaultGated } from '../vault/vault-tools'
+import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
@@ -23,8 +24,8 @@ const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pel
 const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
 /** Whether somebody still waits for the answer when the agents of the card's conversation are stopped. */
-export const outlivesAgents = ({ tool }: Approval): boolean =>
-  KEPT_CARDS.includes(tool) || KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix))
+export const outlivesAgents = ({ tool, late }: Approval): boolean =>
+  late === true || KEPT_CARDS.includes(tool) || KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix))
 
 interface ToolCall {
   tool: string
@@ -38,7 +39,10 @@ interface ToolCall {
 }
 
 type RunningTurn = CheckedConversation['turn']
-type Answer = Pick<Approval, 'status' | 'input'>
+type Answer = Pick<Approval, 'status' | 'input'> & {
+  /** The consent is for this one call. */
+  once?: true
+}
 
 const ALLOW: ToolDecision = { behavior: 'allow' }
 const deny = (message: string): ToolDecision => ({ behavior: 'deny', message })
@@ -50,6 +54,10 @@ export class PermissionCheck extends ToolGates {
   /** The terminal's line holds typed text that no Enter has ended. */
   private terminalUnfinished = false
   private readonly terminalFolders = new TerminalFolders()
+  /** The cards for whose answer agents wait, with whom each call acts for. */
+  private readonly awaited = new Map<string, TurnOrigin>()
+  /** In this turn the person has not answered, so no further card keeps it waiting. */
+  private unanswered: RunningTurn = null
 
   canUseTool(
     tool: string,
@@ -75,14 +83,34 @@ export class PermissionCheck extends ToolGates {
   /** Closes the cards that wait for the person, which also answers the calls behind them. */
   closeApprovals(): void {
     const { conversation, deps } = this
-    const kept = deps.approvals.pending(conversation.key).filter(outlivesAgents)
-    const keptTools = kept.map(({ tool }) => tool)
-    this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', keptTools))
+    this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', outlivesAgents))
+  }
+
+  /** Has the agents go on without an answer to their cards. False when they wait for none. */
+  makeWay(): boolean {
+    if (this.awaited.size === 0) return false
+    this.unanswered = this.conversation.turn
+    for (const id of [...this.awaited.keys()]) this.goOnWithout(id)
+    return true
+  }
+
+  /** A question is passed over; every other card waits on, and its call gets a turn of its own when it is allowed. */
+  private goOnWithout(id: string): void {
+    const { conversation, deps } = this
+    const card = deps.approvals.get(id)
+    const origin = this.awaited.get(id) ?? true
+    const isQuestion = card?.tool === 'AskUserQuestion'
+    // The others in a room see a card as long as its turn, and a secret is handed to the agent that asks for it.
+    if (isQuestion || conversation.kind === 'room' || card?.tool === SECRET_REQUEST) {
+      const closed = deps.approvals.closeOne(id, isQuestion ? 'declined' : 'interrupted')
+      this.tellClosed(closed ? [closed] : [])
+    } else deps.approvals.makeLate(id, { origin, cwd: conversation.cwd })
   }
 
   /** The person has written a message instead. The agent reads it only once its questions are settled. */
   passOverQuestions(): void {
     const { conversation, deps } = this
+    this.unanswered = null
     const questions = deps.approvals
       .pending(conversation.key)
       .filter(({ tool }) => tool === 'AskUserQuestion')
@@ -216,7 +244,7 @@ export class PermissionCheck extends ToolGates {
       const again = await this.consent({ ...call, input: approval.input }, from, turn)
       return again.behavior === 'allow' ? { ...decision, ...again } : again
     }
-    if (decision.behavior === 'allow' && !alwaysAsk) {
+    if (decision.behavior === 'allow' && !alwaysAsk && !approval.once) {
       for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
     }
     return decision
@@ -233,7 +261,7 @@ export class PermissionCheck extends ToolGates {
 
   /** Puts a card to the person and waits until it is settled. */
   private async ask(
-    { tool, input, signal }: ToolCall,
+    { tool, input, signal, agentId }: ToolCall,
     turn: RunningTurn,
     summary: string,
     { created, ...options }: CardOptions = {},
@@ -241,6 +269,9 @@ export class PermissionCheck extends ToolGates {
     // The agent may have been stopped while others were asked; then nobody would close the card.
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
+    const { from } = callOrigin(conversation, agentId)
+    const known = this.lateAnswer({ tool, input, summary }, turn, from)
+    if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
       // The price on the card holds for that very run.
       ...((conversation.lacks('editApproval') || tool === IMAGE_RUN) && { noEdit: true }),
@@ -256,10 +287,37 @@ export class PermissionCheck extends ToolGates {
     deps.emit({ type: 'approval.requested', approval })
     conversation.log('approval.requested', { id: approval.id, tool })
     conversation.refreshView()
-    const settled = await deps.approvals.waitFor(approval.id)
+    this.awaited.set(approval.id, from)
+    const answer = deps.approvals.waitFor(approval.id)
+    if (turn && turn === this.unanswered) this.goOnWithout(approval.id)
+    const settled = await answer
+    this.awaited.delete(approval.id)
     signal?.removeEventListener('abort', withdraw)
     conversation.refreshView()
     return settled
+  }
+
+  /** What the person has said to the same question, or not yet, after the agent had gone on without the answer. */
+  private lateAnswer(
+    question: Pick<Approval, 'tool' | 'input' | 'summary'>,
+    turn: RunningTurn,
+    from: TurnOrigin,
+  ): Answer | null {
+    const { conversation, deps } = this
+    const { approvals } = deps
+    const id = lateCallOf(turn?.tag) ?? ''
+    const allowed = approvals.late.get(id)?.cwd === conversation.cwd ? approvals.get(id) : null
+    if (allowed && allowed.status !== 'pending' && isSameCall(allowed, question)) {
+      approvals.late.use(id)
+      return { status: 'approved', input: question.input, once: true }
+    }
+    const open = approvals.pending(conversation.key).find((card) => card.late && isSameCall(card, question))
+    if (!open) return null
+    if (!isWatched(from)) return { status: 'pending', input: question.input }
+    // The person is here, so a new card takes its place, whose answer the agent waits for.
+    const closed = approvals.closeOne(open.id, 'interrupted')
+    this.tellClosed(closed ? [closed] : [])
+    return null
   }
 
   private refuse(message: string, kind: string, detail: object): ToolDecision {
@@ -276,6 +334,8 @@ const decisionOf = ({ status, input }: Answer): ToolDecision => {
       return { behavior: 'allow', updatedInput: input }
     case 'declined':
       return deny(REFUSALS.declined)
+    case 'pending':
+      return deny(REFUSALS.unanswered)
     default:
       return deny(REFUSALS.stopped)
   }

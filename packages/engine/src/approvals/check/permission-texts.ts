@@ -12,6 +12,8 @@ export const REFUSALS = {
   ownWindow: 'pelmoria 자신의 창은 다룰 수 없어요',
   stopped: '사용자가 멈췄어요',
   declined: '사용자가 거절했어요',
+  unanswered:
+    '사용자가 아직 답하지 않았어요 — 카드는 남아 있고, 허용하면 그때 이 일을 다시 맡겨요. 다른 방법으로 하려 하지 말고, 무엇이 답을 기다리는지 짧게 적고 지금 일을 마치세요',
   questionSkipped: '사용자가 선택 카드에 답하지 않고 넘겼어요 — 필요하면 채팅으로 짧게 물어보세요',
   modes: {
     noTurn: '도는 턴 밖에서는 모드를 바꿀 수 없어요',

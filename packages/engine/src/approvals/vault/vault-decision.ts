@@ -162,6 +162,8 @@ const consent = async (
       return refuse(call, check, 'edit', VAULT_COPY.noEdit)
     case 'declined':
       return refuse(call, check, 'declined', REFUSALS.declined)
+    case 'pending':
+      return refuse(call, check, 'unanswered', REFUSALS.unanswered)
     default:
       return refuse(call, check, 'declined', REFUSALS.stopped)
   }

@@ -117,6 +117,9 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
       settings.methods,
       asideMethods({ sessions, briefs: jobs.briefs, sides: jobs.sides }),
     ],
+    onEvent(event) {
+      if (event.type === 'approval.decided' && event.approval.late) sessions.makeLateCall(event.approval)
+    },
     workingAlone: () => sessions.sessions.some((session) => session.workingAlone),
     start: () => sessions.start(),
     async stop(): Promise<void> {

@@ -36,7 +36,7 @@ export const stepCheck = (
 ): CheckDefinition => {
   const { checkId, title, after, project, dir, rerun, about, last } = step
   const prompt = DECLARED_COPY.rerun(dir, rerun, step.ref, step.sub)
-  const request = { id: checkId, title: step.id, prompt }
+  const request = { id: checkId, title: step.id, prompt, schedule: '' }
   return {
     id: checkId,
     title,

@@ -9,8 +9,6 @@ import { MorningBriefing } from './morning-briefing'
 import type { RunnerDeps } from './runner-deps'
 import { CATCH_UP_MS, logFailure, SlotTimers } from './slot-timers'
 
-const DAY_MS = 24 * 60 * 60_000
-
 /** Keeps the list of checks and starts each one at its time, after its event or by hand. */
 export class CheckRunner {
   /** In the order in which they were first put. */
@@ -115,17 +113,6 @@ export class CheckRunner {
     if (this.running.has(id) || check.busy?.() || check.queued?.()) return false
     void this.run(id, 'event')
     return true
-  }
-
-  /** Runs a check again whose last run was in vain, unless that is long ago and its next one comes within a day. */
-  repeat(id: string): void {
-    const now = this.deps.clock.now()
-    const check = this.checks.get(id)
-    if (!check || !this.store.enabled(id) || check.busy?.()) return
-    const cron = this.cronOf(check)
-    const next = cron && nextAt(cron, now)
-    const isOld = (this.store.last(id)?.at ?? 0) < now - CATCH_UP_MS
-    if (!isOld || next === null || next > now + DAY_MS) void this.run(id, 'catch-up')
   }
 
   setBriefingAt(hhmm: string): void {

@@ -1,6 +1,7 @@
 import type { AgentHandle } from '../../agents'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
+import { armQuiet } from '../turns/quiet-note'
 import { loginDir } from './start-login'
 
 /** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
@@ -19,7 +20,11 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
       ...(session.workflowOn && { workflowMode: true }),
       ...(session.code.on && { codeMode: true }),
       ...(providerId === 'gemini' && providerModel !== null && { model: providerModel }),
-      canUseTool: (...call) => check.canUseTool(...call),
+      canUseTool: async (...call) => {
+        // While the person is asked, nothing else may be heard of the agent; their answer sets it to work again.
+        armQuiet(session)
+        return check.canUseTool(...call).finally(() => armQuiet(session))
+      },
       refuseTool: (...call) => check.refuseTool(...call),
       askTool: (...call) => check.askTool(...call),
       runsUnasked: (...call) => check.runsUnasked(...call),

@@ -141,6 +141,7 @@ const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void
   if (!turn) return
   if (tool) {
     session.tool = tool
+    session.runsTools = true
     noteTool(session, turn.id, tool.name)
   }
   if (turn.steps.at(-1) !== text) turn.steps.push(text)
@@ -150,6 +151,7 @@ const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void
 
 const onText = (session: SessionState, { text }: Of<'assistant-text'>): void => {
   session.tool = null
+  session.runsTools = false
   if (session.turn) session.turn.answer = text
 }
 
@@ -269,6 +271,9 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: SessionState, event: 
   'read-before': onReadBefore,
   withdrawn: onWithdrawn,
   context: onContext,
+  'tools-done': (session) => {
+    session.runsTools = false
+  },
   'file-touched': onFileTouched,
   'mcp-result': showAppView,
   todos: (session, { op }) => readTodos(session, () => applyTodo(session.todoList ?? [], op)),

@@ -38,6 +38,8 @@ export class ChildSlots {
     )
     const full = noRoomForOneMore(others.length, this.deps.memory())
     if (!full || (full === 'memory' && releaseOldest(others))) return true
+    // Their agents end their turns, and then one of them can be released.
+    if (full === 'memory') for (const session of others) session.makeWay()
     this.retryLater()
     return false
   }

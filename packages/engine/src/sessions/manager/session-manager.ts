@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { setImmediate as laterTask } from 'node:timers/promises'
 import {
+  type Approval,
   type HandoffLink,
   type ProviderId,
   type SessionView,
@@ -14,6 +15,7 @@ import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
 import { sessionTables } from '../tables'
 import { SESSION_TEXTS } from '../texts'
+import { endLateCall, makeLateCall } from '../turns/late-calls'
 import type { SessionSummary } from '../views/summary'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
@@ -59,6 +61,10 @@ export class SessionManager {
       mayStart: (session) => this.slots.mayStart(session),
       ending: () => this.ending,
       onIdle: () => this.slots.freed(),
+      turnEnded: (conversation, end) => {
+        endLateCall(end.tag, deps.approvals)
+        deps.turnEnded?.(conversation, end)
+      },
       isThread: this.stored.coordinated,
       handoff: {
         auto: deps.handoffAuto,
@@ -235,6 +241,15 @@ export class SessionManager {
       if (session) session.restoreHeld()
       else this.clear(() => this.stored.dropHeld(key))
     }
+    const { approvals } = this.deps
+    for (const id of approvals.late.ids) this.makeLateCall(approvals.get(id))
+  }
+
+  /** The person has answered a card for which its agent no longer waits. */
+  makeLateCall(approval: Approval | null): void {
+    if (approval?.status !== 'approved' && approval?.status !== 'edited') return
+    const session = this.get(approval.sessionKey)
+    if (session) makeLateCall(session, approval, this.deps.approvals)
   }
 
   /** What cannot be cleared, as on a full disk, is left to the next start. */

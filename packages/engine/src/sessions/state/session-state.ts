@@ -1,4 +1,5 @@
 import type {
+  Approval,
   ConversationKind,
   Feature,
   ModeSetting,
@@ -8,7 +9,13 @@ import type {
   TodoItem,
 } from '@pelmoria/contract'
 import type { AgentEvent, AgentHandle } from '../../agents'
-import { type CheckedConversation, callerOrigin, type TurnOrigin } from '../../approvals'
+import {
+  type CheckedConversation,
+  callerOrigin,
+  isWatched,
+  outlivesAgents,
+  type TurnOrigin,
+} from '../../approvals'
 import type { Timer } from '../../core'
 import type { Conversation } from '../conversation'
 import type { CodeMode } from '../modes/mode-columns'
@@ -38,6 +45,7 @@ export abstract class SessionState {
   abstract armHandoff(): void
   abstract clearHandoffWait(): void
   abstract handoffTurnEnded(end: TurnEnd): void
+  abstract makeWay(): void
 
   // The four owners: only their own methods change what they hold.
   readonly record: SessionRecord
@@ -68,6 +76,10 @@ export abstract class SessionState {
   /** The agent has to begin by itself with that note. */
   handoffStartOwed: boolean
   quietTimer: Timer | null = null
+  /** The agent has shown nothing for half an hour. */
+  quiet = false
+  /** The agent has called tools whose results are still to come. */
+  runsTools = false
   idleTimer: Timer | null = null
 
   /** The latest child that was asked to carry on cut work, by its `gen`. */
@@ -286,16 +298,21 @@ export abstract class SessionState {
     return this.turn?.tagged ?? []
   }
 
-  /** Work that nobody watches runs or waits here. */
-  get unattendedPending(): boolean {
-    return (
-      this.turn?.network === 'unattended' || this.heldTexts.some(({ network }) => network === 'unattended')
-    )
+  /** The cards for whose answer its agents wait. */
+  get cards(): Approval[] {
+    return this.deps.approvals.pending(this.key).filter((card) => !outlivesAgents(card))
   }
 
-  get asksAside(): boolean {
-    const asks = this.deps.approvals.pending(this.key).some(({ tool }) => tool === 'AskUserQuestion')
-    return asks && this.turn?.network !== false
+  /** For half an hour its agent has waited for the person, or hung in a turn that nobody watches. */
+  get standsStill(): boolean {
+    if (!this.quiet) return false
+    if (this.cards.length > 0) return true
+    const { turn, runsTools } = this
+    return turn !== null && !turn.interrupted && !isWatched(turn.network) && !runsTools
+  }
+
+  hasWork(matches: (work: Pick<HeldMessage, 'tag' | 'network'>) => boolean): boolean {
+    return (this.turn !== null && !this.standsStill && matches(this.turn)) || this.heldTexts.some(matches)
   }
 
   hasTag(tag: string): boolean {

@@ -1,35 +1,52 @@
-import type { ChatMessage } from '@pelmoria/contract'
+import { originFromName, originName, type TurnOrigin } from '../../approvals'
 import type { Statements } from '../../core'
 
 interface HeldRow {
-  msg_id: string
+  msgId: string
   text: string
   projects: string | null
+  tag: string | null
+  origin: string
+  keepUntil: number | null
 }
 
-/** The person's messages that no agent has taken up yet, with the text meant for it. */
+interface KeptMessage {
+  msgId: string
+  text: string
+  /** What the person tagged it with. */
+  tags: string[]
+  /** The work that it belongs to. */
+  tag: string | null
+  network: TurnOrigin
+  keepUntil: number | null
+}
+
+/** The messages that no agent has taken up yet and that survive a restart, with the text meant for the agent. */
 export const heldRows = (db: Statements) => {
-  const insert = db.prepare<[string, string, string, string | null]>(
-    `INSERT OR IGNORE INTO held_messages (msg_id, session_key, text, images, projects) VALUES (?, ?, ?, '[]', ?)`,
+  const insert = db.prepare<[HeldRow & { sessionKey: string }]>(
+    `INSERT OR IGNORE INTO held_messages (msg_id, session_key, text, images, projects, tag, origin, keep_until)
+     VALUES (@msgId, @sessionKey, @text, '[]', @projects, @tag, @origin, @keepUntil)`,
   )
   const remove = db.prepare<[string]>('DELETE FROM held_messages WHERE msg_id = ?')
   // In the order of sending: a message that began a turn has moved to the end of its transcript.
   const all = db.prepare<[string], HeldRow>(
-    'SELECT msg_id, text, projects FROM held_messages WHERE session_key = ? ORDER BY rowid',
+    `SELECT msg_id AS msgId, text, projects, tag, origin, keep_until AS keepUntil FROM held_messages
+     WHERE session_key = ? ORDER BY rowid`,
   )
 
   return {
-    keep(sessionKey: string, msgId: string, text: string, tags: string[]): void {
-      insert.run(msgId, sessionKey, text, tags.length > 0 ? JSON.stringify(tags) : null)
+    keep(sessionKey: string, { tags, network, ...message }: KeptMessage): void {
+      const projects = tags.length > 0 ? JSON.stringify(tags) : null
+      insert.run({ ...message, sessionKey, projects, origin: originName(network) })
     },
     remove(msgId: string): void {
       remove.run(msgId)
     },
-    all(sessionKey: string): { msgId: ChatMessage['id']; text: string; tags: string[] }[] {
-      return all.all(sessionKey).map(({ msg_id, text, projects }) => ({
-        msgId: msg_id,
-        text,
+    all(sessionKey: string): KeptMessage[] {
+      return all.all(sessionKey).map(({ projects, origin, ...message }) => ({
+        ...message,
         tags: projects === null ? [] : JSON.parse(projects),
+        network: originFromName(origin),
       }))
     },
   }

@@ -62,15 +62,19 @@ export const restoreHeld = (session: SessionState): void => {
   const { key, deps, queue } = session
   const { held, messages } = deps.tables
   let count = 0
-  for (const { msgId, text, tags } of held.all(key)) {
+  for (const { msgId, text, tags, tag, network, keepUntil } of held.all(key)) {
+    if (keepUntil !== null && keepUntil < deps.clock.now()) {
+      held.remove(msgId)
+      continue
+    }
     const message = messages.get(key, msgId)
     // What was sent while the application still started is on its way already.
     if (!message || queue.isQueued(msgId) || session.isHeld(msgId) || session.turn?.id === msgId) continue
     queue.setTags(msgId, tags)
     showMessage(session, message, true) // a page may have read the conversation before
     const images = message.meta?.images ?? []
-    const typed = message.text // only the person's messages are kept
-    queue.hold({ msgId, text, typed, images, tag: null, network: false, sticky: false, resume: false })
+    const typed = tag === null ? message.text : null
+    queue.hold({ msgId, text, typed, images, tag, network, sticky: false, resume: false })
     count++
   }
   if (count === 0) return

@@ -6,16 +6,25 @@ import type { HeldMessage } from '../state/turn-record'
 /**
  * Keeps a message until its agent has taken it up, whatever happens to this process. What the person wrote is
  * kept as a held message, and carrying on cut work as the running turn that it is going to be. Other senders
- * see to their own messages.
+ * see to their own messages, or give the time until which they are to be kept as well.
  */
 export const keepHeld = (
   session: SessionState,
   { msgId, text, tag, network, sticky, resume }: HeldMessage,
+  keepUntil?: number | null,
 ): void => {
   const { key, deps, queue } = session
+  const isOwn = network === false && tag === null && !sticky
   if (resume) deps.tables.turns.begin(key, { id: msgId, tag, network }, deps.clock.now())
-  else if (network === false && tag === null && !sticky) {
-    deps.tables.held.keep(key, msgId, text, queue.tagsOf(msgId))
+  else if (isOwn || keepUntil !== undefined) {
+    deps.tables.held.keep(key, {
+      msgId,
+      text,
+      tags: queue.tagsOf(msgId),
+      tag,
+      network,
+      keepUntil: keepUntil ?? null,
+    })
   }
 }
 

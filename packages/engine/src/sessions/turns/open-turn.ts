@@ -37,6 +37,7 @@ export const openTurn = (
     recovered: false,
   }
   session.turn = turn
+  session.runsTools = false
   session.historyState.turnBegan(turn)
   deps.tables.turns.begin(key, turn, at)
   session.log('turn.begin', { turnId: turn.id })

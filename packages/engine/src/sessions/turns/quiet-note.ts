@@ -7,15 +7,19 @@ const QUIET_MS = 30 * 60_000
 export const clearQuiet = (session: SessionState): void => {
   if (session.quietTimer) session.deps.clock.clearTimeout(session.quietTimer)
   session.quietTimer = null
+  session.quiet = false
 }
 
-/** Tells the person, once in a turn, when the agent has shown nothing for long. */
+/** When the agent shows nothing for long, other work goes first, or the person is told once in the turn. */
 export const armQuiet = (session: SessionState): void => {
   clearQuiet(session)
-  const { turn, deps } = session
-  if (!turn || turn.quietPosted) return
-  session.quietTimer = deps.clock.setTimeout(() => {
+  if (session.closed) return
+  session.quietTimer = session.deps.clock.setTimeout(() => {
     session.quietTimer = null
+    session.quiet = true
+    if (session.held + session.queue.steeredMsgs.size > 0) session.makeWay()
+    const { turn, quiet } = session
+    if (!turn || turn.interrupted || turn.quietPosted || !quiet) return
     turn.quietPosted = true
     post(session, 'system', SESSION_TEXTS.quiet, { kind: 'quiet' })
   }, QUIET_MS)

@@ -27,6 +27,8 @@ export interface SendOptions extends Attaching {
   /** A message from the team network that the person sent from another machine of theirs. */
   ownNetwork?: boolean
   sticky?: boolean
+  /** It survives a restart, like the person's own messages, but not one after this time; null without an end. */
+  keepUntil?: number | null
   resume?: boolean
   /** Pictures of an earlier message that the agent has to see with this one. */
   earlierImages?: readonly ImageRef[]

@@ -38,7 +38,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const store = tag === null && !about.resume ? atomicallyNow : atomically
   store(() => {
     storeMessage(session, message)
-    keepHeld(session, held)
+    keepHeld(session, held, options.keepUntil)
   })
   showMessage(session, message, waits)
 
@@ -46,6 +46,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   else if (waits) {
     session.queue.hold(held)
     session.emitPhase()
+    session.makeWay()
   } else begin(session, held)
   if (options.typed && !session.lacks('steer')) session.check.passOverQuestions()
   return message.id
@@ -62,7 +63,7 @@ const steerable = (session: SessionState): TurnRecord | null => {
   if (!takes) return null
   // Within an automation's turn the agent may not do all that the person asks for beside its question.
   const isAutomation = turn.network === 'unattended' && turn.tag !== HANDOFF_START
-  return isAutomation && session.asksAside ? null : turn
+  return isAutomation && session.cards.some(({ tool }) => tool === 'AskUserQuestion') ? null : turn
 }
 
 const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void => {

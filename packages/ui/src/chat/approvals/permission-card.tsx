@@ -70,6 +70,7 @@ export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
         </>
       )}
       {grantOffer && !atPc && <Note>{UI.alwaysAtPc}</Note>}
+      {approval.late && <Note>{UI.lateCard}</Note>}
     </CardFrame>
   )
 }
