@@ -1,9 +1,12 @@
 // What happens to other work while the person answers nothing.
+import { mkdirSync } from 'node:fs'
+import path from 'node:path'
 import { expect, test } from 'vitest'
-import { checksEngine, HOUR, june, MINUTE } from '../../../testing/checks-engine'
+import { checksEngine, HOUR, june } from '../../../testing/checks-engine'
 import { FULL } from '../../../testing/manager-fixture'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import type { AgentChildOptions, ToolDecision } from '../../agents'
+import type { GhApi } from '../../setup'
 
 type App = Awaited<ReturnType<typeof checksEngine>>
 type Work = (text: string, options: AgentChildOptions) => Promise<unknown>
@@ -29,6 +32,12 @@ class Worker extends ScriptedAgent {
     this.answer('', { ok: false })
   }
 }
+
+const NO_GITHUB = {
+  remote: async () => null,
+  pmSignals: async () => null,
+  stop: () => {},
+} as unknown as GhApi
 
 const REMOVE = { command: 'rm -rf old', description: '옛 폴더 지우기' }
 
@@ -80,16 +89,32 @@ test('for fourteen days nobody answers a consent: reminders come each day, and a
   expect([answers.at(-1)?.behavior, (await cardsOf(app)).length]).toEqual(['deny', 1])
 })
 
-test('a late no ends the matter', async () => {
-  const { heard, newAgent } = cleaner()
-  const app = await checksEngine(june(1, 8), [], { newAgent })
-  for (const title of ['청소', '약']) await daily(app, title, 9)
-  await until(app, june(1, 10))
-  const [card] = await cardsOf(app)
-  await app.call('approval.decide', { id: card?.approval.id ?? '', decision: 'decline' })
-  await (await app.restart(june(1, 11))).clock.advance(0)
-  expect(heard).toEqual(['청소', '약'])
-})
+test.each([
+  ['approve', ['청소', '약', '✅ 허용한 일'], { behavior: 'allow' }],
+  ['decline', ['청소', '약'], { behavior: 'deny' }],
+] as const)(
+  'a late "%s" counts once, also when the application ends before the agent has heard of it',
+  async (decision, all, last) => {
+    const { answers, heard, newAgent } = cleaner()
+    let ends = false
+    let app = await checksEngine(june(1, 8), [], {
+      newAgent: (options) => (ends ? new ScriptedAgent() : newAgent(options)),
+    })
+    for (const title of ['청소', '약']) await daily(app, title, 9)
+    await until(app, june(1, 10))
+    ends = true
+    app = await app.restart(june(1, 11))
+    const [card] = await cardsOf(app)
+    expect(card?.approval).toMatchObject({ late: true })
+    await app.call('approval.decide', { id: card?.approval.id ?? '', decision })
+    ends = false
+    for (const hour of [12, 13]) {
+      app = await app.restart(june(1, hour))
+      await app.clock.advance(0)
+    }
+    expect([heard, answers.at(-1)]).toMatchObject([all, last])
+  },
+)
 
 test('an agent that hangs in an automation is stopped for the next one, and the person is told', async () => {
   const heard: string[] = []
@@ -105,18 +130,31 @@ test('an agent that hangs in an automation is stopped for the next one, and the 
   expect((await app.said()).filter((text) => text.startsWith('AI가 30분 넘게'))).toHaveLength(3)
 })
 
-test('two open consents do not keep the agents of all other projects from starting', async () => {
-  const { answers, heard, newAgent } = cleaner()
-  const app = await checksEngine(june(1, 8), [], { newAgent, memory: () => FULL })
+test('two open consents do not keep the managers of the other projects from working', async () => {
+  const wakes: string[] = []
+  const newAgent = (options: AgentChildOptions) =>
+    new Worker(async () => {
+      const project = path.basename(options.cwd)
+      wakes.push(project)
+      if (project.startsWith('asks')) await options.canUseTool('Bash', { command: 'git push --force' })
+    }, options)
+  const app = await checksEngine(june(1, 7), [], {
+    newAgent,
+    pmWakes: true,
+    memory: () => FULL,
+    gh: NO_GITHUB,
+  })
   await app.call('approval.setMode', { mode: 'auto' })
-  const { project } = await app.call('project.add', { dir: app.dataDir })
-  for (const text of ['청소 하나', '청소 둘', '다른 일']) {
-    const { key } = (await app.call('session.create', { projectId: project.id })).session
-    await app.call('session.send', { key, text })
-    await app.clock.advance(0)
+  for (const name of ['asks 1', 'asks 2', 'works 1', 'works 2']) {
+    const dir = path.join(app.dataDir, name)
+    mkdirSync(dir)
+    await app.call('project.add', { dir })
   }
-  await app.clock.advance(29 * MINUTE)
-  expect(heard).toHaveLength(2)
-  await app.clock.advance(2 * MINUTE)
-  expect([heard.at(-1), answers.length, (await cardsOf(app)).length]).toEqual(['다른 일', 2, 2])
+  await until(app, june(1, 8, 29))
+  expect(wakes).toEqual(['asks 1', 'asks 2'])
+  await until(app, june(4, 7))
+  expect(['asks 1', 'asks 2', 'works 1', 'works 2'].map((name) => count(wakes, name))).toEqual([
+    12, 12, 12, 12,
+  ])
+  expect(await cardsOf(app)).toHaveLength(2)
 })

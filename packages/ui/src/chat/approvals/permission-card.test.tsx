@@ -61,6 +61,19 @@ test.each<[what: string, approval: Partial<Approval>, atPc: boolean, words: stri
     ['할 일 — 할까요?', '파일', 'a.md', '올리기', '거절'],
   ],
   [
+    'a call for which the agent no longer waits',
+    { late: true, noEdit: true, input: { command: 'rm -rf old' } },
+    true,
+    [
+      '할 일 — 할까요?',
+      '명령',
+      'rm -rf old',
+      '올리기',
+      '거절',
+      'AI는 답을 기다리지 않고 다른 일로 넘어갔어요 · 허용하면 이 일만 그때 한 번 해요',
+    ],
+  ],
+  [
     'an outside service, asked as a question with more to say',
     { tool: 'mcp__claude_ai_Notion__search_pages', summary: '찾을까요？\n\n휴가\n' },
     true,
