@@ -63,9 +63,10 @@ test('while the card waits, the same question makes no second one, unless the pe
 })
 
 test('what the agent asks further in that turn waits for nobody either', async () => {
-  const { approvals, ask } = await late()
+  const { approvals, ask, checked } = await late()
   expect(await (await ask('Bash', { command: 'rm -rf other' })).answer).toEqual(WAITS)
-  expect(approvals.pending().map(({ late }) => late)).toEqual([true, true])
+  const calls = approvals.pending().map(({ id }) => approvals.late.get(id))
+  expect(calls).toEqual([1, 2].map(() => ({ origin: 'unattended', cwd: checked.cwd })))
 })
 
 test('the vault asks again when the late yes was for another page', async () => {

@@ -188,7 +188,11 @@ export class PermissionCheck extends ToolGates {
     if (!isVaultGated(tool)) return null
     return vaultDecision(
       { ...call, caller, ownTurn, front },
-      { conversation, vault, ask: (summary, options) => this.ask(call, turn, summary, options) },
+      {
+        conversation,
+        vault,
+        ask: (summary, options) => this.ask({ ...call, from: caller }, turn, summary, options),
+      },
     )
   }
 
@@ -236,7 +240,7 @@ export class PermissionCheck extends ToolGates {
     // What reads a key, for instance, asks each time.
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
-    const approval = await this.ask(call, turn, question.summary, { noRule })
+    const approval = await this.ask({ ...call, from }, turn, question.summary, { noRule })
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
@@ -261,7 +265,7 @@ export class PermissionCheck extends ToolGates {
 
   /** Puts a card to the person and waits until it is settled. */
   private async ask(
-    { tool, input, signal, agentId }: ToolCall,
+    { tool, input, signal, from }: ToolCall & { from: TurnOrigin },
     turn: RunningTurn,
     summary: string,
     { created, ...options }: CardOptions = {},
@@ -269,7 +273,6 @@ export class PermissionCheck extends ToolGates {
     // The agent may have been stopped while others were asked; then nobody would close the card.
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
-    const { from } = callOrigin(conversation, agentId)
     const known = this.lateAnswer({ tool, input, summary }, turn, from)
     if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {

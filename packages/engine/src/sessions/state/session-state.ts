@@ -307,8 +307,9 @@ export abstract class SessionState {
   get standsStill(): boolean {
     if (!this.quiet) return false
     if (this.cards.length > 0) return true
-    const { turn, runsTools } = this
-    return turn !== null && !turn.interrupted && !isWatched(turn.network) && !runsTools
+    const { turn, childState } = this
+    const runs = this.runsTools || childState.background.length > 0
+    return turn !== null && !turn.interrupted && !isWatched(turn.network) && !runs
   }
 
   hasWork(matches: (work: Pick<HeldMessage, 'tag' | 'network'>) => boolean): boolean {

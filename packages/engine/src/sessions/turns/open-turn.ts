@@ -1,5 +1,6 @@
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
+import { clearQuiet } from './quiet-note'
 
 export const openTurn = (
   session: SessionState,
@@ -36,6 +37,7 @@ export const openTurn = (
     rejected: null,
     recovered: false,
   }
+  clearQuiet(session) // Background work may have been asked about before.
   session.turn = turn
   session.runsTools = false
   session.historyState.turnBegan(turn)
