@@ -10,11 +10,12 @@ import { readIfPresent } from './read-if-present'
 
 const NETWORK_TYPE = /^(?:nfs|cifs|smb|9p|afs|ceph|davfs|fuse\.)/
 
-const networkMounts = (): string[] =>
+/** The folders on which a file system of such a type is mounted. Known on Linux only. */
+export const mountPoints = (type = /./): string[] =>
   String(readIfPresent('/proc/self/mounts') ?? '')
     .split('\n')
     .map((line) => line.split(' '))
-    .filter(([, , type = '']) => NETWORK_TYPE.test(type))
+    .filter(([, , its = '']) => type.test(its))
     .map(([, point = '']) => point.replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8))))
 
 /** The drive on which a folder lies; null for one that cannot be out of reach. */
@@ -24,7 +25,7 @@ const driveOf = (folder: string): string | null => {
     return root.slice(0, 2).toUpperCase() === process.env.SystemDrive?.toUpperCase() ? null : root
   }
   if (process.platform === 'darwin') return /^\/Volumes\/[^/]+/.exec(folder)?.[0] ?? null
-  return networkMounts().find((point) => isWithin(point, folder)) ?? null
+  return mountPoints(NETWORK_TYPE).find((point) => isWithin(point, folder)) ?? null
 }
 
 /** In a program of its own, since this one could not end while it looks. On Windows every look ends after a while. */

@@ -1,75 +1,43 @@
-// Rust build caches: finding the idle ones, and clearing them.
-import { existsSync } from 'node:fs'
+// Clears the Rust build caches of a work tree.
 import { lstat, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { gitOutput } from './git'
-import { holdsWorktree, ignoredStatus } from './git-lists'
-import { busy, real, type UsageSnapshot } from './usage'
+import { ignoredStatus } from './git-lists'
+import { holdsNothing, isIdleCache } from './judge'
 
-const CACHE_IDLE_MS = 3 * 24 * 3_600_000
 const CACHE = /(^|\/)target\/$/
 /** What an interrupted clear leaves behind. Once only ignored files are left in it, git lists those instead. */
 const TRASH = /^(?:.*?\/)??target\.pelmoria-trash-\d+(?=\/)/
 
-/** A link to a folder is none. */
-const isFolder = async (dir: string) => (await lstat(dir).catch(() => null))?.isDirectory() === true
-
-const entriesOf = (dir: string) => readdir(dir, { withFileTypes: true }).catch(() => [])
-
-/** The last change near the top of a cache: of folders three levels down, and of files two. */
-const newest = async (dir: string, depth = 3): Promise<number> => {
-  let last = (await lstat(dir)).mtimeMs
-  if (depth === 0) return last
-  for (const entry of await entriesOf(dir)) {
-    if (!entry.isDirectory() && depth < 2) continue
-    const time = await newest(path.join(dir, entry.name), entry.isDirectory() ? depth - 1 : 0).catch(() => 0)
-    last = Math.max(last, time)
-  }
-  return last
-}
-
-const nothingTracked = async (root: string, relative: string) =>
-  (await gitOutput(['ls-files', '--', relative], root)) === ''
-
-const idleCache = async (root: string, relative: string, snapshot: UsageSnapshot): Promise<boolean> => {
-  const dir = path.join(root, relative)
-  return (
-    (await isFolder(dir)) &&
-    existsSync(path.join(path.dirname(dir), 'Cargo.toml')) &&
-    existsSync(path.join(dir, 'CACHEDIR.TAG')) &&
-    (await gitOutput(['check-ignore', '-q', '--', relative], root)) !== null &&
-    (await nothingTracked(root, relative)) &&
-    (await busy(await real(root), snapshot, true)) === false &&
-    snapshot.now - (await newest(dir)) > CACHE_IDLE_MS &&
-    (await holdsWorktree(dir)) === false
-  )
-}
-
-/** A work tree's idle caches and the leftovers of interrupted clears, as absolute paths. */
-export const caches = async (root: string, snapshot: UsageSnapshot) => {
-  const { ignored = [], untracked = [] } = (await ignoredStatus(root)) ?? {}
-  const idle: string[] = []
-  for (const folder of ignored.filter((entry) => CACHE.test(entry)).map((entry) => entry.slice(0, -1))) {
-    if (await idleCache(root, folder, snapshot)) idle.push(path.join(root, folder))
-  }
-  const trash: string[] = []
-  for (const folder of new Set([...untracked, ...ignored].flatMap((entry) => TRASH.exec(entry) ?? []))) {
-    if (await nothingTracked(root, folder)) trash.push(path.join(root, folder))
-  }
-  return { idle, trash }
-}
-
 /** Follows no link. One entry at a time: `rm` alone starts on all at once, and other file work waits behind them. */
-export const deleteFolder = async (dir: string): Promise<void> => {
-  if (await isFolder(dir)) {
-    for (const { name } of await entriesOf(dir)) await deleteFolder(path.join(dir, name))
+const deleteFolder = async (dir: string): Promise<void> => {
+  if ((await lstat(dir)).isDirectory()) {
+    for (const name of await readdir(dir)) await deleteFolder(path.join(dir, name))
   }
   await rm(dir, { recursive: true, force: true })
 }
 
 /** Renames first, so that no build finds half a cache. */
-export const clearCache = async (dir: string, now: number): Promise<void> => {
-  const trash = `${dir}.pelmoria-trash-${now}`
+const clearCache = async (dir: string): Promise<void> => {
+  const trash = `${dir}.pelmoria-trash-${Date.now()}`
   await rename(dir, trash)
   await deleteFolder(trash)
+}
+
+const skip = () => {}
+
+/**
+ * Clears the idle caches of a work tree and the remains of interrupted clears, each right after its check. Gives the
+ * number of caches. What fails now is found again by the next run. `main` is the real path of the main work tree.
+ */
+export const clearCaches = async (root: string, main: string): Promise<number> => {
+  const { ignored = [], untracked = [] } = (await ignoredStatus(root)) ?? {}
+  let cleared = 0
+  for (const folder of ignored.filter((entry) => CACHE.test(entry)).map((entry) => entry.slice(0, -1))) {
+    if (!(await isIdleCache(root, folder, main))) continue
+    await clearCache(path.join(root, folder)).then(() => cleared++, skip)
+  }
+  for (const folder of new Set([...untracked, ...ignored].flatMap((entry) => TRASH.exec(entry) ?? []))) {
+    if (await holdsNothing(root, folder, main)) await deleteFolder(path.join(root, folder)).catch(skip)
+  }
+  return cleared
 }

@@ -1,6 +1,4 @@
-import { isWithin } from '../../core'
 import { gitOutput } from './git'
-import { real } from './usage'
 
 export interface Worktree {
   path: string
@@ -55,15 +53,6 @@ const parseStatus = (output: string): StatusLists => {
 export const worktrees = async (dir: string): Promise<[Worktree, ...Worktree[]] | null> => {
   const [main, ...linked] = parseWorktrees((await gitOutput(['worktree', 'list', '--porcelain'], dir)) ?? '')
   return main ? [main, ...linked] : null
-}
-
-/** Whether one of the repository's work trees lies below the folder, and would go with it. Null when unknown. */
-export const holdsWorktree = async (dir: string): Promise<boolean | null> => {
-  const list = await worktrees(dir)
-  if (!list) return null
-  const outer = await real(dir)
-  const paths = await Promise.all(list.map(({ path }) => real(path)))
-  return paths.some((path) => path !== outer && isWithin(outer, path))
 }
 
 const readStatus = async (root: string, ...options: string[]): Promise<StatusLists | null> => {

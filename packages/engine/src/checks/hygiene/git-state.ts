@@ -2,8 +2,7 @@ import { cut } from '../../core'
 import { defaultRun, type GitRun } from './git'
 
 const NAME_MAX = 100
-const STATUS =
-  '-c core.fsmonitor=false --no-optional-locks status --porcelain=v2 --branch --untracked-files=normal'
+const STATUS = 'status --porcelain=v2 --branch --untracked-files=normal'
 
 export interface GitState {
   /** Null when detached. */

@@ -3,18 +3,18 @@ import path from 'node:path'
 import { findOnPath, toolCommand } from '../../agents'
 import { type RunResult, runProcess } from '../../process'
 
-const GIT_TIMEOUT_MS = 5_000
-const CHECK_TIMEOUT_MS = 120_000
+const QUICK_MS = 5_000
+const CHECK_MS = 120_000
 const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
 /** Never takes the index lock from the person's own git, never prompts, and prints English. */
 const QUIET = { GIT_OPTIONAL_LOCKS: '0', GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' }
-/** These would lead git to another repository than the folder's. */
-const NO_REDIRECTION = {
-  GIT_DIR: undefined,
-  GIT_WORK_TREE: undefined,
-  GIT_INDEX_FILE: undefined,
-  GIT_COMMON_DIR: undefined,
-}
+/** Settings of a repository that hide changed files from git. The first can also name a program, which git would run. */
+const SEE_ALL = [
+  'core.fsmonitor=false',
+  'core.untrackedCache=false',
+  'core.trustctime=true',
+  'core.checkStat=default',
+]
 
 export type GitRun = (args: string[], cwd: string) => Promise<Pick<RunResult, 'code' | 'stdout'>>
 
@@ -23,7 +23,7 @@ const findGit = async (): Promise<string | null> => {
   if (process.platform !== 'darwin') return 'git'
   const own = MAC_GITS.find((file) => existsSync(file))
   if (own) return own
-  const tools = await runProcess('xcode-select', ['-p'], { timeout: GIT_TIMEOUT_MS }).catch(() => null)
+  const tools = await runProcess('xcode-select', ['-p'], { timeout: QUICK_MS }).catch(() => null)
   return tools?.code === 0 ? 'git' : null
 }
 
@@ -41,25 +41,29 @@ const theGit = async (): Promise<string | null> => {
   return gitBin
 }
 
-const runGit = async (args: string[], cwd: string, timeout: number, env = {}): Promise<RunResult> => {
-  const program = await theGit()
-  if (program === null) return { code: null, stdout: '', stderr: 'no git' }
-  return runProcess(program, args, { cwd, timeout, env: { ...process.env, ...QUIET, ...env } })
+/** Without the variables that lead git to another repository than the folder's. */
+const environment = () => {
+  const own = Object.entries(process.env).filter(([name]) => !/^GIT_/i.test(name))
+  return { ...Object.fromEntries(own), ...QUIET }
 }
 
-/** For a quick look. Fails when git cannot be started. */
-export const defaultRun: GitRun = (args, cwd) => runGit(args, cwd, GIT_TIMEOUT_MS)
+/** Never fails: the code is null when git cannot be started or takes longer than `timeout`. */
+const runGit = async (args: string[], cwd: string, timeout: number): Promise<RunResult> => {
+  try {
+    const program = await theGit()
+    if (program === null) return { code: null, stdout: '', stderr: 'no git' }
+    const settings = SEE_ALL.flatMap((setting) => ['-c', setting])
+    return await runProcess(program, [...settings, ...args], { cwd, timeout, env: environment() })
+  } catch (error) {
+    return { code: null, stdout: '', stderr: (error as Error).message }
+  }
+}
 
-/** For the checks, which have time. Never fails. */
-export const git = (args: string[], cwd: string): Promise<RunResult> =>
-  runGit(args, cwd, CHECK_TIMEOUT_MS, NO_REDIRECTION).catch(({ message }: Error) => ({
-    code: null,
-    stdout: '',
-    stderr: message,
-  }))
+/** For a quick look. */
+export const defaultRun: GitRun = (args, cwd) => runGit(args, cwd, QUICK_MS)
 
-/** What git printed; null when it failed. */
-export const gitOutput = async (args: string[], cwd: string): Promise<string | null> => {
-  const { code, stdout } = await git(args, cwd)
+/** What git printed; null when it failed. The disk check, which deletes, has time for a large repository. */
+export const gitOutput = async (args: string[], cwd: string, timeout = CHECK_MS): Promise<string | null> => {
+  const { code, stdout } = await runGit(args, cwd, timeout)
   return code === 0 ? stdout : null
 }

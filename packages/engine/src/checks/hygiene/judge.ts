@@ -1,14 +1,18 @@
-// Decides whether a linked work tree can go without loss. Whatever cannot be known keeps it.
+// The one place that decides what can be deleted without loss: a linked work tree, a build cache, or the rest of one. The
+// offer and the deletion both ask here. Whatever cannot be known stays.
 import { existsSync } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { lstat, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { LESSONS, noLink } from '../../lessons'
 import { gitOutput } from './git'
-import { holdsWorktree, ignoredStatus, status, type Worktree, worktrees } from './git-lists'
-import type { KeepReason, Kept } from './texts'
-import { busy, real, type UsageSnapshot } from './usage'
+import { ignoredStatus, status, type Worktree } from './git-lists'
+import { lastCacheWrite, lastGitWrite } from './last-write'
+import { holdsCommits, holdsRepository } from './own-content'
+import type { KeepReason } from './texts'
+import { building, busy, processes, real, type UsageSnapshot } from './usage'
 
 const RECENT_MS = 7 * 24 * 3_600_000
+const CACHE_IDLE_MS = 3 * 24 * 3_600_000
 const REBUILDABLE = [
   'node_modules',
   'target',
@@ -19,63 +23,48 @@ const REBUILDABLE = [
   '__pycache__',
   '.tlc-out',
 ]
-const IN_PROGRESS = [
-  'rebase-merge',
-  'rebase-apply',
-  'MERGE_HEAD',
-  'CHERRY_PICK_HEAD',
-  'REVERT_HEAD',
-  'BISECT_LOG',
-]
+/** In a work tree's git folder. "sequencer" is a pick or revert of several commits, whose HEAD file goes with each. */
+const IN_PROGRESS =
+  /^(?:rebase-merge|rebase-apply|sequencer|(?:MERGE|CHERRY_PICK|REVERT)_HEAD|(?:BISECT|NOTES_MERGE)_.+|.+\.lock)$/
 
 /** `lessons`: its untracked lesson files, which must move to the main work tree first. */
 type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepReason }
-
-export interface WorktreeSurvey {
-  /** The real path of the main work tree. */
-  main: string
-  list: Worktree[]
-  removable: (Worktree & { lessons: number })[]
-  kept: Kept
-}
 
 export const keep = (why: KeepReason) => ({ ok: false, why }) as const
 
 const rebuildable = (entry: string) => entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
 
-/** Whether `ls-files -v -z` tags a file as skip-worktree or assume-unchanged, whose changes no status shows. */
-const hiddenChanges = (output: string) => /(?:^|\0)[Sa-z][^\0]{2}/.test(output)
+/** In the output of `ls-files -s -v -z`: a file tagged skip-worktree or assume-unchanged, whose changes no status shows. */
+const HIDDEN = /(?:^|\0)[Sa-z] /
+/** In the same output: another repository. */
+const SUBMODULE = /(?:^|\0). 160000 /
+/** Files that a filter cleans before git compares them, such as notebooks without their results. LFS keeps them whole. */
+const FILTERED = [':(exclude,attr:!filter)', ':(exclude,attr:filter=lfs)']
 
 const lessonFile = (file: string) => file.startsWith(LESSONS) && /^[^/]+$/.test(file.slice(LESSONS.length))
 
-const modified = (file: string): Promise<number> =>
-  stat(file).then(
-    ({ mtimeMs }) => mtimeMs,
-    () => 0,
-  )
-
-/** The time of the last entry, since git's garbage collection rewrites the file. */
-const lastReflog = async (file: string): Promise<number> => {
-  const log = (await readFile(file, 'utf8').catch(() => '')).trimEnd()
-  const [, seconds] = /> (\d+) [+-]\d{4}(?:\t|$)/.exec(log.slice(log.lastIndexOf('\n') + 1)) ?? []
-  return seconds ? Number(seconds) * 1000 : modified(file)
-}
-
 /** A reason to think that someone still works with it. */
 const whyActive = async (root: string, snapshot: UsageSnapshot): Promise<KeepReason | null> => {
-  const used = await busy(root, snapshot, false)
+  const used = await busy(root, snapshot)
   if (used !== false) return used ? 'busy' : 'unknown'
   const gitDir = (await gitOutput(['rev-parse', '--absolute-git-dir'], root))?.trim()
-  if (!gitDir) return 'unknown'
-  if (IN_PROGRESS.some((name) => existsSync(path.join(gitDir, name)))) return 'operation'
-  if (existsSync(path.join(root, '.gitmodules'))) return 'submodule'
-  const last = Math.max(
-    await modified(path.join(gitDir, 'HEAD')),
-    await modified(path.join(gitDir, 'index')),
-    await lastReflog(path.join(gitDir, 'logs', 'HEAD')),
-  )
+  const entries = gitDir && (await readdir(gitDir).catch(() => null))
+  if (!gitDir || !entries) return 'unknown'
+  if (entries.some((name) => IN_PROGRESS.test(name))) return 'operation'
+  // The second is left behind by a branch that had some.
+  if (existsSync(path.join(root, '.gitmodules')) || entries.includes('modules')) return 'submodule'
+  const last = await lastGitWrite(gitDir)
   if (last === 0) return 'unknown'
   return snapshot.now - last <= RECENT_MS ? 'recent' : null
+}
+
+/** A reason to think that git's status does not tell of all changes. */
+const whyHidden = async (root: string): Promise<KeepReason | null> => {
+  const files = await gitOutput(['ls-files', '-s', '-v', '-z'], root)
+  const filtered = await gitOutput(['ls-files', '--', ...FILTERED], root)
+  if (files === null || filtered === null) return 'unknown'
+  if (SUBMODULE.test(files)) return 'submodule'
+  return HIDDEN.test(files) || filtered !== '' ? 'hidden' : null
 }
 
 /** Null when all untracked files are lessons that can move to the main work tree. */
@@ -87,24 +76,27 @@ const whyUnmovable = async (root: string, main: string, files: string[]): Promis
   return files.some((file) => existsSync(path.join(main, file))) ? 'lesson-clash' : null
 }
 
+/** Whether the work tree's commits would be lost, or are not on any remote yet. Null when unknown. */
+const holdsOwnCommits = async (root: string, main: string): Promise<boolean | null> => {
+  const unpushed = await gitOutput(['rev-list', '--count', 'HEAD', '--not', '--remotes'], root)
+  if (unpushed === null) return null
+  return unpushed.trim() !== '0' || holdsCommits(root, main)
+}
+
 const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict> => {
   const files = await status(root)
   if (!files) return keep('unknown')
   if (files.changed > 0) return keep('changed')
-  const tagged = await gitOutput(['ls-files', '-v', '-z'], root)
-  if (tagged === null) return keep('unknown')
-  if (hiddenChanges(tagged)) return keep('hidden')
-  const unmovable = await whyUnmovable(root, main, files.untracked)
-  if (unmovable) return keep(unmovable)
+  const why = (await whyHidden(root)) ?? (await whyUnmovable(root, main, files.untracked))
+  if (why) return keep(why)
   const ignored = (await ignoredStatus(root))?.ignored
   if (!ignored) return keep('unknown')
   if (!ignored.every(rebuildable)) return keep('ignored')
-  // A site is often published from a work tree in "dist".
-  const nested = ignored.length > 0 && (await holdsWorktree(root))
+  const unpushed = await holdsOwnCommits(root, main)
+  if (unpushed !== false) return keep(unpushed ? 'unpushed' : 'unknown')
+  const nested = await holdsRepository(root, main)
   if (nested !== false) return keep(nested ? 'ignored' : 'unknown')
-  const unpushed = await gitOutput(['rev-list', '--count', 'HEAD', '--not', '--remotes'], root)
-  if (unpushed === null) return keep('unknown')
-  return unpushed.trim() === '0' ? { ok: true, lessons: files.untracked } : keep('unpushed')
+  return { ok: true, lessons: files.untracked }
 }
 
 /** `main` is the real path of the main work tree. */
@@ -121,15 +113,27 @@ export const judge = async (
   return active ? keep(active) : judgeContent(root, main)
 }
 
-/** Judges every linked work tree of the folder's repository, one after another. Null outside a repository. */
-export const survey = async (dir: string, snapshot: UsageSnapshot): Promise<WorktreeSurvey | null> => {
-  const list = await worktrees(dir)
-  if (!list) return null
-  const found: WorktreeSurvey = { main: await real(list[0].path), list, removable: [], kept: {} }
-  for (const tree of list.slice(1)) {
-    const verdict = await judge(tree, found.main, snapshot)
-    if (verdict.ok) found.removable.push({ ...tree, lessons: verdict.lessons.length })
-    else found.kept[verdict.why] = (found.kept[verdict.why] ?? 0) + 1
-  }
-  return found
+/**
+ * Whether a folder of a work tree can be deleted without a card, as far as its content goes: a build cache, or what an
+ * interrupted clear has left of one. `main` is the real path of the main work tree.
+ */
+export const holdsNothing = async (root: string, relative: string, main: string): Promise<boolean> => {
+  const dir = path.join(root, relative)
+  if (!(await lstat(dir).catch(() => null))?.isDirectory()) return false // a link to a folder is none
+  if ((await gitOutput(['ls-files', '--', relative], root)) !== '') return false
+  if ((await holdsRepository(dir, main)) !== false) return false
+  const procs = await processes()
+  return procs !== null && !building(await real(root), await real(dir), procs)
+}
+
+/** Whether this folder of a work tree is a Rust build cache that nobody has used for days. */
+export const isIdleCache = async (root: string, relative: string, main: string): Promise<boolean> => {
+  const dir = path.join(root, relative)
+  return (
+    existsSync(path.join(path.dirname(dir), 'Cargo.toml')) &&
+    existsSync(path.join(dir, 'CACHEDIR.TAG')) &&
+    (await gitOutput(['check-ignore', '-q', '--', relative], root)) !== null &&
+    Date.now() - (await lastCacheWrite(dir)) > CACHE_IDLE_MS &&
+    (await holdsNothing(root, relative, main))
+  )
 }

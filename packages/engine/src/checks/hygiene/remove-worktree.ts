@@ -1,6 +1,6 @@
 import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { git } from './git'
+import { gitOutput } from './git'
 import { status, worktrees } from './git-lists'
 import { judge, keep } from './judge'
 import type { KeepReason } from './texts'
@@ -36,7 +36,7 @@ export const removeWorktree = async (
     if (!(await moveLesson(file, root, mainDir))) return keep('lesson-clash')
   }
   // No "worktree prune" afterwards: it would also drop the index and HEAD of work trees on an unplugged disk.
-  const { code } = await git(['worktree', 'remove', root], mainDir)
-  if (code === 0) return { ok: true, lessons: verdict.lessons.length }
+  const removed = await gitOutput(['worktree', 'remove', root], mainDir)
+  if (removed !== null) return { ok: true, lessons: verdict.lessons.length }
   return keep((await status(root))?.untracked.length ? 'untracked' : 'unknown')
 }

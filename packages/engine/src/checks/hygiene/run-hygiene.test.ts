@@ -22,8 +22,8 @@ import { LESSONS } from '../../lessons'
 import { runProcess } from '../../process'
 import type { CheckContext } from '../check-definition'
 import { gitState } from './git-state'
-import { survey } from './judge'
 import { runHygiene } from './run-hygiene'
+import { survey } from './survey'
 import { lsofProcesses } from './usage'
 
 const test = testWith('git', '/proc', '/bin/sleep')
@@ -335,7 +335,8 @@ testWith('lsof', '/bin/sleep')(
         await runProcess(program, args, { env: { PATH: process.env.PATH, LC_ALL: 'C' } }),
       ),
     )
-    expect(found).toContainEqual({ command: 'cargo', cwd })
+    const places = expect.arrayContaining([cwd, realpathSync('/bin/sleep')])
+    expect(found).toContainEqual({ command: 'cargo', places })
     expect(await lsofProcesses(async () => ({ ...output, code: null }))).toBeNull()
   },
 )

@@ -3,10 +3,10 @@ import { stat, statfs } from 'node:fs/promises'
 import { fields } from '@pelmoria/contract'
 import { canWake } from '../../core'
 import type { CheckContext } from '../check-definition'
-import { caches, clearCache, deleteFolder } from './caches'
+import { clearCaches } from './caches'
 import type { Worktree } from './git-lists'
-import { survey, type WorktreeSurvey } from './judge'
 import { removeWorktree } from './remove-worktree'
+import { survey, type WorktreeSurvey } from './survey'
 import { HYGIENE_COPY as COPY, type Kept, keptLine } from './texts'
 import { processes, type UsageSnapshot } from './usage'
 
@@ -34,20 +34,6 @@ const look = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnap
 const keyOf = ({ path, head }: Worktree) => `wt:${path}:${head ?? ''}`
 
 const joined = (...lines: (string | false | null)[]) => lines.filter(Boolean).join('\n')
-
-/** Gives the number of idle caches that were cleared. What fails now is found again by the next run. */
-const clearCaches = async (list: Worktree[], snapshot: UsageSnapshot): Promise<number> => {
-  let cleared = 0
-  for (const { path, prunable } of list) {
-    if (prunable || !existsSync(path)) continue
-    const { idle, trash } = await caches(path, snapshot)
-    for (const dir of idle) await clearCache(dir, snapshot.now).then(() => cleared++, skip)
-    for (const dir of trash) await deleteFolder(dir).catch(skip)
-  }
-  return cleared
-}
-
-const skip = () => {}
 
 const offerLines = (offer: WorktreeSurvey['removable']): string =>
   joined(
@@ -113,14 +99,16 @@ export const runHygiene = async (
   const devices = new Map<number, string>()
   for (const { name, dir } of context.projects()) {
     if (!(await canWake(dir)) || !existsSync(dir)) continue
-    const snapshot = await look(context)
-    const found = await survey(dir, snapshot)
+    const found = await survey(dir, await look(context))
     if (!found || handled.has(found.main)) continue
     const { main } = found
     handled.add(main)
 
     const before = await spaceOf(main)
-    const cleared = await clearCaches(found.list, snapshot)
+    let cleared = 0
+    for (const { path, prunable } of found.list) {
+      if (!prunable && existsSync(path)) cleared += await clearCaches(path, main)
+    }
     const after = await spaceOf(main)
     if (after) devices.set(after.dev, main)
     const freed = before && after ? after.free - before.free : 0

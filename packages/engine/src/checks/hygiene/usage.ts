@@ -1,7 +1,7 @@
 // Who works in which folder.
 import { existsSync } from 'node:fs'
-import { readdir, readFile, realpath } from 'node:fs/promises'
-import { isReachable, isWithin } from '../../core'
+import { readdir, readFile, readlink, realpath } from 'node:fs/promises'
+import { isReachable, isWithin, mountPoints } from '../../core'
 import { runProcess } from '../../process'
 
 const LSOF = '/usr/sbin/lsof'
@@ -12,7 +12,8 @@ const RUST_TOOL = /^(cargo|rustc|rustdoc|rust-analyzer|clippy|sccache|rustup)/
 
 interface RunningProcess {
   command: string
-  cwd: string
+  /** Its working folder, and the files of the program that it runs. */
+  places: string[]
 }
 
 /** A list is null when it cannot be known. */
@@ -28,18 +29,18 @@ export const real = async (file: string): Promise<string> =>
   (await isReachable(file)) ? realpath(file).catch(() => file) : file
 
 const readProcess = async (id: string): Promise<RunningProcess[]> => {
-  try {
-    const cwd = await realpath(`/proc/${id}/cwd`)
-    return [{ command: (await readFile(`/proc/${id}/comm`, 'utf8')).trim(), cwd }]
-  } catch {
-    return [] // it has ended, or belongs to another user
-  }
+  // Each fails for a process that has ended or belongs to another user.
+  const read = (link: string) => readlink(`/proc/${id}/${link}`).catch(() => [])
+  const places = (await Promise.all(['cwd', 'exe'].map(read))).flat()
+  const command = await readFile(`/proc/${id}/comm`, 'utf8').catch(() => '')
+  return places.length > 0 ? [{ command: command.trim(), places }] : []
 }
 
 const procProcesses = async (): Promise<RunningProcess[] | null> => {
   const ids = (await readdir('/proc').catch(() => null))?.filter((entry) => /^\d+$/.test(entry))
   if (!ids) return null
-  const found: RunningProcess[] = []
+  // Whoever deletes a folder deletes what is mounted in it, too.
+  const found: RunningProcess[] = [{ command: 'mount', places: mountPoints() }]
   while (ids.length > 0) found.push(...(await Promise.all(ids.splice(0, PROC_BATCH).map(readProcess))).flat())
   return found
 }
@@ -48,20 +49,15 @@ const procProcesses = async (): Promise<RunningProcess[] | null> => {
 const unescapeBytes = (name: string) =>
   name.replace(/(?:\\x[0-9a-f]{2})+/gi, (run) => Buffer.from(run.replaceAll('\\x', ''), 'hex').toString())
 
-const parseLsof = (output: string): RunningProcess[] => {
-  const found: RunningProcess[] = []
-  let command = ''
-  for (const line of output.split('\n')) {
-    const value = line.slice(1)
-    if (line[0] === 'p') command = ''
-    else if (line[0] === 'c') command = value
-    else if (line[0] === 'n' && value) found.push({ command, cwd: unescapeBytes(value) })
-  }
-  return found
-}
+const parseLsof = (output: string): RunningProcess[] =>
+  output.split(/^(?=p)/m).map((entry) => {
+    const lines = entry.split('\n')
+    const values = (key: string) => lines.flatMap((line) => (line.startsWith(key) ? line.slice(1) : []))
+    return { command: values('c')[0] ?? '', places: values('n').map(unescapeBytes) }
+  })
 
 export const lsofProcesses = async (run = runProcess): Promise<RunningProcess[] | null> => {
-  const args = ['-w', '-n', '-P', '-d', 'cwd', '-F', 'pcfn']
+  const args = ['-w', '-n', '-P', '-d', 'cwd,txt', '-F', 'pcfn']
   const lsof = await run(existsSync(LSOF) ? LSOF : 'lsof', args, { timeout: LSOF_TIMEOUT_MS }).catch(
     () => null,
   )
@@ -74,15 +70,15 @@ export const processes = async (): Promise<RunningProcess[] | null> => {
   return process.platform === 'darwin' ? lsofProcesses() : null
 }
 
-/** Whether anyone, or any Rust tool, works in the folder with this real path. Null when that cannot be known. */
-export const busy = async (
-  root: string,
-  { procs, inUse }: UsageSnapshot,
-  onlyRust: boolean,
-): Promise<boolean | null> => {
-  const folders = onlyRust ? [] : inUse
-  if (!procs || !folders) return null
-  if (procs.some(({ command, cwd }) => (!onlyRust || RUST_TOOL.test(command)) && isWithin(root, cwd)))
-    return true
-  return (await Promise.all(folders.map(real))).some((folder) => isWithin(root, folder))
+/** Whether anyone works in the folder with this real path, or runs a program from it. Null when that cannot be known. */
+export const busy = async (root: string, { procs, inUse }: UsageSnapshot): Promise<boolean | null> => {
+  if (!procs || !inUse) return null
+  if (procs.some(({ places }) => places.some((place) => isWithin(root, place)))) return true
+  return (await Promise.all(inUse.map(real))).some((folder) => isWithin(root, folder))
 }
+
+/** Whether a Rust tool works in the work tree, or anything at all in its build cache. */
+export const building = (root: string, cache: string, procs: RunningProcess[]): boolean =>
+  procs.some(({ command, places }) =>
+    places.some((place) => isWithin(cache, place) || (RUST_TOOL.test(command) && isWithin(root, place))),
+  )

@@ -1,0 +1,35 @@
+import { lstat, readdir, readFile, stat } from 'node:fs/promises'
+import path from 'node:path'
+
+const modified = (file: string): Promise<number> =>
+  stat(file).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  )
+
+/** The time of the last entry, since git's garbage collection rewrites the file. */
+const lastReflog = async (file: string): Promise<number> => {
+  const log = (await readFile(file, 'utf8').catch(() => '')).trimEnd()
+  const [, seconds] = /> (\d+) [+-]\d{4}(?:\t|$)/.exec(log.slice(log.lastIndexOf('\n') + 1)) ?? []
+  return seconds ? Number(seconds) * 1000 : modified(file)
+}
+
+/** When git last changed something in a work tree, by its git folder; 0 when unknown. */
+export const lastGitWrite = async (gitDir: string): Promise<number> =>
+  Math.max(
+    await modified(path.join(gitDir, 'HEAD')),
+    await modified(path.join(gitDir, 'index')),
+    await lastReflog(path.join(gitDir, 'logs', 'HEAD')),
+  )
+
+/** When the upper part of a build cache last changed: its folders three levels down, and its files two. */
+export const lastCacheWrite = async (dir: string, depth = 3): Promise<number> => {
+  let last = (await lstat(dir)).mtimeMs
+  if (depth === 0) return last
+  for (const entry of await readdir(dir, { withFileTypes: true }).catch(() => [])) {
+    if (!entry.isDirectory() && depth < 2) continue
+    const time = lastCacheWrite(path.join(dir, entry.name), entry.isDirectory() ? depth - 1 : 0)
+    last = Math.max(last, await time.catch(() => 0))
+  }
+  return last
+}

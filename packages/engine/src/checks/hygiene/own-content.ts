@@ -1,0 +1,61 @@
+// What git's status does not show, and what would be lost with the folder that holds it.
+import { readdir } from 'node:fs/promises'
+import path from 'node:path'
+import { isWithin } from '../../core'
+import { gitOutput } from './git'
+import { worktrees } from './git-lists'
+import { real } from './usage'
+
+const CHECKOUT = ['.git', '.hg', '.jj']
+const BARE = ['HEAD', 'objects', 'refs']
+
+/** Looks at all depths and follows no link. Fails where a folder cannot be read. */
+const findRepository = async (top: string): Promise<boolean> => {
+  const folders = [top]
+  for (let dir = folders.pop(); dir !== undefined; dir = folders.pop()) {
+    const entries = await readdir(dir, { withFileTypes: true })
+    const names = new Set(entries.map(({ name }) => name))
+    if (dir !== top && CHECKOUT.some((name) => names.has(name))) return true
+    if (BARE.every((name) => names.has(name))) return true
+    for (const entry of entries) if (entry.isDirectory()) folders.push(path.join(dir, entry.name))
+  }
+  return false
+}
+
+/**
+ * Whether another repository or work tree lies in a folder of the repository with this main work tree. Sites are often
+ * published from one in "dist". Null when unknown.
+ */
+export const holdsRepository = async (dir: string, main: string): Promise<boolean | null> => {
+  const list = await worktrees(dir)
+  // Another repository may have taken the folder's place.
+  if (!list || (await real(list[0].path)) !== main) return null
+  const outer = await real(dir)
+  const paths = await Promise.all(list.map((tree) => real(tree.path)))
+  if (paths.some((one) => one !== outer && isWithin(outer, one))) return true
+  return findRepository(outer).catch(() => null)
+}
+
+/** Everything by which git finds the commits of one work tree: the shared branches and tags, and its own HEAD and log. */
+const HOLDERS = ['--single-worktree', '--all', '--reflog']
+/** How many commits fit on a command line. */
+const BATCH = 500
+
+const heldCommits = async (dir: string, ...more: string[]): Promise<string[]> => {
+  const args = ['rev-list', '--no-walk', '--ignore-missing', ...HOLDERS, ...more, '--']
+  return (await gitOutput(args, dir))?.trim().split('\n') ?? []
+}
+
+/** Whether the main work tree could not find some commits of a linked one any more. Null when unknown. */
+export const holdsCommits = async (root: string, main: string): Promise<boolean | null> => {
+  const own = await heldCommits(root, 'ORIG_HEAD')
+  const shared = new Set(await heldCommits(main))
+  if (own.length === 0 || shared.size === 0) return null
+  const rest = own.filter((commit) => !shared.has(commit))
+  while (rest.length > 0) {
+    const args = ['rev-list', '--max-count=1', ...rest.splice(0, BATCH), '--not', ...HOLDERS, '--']
+    const lost = await gitOutput(args, main)
+    if (lost !== '') return lost === null ? null : true
+  }
+  return false
+}
