@@ -1,10 +1,12 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test, vi } from 'vitest'
 import { checkContext } from '../../../testing/check-context'
-import { tempFolder } from '../../../testing/temp-db'
+import { tempFolderOutsideGit } from '../../../testing/temp-db'
+import { testWith } from '../../../testing/test-with'
 import { LESSONS, LIB } from '../../lessons'
 import type { CheckContext } from '../check-definition'
 import { runEvolve } from './run-evolve'
@@ -14,7 +16,7 @@ const SCRIPT = { file: 'scripts/check.sh', content: '#!/bin/sh\n' }
 
 /** A project with two lessons, about which the AI proposes these changes. */
 const setUp = (...changes: object[]) => {
-  const dir = tempFolder()
+  const dir = tempFolderOutsideGit()
   const addLesson = (name: string) => writeFiles(dir, { [LESSONS + name]: `- lesson: ${name}\n` })
   for (const name of ['a.md', 'b.md']) addLesson(name)
   const drafts = changes.map((change) => ({
@@ -120,6 +122,24 @@ test('a file that runs is written as approved, and its lessons wait until then',
   ])
   expect(statSync(path.join(dir, SCRIPT.file)).mode & 0o777).toBe(0o755)
   expect(read(`${LESSONS}b.md`)).toContain('반영됨')
+})
+
+testWith('git')('rules wait for a card while a lesson may have come with the repository', async () => {
+  const { dir, run, read, posts, cards, addLesson } = setUp({ ...RULE, lessons: ['b.md', 'c.md'] })
+  addLesson('c.md')
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: dir, stdio: 'pipe' })
+  git('init')
+  git('add', `${LESSONS}a.md`)
+  await run()
+  expect([existsSync(path.join(dir, 'AGENTS.md')), posts, cards.length]).toEqual([false, [], 1])
+  cards[0]?.approve()
+  await vi.waitUntil(() => posts.length)
+  expect(read('AGENTS.md')).toBe('- 규칙\n')
+
+  const own = setUp(RULE)
+  execFileSync('git', ['init'], { cwd: own.dir, stdio: 'pipe' })
+  await own.run()
+  expect([own.posts.length, own.cards]).toEqual([1, []])
 })
 
 test('a file that changed under its card is left, and the next run asks again', async () => {

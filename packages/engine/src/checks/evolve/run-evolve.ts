@@ -7,15 +7,17 @@ import { isCode } from './file-classes'
 import { prompt } from './prompt'
 import { MIN_LESSONS, type Proposal, parseDraft, proposals } from './proposals'
 import { EVOLVE_COPY as COPY } from './texts'
+import { anyTracked } from './tracked-lessons'
 
 const keyOf = (dir: string, lesson: string) => `${dir}\n${lesson}`
 
-/** Writes a rule or skill at once, and a file that runs once the person has approved its card. */
+/** With `ask`, writes the change once the person has approved its card, else at once. */
 const carryOut = async (
   context: CheckContext,
   onCard: Set<string>,
   { name, dir }: CheckProject,
   proposal: Proposal,
+  ask: boolean,
 ): Promise<void> => {
   const { input } = proposal
   const today = localDate(context.now)
@@ -30,7 +32,7 @@ const carryOut = async (
       context.post(COPY.failed(name, result.why))
     }
   }
-  if (!isCode(input.file)) return finish(() => applyNow(dir, name, proposal))
+  if (!ask) return finish(() => applyNow(dir, name, proposal))
 
   const keys = input.lessons.map((lesson) => keyOf(dir, lesson))
   for (const key of keys) onCard.add(key)
@@ -62,11 +64,14 @@ const evolveProject = async (
   if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) return
   const answer = await context.ask(prompt(dir, lessons), { cwd: dir })
   saveSignature(dir, signature(lessons))
+  // One lesson by a stranger can shape every change of the answer, whichever lessons that names.
+  const foreign = await anyTracked(dir, lessons)
   for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
-    const done = carryOut(context, onCard, project, proposal).catch(({ message }: Error) =>
+    const ask = foreign || isCode(proposal.input.file)
+    const done = carryOut(context, onCard, project, proposal, ask).catch(({ message }: Error) =>
       context.post(COPY.failed(name, message)),
     )
-    if (!isCode(proposal.input.file)) await done
+    if (!ask) await done
   }
 }
 
