@@ -4,6 +4,7 @@ import type { AutomationFields } from '@pelmoria/contract'
 import { describe, expect, test, vi } from 'vitest'
 import { checksEngine, declare, HOUR, june, MINUTE } from '../../testing/checks-engine'
 import { tempFolder } from '../../testing/temp-db'
+import { openDb } from '../core'
 
 const TIMED = { title: '백업', schedule: '0 9 * * *', prompt: '정리해 줘' }
 const FOLLOWER = { title: '공지', after: 'release', prompt: '공지를 써 줘' }
@@ -192,6 +193,29 @@ describe("a project's jobs", () => {
     await answer(app)
     await app.clock.advance(5 * MINUTE)
     expect(await sent(app)).toEqual(['⏰ 자동화 · 공지\n\n공지를 써 줘'])
+  })
+
+  test('a line of a clock that ran far ahead silences no event, also where it did so before', async () => {
+    const app = await withProject()
+    await save(app, FOLLOWER)
+    app.logged({ event: 'release', ok: true, at: june(30, 0) / 1000 })
+    await app.clock.advance(5 * MINUTE)
+    expect(await sent(app)).toEqual([])
+    app.logged({ event: 'release', ok: true, at: 2 })
+    await app.clock.advance(5 * MINUTE)
+    expect(await sent(app)).toHaveLength(1)
+
+    await answer(app)
+    await app.engine.stop()
+    const db = openDb(path.join(app.dataDir, 'engine.db'))
+    db.prepare("UPDATE settings SET value = ? WHERE key = 'automations.events.seen'").run(
+      JSON.stringify({ release: june(30, 0) }),
+    )
+    db.close()
+    const again = await checksEngine(june(1, 13), [], app)
+    app.logged({ event: 'release', ok: true, at: 3 })
+    await again.clock.advance(5 * MINUTE)
+    expect(await sent(again)).toHaveLength(2)
   })
 
   test('a start waits behind unattended work, also across a restart', async () => {

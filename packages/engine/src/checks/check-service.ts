@@ -39,7 +39,7 @@ export class CheckService {
     const stored = this.automations.list().map((automation) => this.checkOf(automation))
     this.runner = new CheckRunner({ ...deps, checks: [...deps.checks, ...stored] })
     this.reader = new DeclaredReader(deps.home)
-    this.eventStarts = new EventStarts(deps.settings, this.runner)
+    this.eventStarts = new EventStarts(deps.settings, this.runner, deps.clock)
   }
 
   get busy(): boolean {
@@ -126,8 +126,8 @@ export class CheckService {
 
   /** Brings the runner in step with the projects' files. */
   private sync(): void {
-    const { projects, automate } = this.deps
-    this.jobs = withLogs(this.reader.readAllDeclared(projects?.() ?? []))
+    const { projects, automate, clock } = this.deps
+    this.jobs = withLogs(this.reader.readAllDeclared(projects?.() ?? []), clock.now())
     const followers = this.automations.list().filter(({ after }) => after)
     const checks = [
       ...this.jobs.steps.map((step) => stepCheck(step, automate, this.events)),

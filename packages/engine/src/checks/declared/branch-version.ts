@@ -4,7 +4,7 @@ import { checkoutOf, fileVersion, gitFolders, readIfPresent } from '../../core'
 
 /**
  * Changes with the default branch of a folder's repository; null where there is none. Read from git's own files, since
- * starting git for each of many projects would hold up the engine, and on a Mac without git open the system's installer.
+ * starting git for each of many projects takes long.
  */
 export const branchVersion = (folder: string): string | null => {
   const checkout = checkoutOf(realpathSync(folder))

@@ -9,7 +9,11 @@ interface DeclaredLogLine extends LastOutcome {
 }
 
 const LOG_TAIL_BYTES = 256 * 1024
+const AHEAD_MS = 24 * 3_600_000
 const VERSION = /^[0-9A-Za-z][0-9A-Za-z.+-]{0,39}$/
+
+/** Whether a clock that was wrong gave this time. Taken for the newest, it would hide all that happens until then. */
+export const isAhead = (at: number, now: number): boolean => at > now + AHEAD_MS
 
 const readTail = (file: string): string => {
   const stats = statSync(file)
@@ -23,10 +27,10 @@ const readTail = (file: string): string => {
   }
 }
 
-const readLine = (json: string): DeclaredLogLine[] => {
+const readLine = (json: string, now: number): DeclaredLogLine[] => {
   const { event, ok, at, exit, version } = fields(parseJson(json))
   if (!isId(event) || typeof ok !== 'boolean') return []
-  if (typeof at !== 'number' || !Number.isFinite(at * 1000) || at <= 0) return []
+  if (typeof at !== 'number' || !(at > 0) || isAhead(at * 1000, now)) return []
   const detail = DECLARED_COPY.detail(
     typeof version === 'string' && VERSION.test(version) ? version : null,
     Number.isInteger(exit) ? Number(exit) : Number(!ok),
@@ -35,9 +39,11 @@ const readLine = (json: string): DeclaredLogLine[] => {
 }
 
 /** The valid lines at the end of the log; none when it cannot be read. */
-export const readLog = (file: string): DeclaredLogLine[] => {
+export const readLog = (file: string, now: number): DeclaredLogLine[] => {
   try {
-    return readTail(file).split('\n').flatMap(readLine)
+    return readTail(file)
+      .split('\n')
+      .flatMap((line) => readLine(line, now))
   } catch {
     return []
   }

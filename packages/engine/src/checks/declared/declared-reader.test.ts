@@ -9,7 +9,11 @@ import { lastByEvent, readLog } from './declared-log'
 import { DeclaredReader } from './declared-reader'
 
 const HOME = path.resolve('/home/me')
-const read = (dir: string, reader = new DeclaredReader(HOME)) => reader.readDeclared({ name: '가게', dir })
+const read = async (dir: string, reader = new DeclaredReader(HOME)) => {
+  const project = { name: '가게', dir }
+  await reader.prepare([project])
+  return reader.readDeclared(project)
+}
 const withStep = (change: object) => ({
   ...DECLARATIONS,
   automations: [{ ...DECLARATIONS.automations[0], ...change }],
@@ -22,8 +26,8 @@ test.each([
   { after: 'unknown' },
   { id: 'Store' },
   { about: '\u200b' },
-])('a step with %o is dropped', (change) => {
-  expect(read(declare(tempFolderOutsideGit(), withStep(change)))).toMatchObject({
+])('a step with %o is dropped', async (change) => {
+  expect(await read(declare(tempFolderOutsideGit(), withStep(change)))).toMatchObject({
     events: { length: 2 },
     steps: [],
   })
@@ -31,22 +35,22 @@ test.each([
 
 test.each(['../jobs', '/var/jobs', '~/.././jobs', '~//jobs', undefined])(
   'the log %s declares nothing',
-  (log) => {
-    expect(read(declare(tempFolderOutsideGit(), { ...DECLARATIONS, log })).events).toEqual([])
+  async (log) => {
+    expect((await read(declare(tempFolderOutsideGit(), { ...DECLARATIONS, log }))).events).toEqual([])
   },
 )
 
-test('the folder is read where there is no default branch, and its script must lie inside', () => {
+test('the folder is read where there is no default branch, and its script must lie inside', async () => {
   const dir = declare(tempFolderOutsideGit(), { ...withStep({ title: ' 스토어\n올리기 ' }), log: '~/logs/a' })
-  expect(read(dir).steps).toMatchObject([
+  expect((await read(dir)).steps).toMatchObject([
     { title: '스토어 올리기', ref: null, sub: '', log: path.join(HOME, 'logs', 'a') },
   ])
   rmSync(path.join(dir, 'bin'), { recursive: true })
   symlinkSync(path.join(declare(tempFolder()), 'bin'), path.join(dir, 'bin'), 'junction')
-  expect(read(dir).steps).toEqual([])
+  expect((await read(dir)).steps).toEqual([])
 })
 
-test('the default branch holds over the folder, from the commit on that has the file', () => {
+test('the default branch holds over the folder, from the commit on that has the file', async () => {
   const root = tempFolder()
   const git = (...args: string[]) =>
     execFileSync('git', ['-C', root, '-c', 'user.name=a', '-c', 'user.email=a@example.com', ...args], {
@@ -63,26 +67,28 @@ test('the default branch holds over the folder, from the commit on that has the 
   const reader = new DeclaredReader(HOME)
 
   publish()
-  expect(read(dir, reader).steps).toMatchObject([{ ref: null }])
+  expect((await read(dir, reader)).steps).toMatchObject([{ ref: null }])
   publish('apps/shop/.pelmoria')
-  expect(read(dir, reader)).toMatchObject({ events: { length: 2 }, steps: [] })
+  expect(await read(dir, reader)).toMatchObject({ events: { length: 2 }, steps: [] })
   publish('.')
   declare(dir, withStep({ title: '고치는 중' }))
-  expect(read(dir, reader).steps).toMatchObject([{ title: '스토어', ref: 'origin/main', sub: 'apps/shop/' }])
+  expect((await read(dir, reader)).steps).toMatchObject([
+    { title: '스토어', ref: 'origin/main', sub: 'apps/shop/' },
+  ])
 
   declare(dir, { ...DECLARATIONS, padding: 'x'.repeat(65_536) })
   publish('.')
   git('pack-refs', '--all')
   declare(dir)
-  expect(read(dir, reader).events).toEqual([])
+  expect((await read(dir, reader)).events).toEqual([])
 })
 
-testWith('/bin/sh')('git is not started for a folder outside of it', () => {
+testWith('/bin/sh')('git is not started for a folder outside of it', async () => {
   const bin = tempFolder()
   writeFileSync(path.join(bin, 'git'), '#!/bin/sh\n: > "$0.asked"\n', { mode: 0o755 })
   vi.stubEnv('PATH', bin)
   onTestFinished(() => void vi.unstubAllEnvs())
-  expect(read(declare(tempFolderOutsideGit())).events).toHaveLength(2)
+  expect((await read(declare(tempFolderOutsideGit()))).events).toHaveLength(2)
   expect(existsSync(path.join(bin, 'git.asked'))).toBe(false)
 })
 
@@ -110,12 +116,12 @@ test('a log gives the newest valid line of each event within its tail', () => {
     { event: 'a', ok: false, at: 2, version: 'no version' },
     { event: 'a', ok: true, at: 1 },
     { event: 'b', ok: true, at: 1.5, version: '1.0' },
-    ...[0, -1, '9'].map((at) => ({ event: 'c', ok: true, at })),
+    ...[0, -1, '9', 100_000].map((at) => ({ event: 'c', ok: true, at })),
   ]
   writeFileSync(file, lines.map((line) => JSON.stringify(line)).join('\n'))
-  expect(Object.fromEntries(lastByEvent(readLog(file)))).toEqual({
+  expect(Object.fromEntries(lastByEvent(readLog(file, 10_000)))).toEqual({
     a: { ok: false, at: 2000, detail: 'exit 1' },
     b: { ok: true, at: 1500, detail: '1.0' },
   })
-  expect([readLog(`${file}.gone`), readLog(path.dirname(file))]).toEqual([[], []])
+  expect([readLog(`${file}.gone`, 0), readLog(path.dirname(file), 0)]).toEqual([[], []])
 })

@@ -1,14 +1,15 @@
-import { execFileSync } from 'node:child_process'
 import { readFileSync, realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isAway, isReachable, isWithin } from '../../core'
 import type { CheckProject } from '../check-definition'
+import { gitOutput } from '../hygiene/git'
 import { branchVersion } from './branch-version'
 import { type Declared, isPlainPath, NOTHING_DECLARED, parseDeclared } from './parse-declared'
 
 const DECLARED_FILE = '.pelmoria/automations.json'
 const DECLARED_MAX_BYTES = 64 * 1024
+const GIT_MS = 2000
 const DEFAULT_BRANCH = 'refs/remotes/origin/HEAD'
 const REF = /^[A-Za-z0-9][A-Za-z0-9._/-]{0,99}$/
 const SHA = /^[0-9a-f]{40,64}$/
@@ -16,22 +17,17 @@ const SHA = /^[0-9a-f]{40,64}$/
 const REGULAR = /^100(?:644|755) blob ([0-9a-f]{40,64}) +(\d+)\t/
 
 /** Throws for every failure. */
-const git = (dir: string, ...args: string[]): string => {
-  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_')))
-  return execFileSync('git', ['-C', dir, ...args], {
-    env: { ...env, GIT_OPTIONAL_LOCKS: '0', GIT_TERMINAL_PROMPT: '0' },
-    stdio: ['ignore', 'pipe', 'ignore'],
-    encoding: 'utf8',
-    maxBuffer: 256 * 1024,
-    timeout: 2_000,
-    windowsHide: true,
-  })
+const git = async (dir: string, ...args: string[]): Promise<string> => {
+  const output = await gitOutput(args, dir, GIT_MS)
+  if (output === null) throw new Error('git failed')
+  return output
 }
 
-const lsTree = (dir: string, commit: string, file: string): string | undefined =>
-  git(dir, 'ls-tree', '-l', '-z', commit, '--', file)
-    .split('\0')
-    .find((record) => record.endsWith(`\t${file}`))
+/** The records of the files that the commit has. */
+const lsTree = async (dir: string, commit: string, files: string[]): Promise<Map<string, string>> => {
+  const records = (await git(dir, 'ls-tree', '-l', '-z', commit, '--', ...files)).split('\0')
+  return new Map(records.map((record) => [record.slice(record.indexOf('\t') + 1), record]))
+}
 
 const onDisk = (dir: string, file: string): boolean => {
   try {
@@ -47,15 +43,15 @@ const onDisk = (dir: string, file: string): boolean => {
  * the folder. It never throws.
  */
 export class DeclaredReader {
-  /** By project folder. Null: the branch has no such file. */
-  private readonly branchCache = new Map<string, { key: string; declared: Declared | null }>()
+  /** By project folder, as `prepare` found it. Null: the branch has no such file. */
+  private readonly branches = new Map<string, { key: string; declared: Declared | null }>()
 
   constructor(private readonly home: string) {}
 
-  /** Reads the branches that have changed, one at a time, so that the next reading of all need not start git. */
+  /** Reads the branches that have changed, for the readings that follow. */
   async prepare(projects: readonly CheckProject[]): Promise<void> {
     for (const project of projects) {
-      if (await isReachable(project.dir)) this.fromBranch(project)
+      if (await isReachable(project.dir)) await this.prepareBranch(project)
       await nextTurn()
     }
   }
@@ -75,45 +71,45 @@ export class DeclaredReader {
 
   readDeclared(project: CheckProject): Declared {
     if (isAway(project.dir)) return NOTHING_DECLARED
-    return this.fromBranch(project) ?? this.fromWorktree(project)
+    return this.branches.get(project.dir)?.declared ?? this.fromWorktree(project)
   }
 
-  private fromBranch(project: CheckProject): Declared | null {
+  private async prepareBranch(project: CheckProject): Promise<void> {
     try {
       const version = branchVersion(project.dir)
-      if (version === null) return null
       const key = [version, project.name].join('\0')
-      const cached = this.branchCache.get(project.dir)
-      if (cached?.key === key) return cached.declared
-      // Nearly all projects declare nothing, and each call of git holds up the engine.
-      const has = lsTree(project.dir, DEFAULT_BRANCH, DECLARED_FILE) !== undefined
-      const declared = has ? this.readBranch(project) : null
-      this.branchCache.set(project.dir, { key, declared })
-      return declared
+      if (this.branches.get(project.dir)?.key === key) return
+      const declared = version === null ? null : await this.readBranch(project)
+      this.branches.set(project.dir, { key, declared })
     } catch {
-      return null // not cached, so the branch is tried again next time
+      this.branches.delete(project.dir) // so the branch is tried again next time
     }
   }
 
-  private readBranch(project: CheckProject): Declared | null {
+  private async readBranch(project: CheckProject): Promise<Declared | null> {
     const { dir } = project
-    const head = git(dir, 'for-each-ref', '--format=%(symref:short) %(objectname)', DEFAULT_BRANCH)
+    // Nearly all projects declare nothing.
+    if (!(await lsTree(dir, DEFAULT_BRANCH, [DECLARED_FILE])).has(DECLARED_FILE)) return null
+    const head = await git(dir, 'for-each-ref', '--format=%(symref:short) %(objectname)', DEFAULT_BRANCH)
     const [ref = '', commit = ''] = head.trim().split(' ')
     if (!REF.test(ref) || !SHA.test(commit)) throw new Error('the default branch has no plain name')
-    const sub = git(dir, 'rev-parse', '--show-prefix').replace(/\r?\n$/, '')
+    const sub = (await git(dir, 'rev-parse', '--show-prefix')).replace(/\r?\n$/, '')
     if (sub !== '' && !isPlainPath(sub.slice(0, -1))) throw new Error('the folder has no plain path')
-    const record = lsTree(dir, commit, DECLARED_FILE)
+    const record = (await lsTree(dir, commit, [DECLARED_FILE])).get(DECLARED_FILE)
     if (record === undefined) return null
     const [, blob, size] = REGULAR.exec(record) ?? []
     if (!blob || Number(size) > DECLARED_MAX_BYTES) return NOTHING_DECLARED
 
-    const asked = new Map<string, boolean>()
-    const hasFile = (file: string): boolean => {
-      const found = asked.get(file) ?? REGULAR.test(lsTree(dir, commit, file) ?? '')
-      asked.set(file, found)
-      return found
-    }
-    return parseDeclared(git(dir, 'cat-file', 'blob', blob), { project, home: this.home, ref, sub, hasFile })
+    const json = await git(dir, 'cat-file', 'blob', blob)
+    const parse = (hasFile: (file: string) => boolean) =>
+      parseDeclared(json, { project, home: this.home, ref, sub, hasFile })
+    const scripts: string[] = []
+    parse((file) => {
+      scripts.push(file)
+      return false
+    })
+    const files = scripts.length > 0 ? await lsTree(dir, commit, scripts) : new Map<string, string>()
+    return parse((file) => REGULAR.test(files.get(file) ?? ''))
   }
 
   private fromWorktree(project: CheckProject): Declared {

@@ -1,6 +1,7 @@
 import { fields, records } from '@pelmoria/contract'
-import type { Settings } from '../../core'
+import type { Clock, Settings } from '../../core'
 import type { CheckRunner } from '../runner/check-runner'
+import { isAhead } from './declared-log'
 
 const SEEN_KEY = 'automations.events.seen'
 const WAITING_KEY = 'automations.events.waiting'
@@ -18,6 +19,7 @@ export class EventStarts {
   constructor(
     private readonly settings: Settings,
     private readonly runner: Pick<CheckRunner, 'fire' | 'startEvent'>,
+    private readonly clock: Pick<Clock, 'now'>,
   ) {
     this.waiting = records(settings.getJson(WAITING_KEY)).flatMap(({ id, event }) =>
       typeof id === 'string' && typeof event === 'string' ? [{ id, event }] : [],
@@ -35,7 +37,8 @@ export class EventStarts {
   /** Notes events that are new: what they logged until now starts nothing. With `fire`, later successes do. */
   look(succeededAt: ReadonlyMap<string, number>, { fire }: { fire: boolean }): void {
     const seen = fields(this.settings.getJson(SEEN_KEY))
-    const isKnown = (event: string) => typeof seen[event] === 'number'
+    const now = this.clock.now()
+    const isKnown = (event: string) => typeof seen[event] === 'number' && !isAhead(seen[event], now)
     const changed = [...succeededAt].filter(
       ([event, at]) => !isKnown(event) || (fire && at > Number(seen[event])),
     )

@@ -13,10 +13,10 @@ export interface ProjectJobs {
 export const NO_JOBS: ProjectJobs = { events: [], steps: [], succeededAt: new Map() }
 
 /** Reads each log once. */
-export const withLogs = ({ events, steps }: Declared): ProjectJobs => {
+export const withLogs = ({ events, steps }: Declared, now: number): ProjectJobs => {
   const logs = new Map(
     [...new Set(events.map(({ log }) => log))].map((file) => {
-      const lines = readLog(file)
+      const lines = readLog(file, now)
       return [file, { last: lastByEvent(lines), lastOk: lastByEvent(lines.filter(({ ok }) => ok)) }]
     }),
   )
