@@ -6,6 +6,9 @@ export const personName = (header: string): string => {
   return name || entry.replace(/^<|>$/g, '')
 }
 
+/** The address behind a sender's name, which anyone can choose; empty when the address is the name. */
+export const senderAddress = (from: string): string => /[^<>]<([^<>]*)>[^<>]*$/.exec(from)?.[1] ?? ''
+
 /** Such a sender tells of a mail that did not arrive, and reads no answer. */
 export const isMailSystem = (from: string): boolean => /\b(?:mailer-daemon|postmaster)@/i.test(from)
 

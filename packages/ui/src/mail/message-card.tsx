@@ -2,7 +2,7 @@ import type { EngineClient, FilePart, MailThreadMessage } from '@pelmoria/contra
 import { type ReactNode, useState } from 'react'
 import { formatBytes, saveFile } from '../attachments'
 import { Button, classes, DownloadIcon, Notice, useToday } from '../kit'
-import { personName, shortDate } from './mail-format'
+import { personName, senderAddress, shortDate } from './mail-format'
 import { MAIL_UI } from './texts'
 
 interface Props {
@@ -47,8 +47,10 @@ export const MessageCard = ({ client, accountId, message, startsOpen, children }
           {shortDate(message.date, today)}
         </span>
       </button>
-      {open && own && message.to && (
-        <p className="text-xs text-muted-foreground wrap-anywhere">{recipients(message)}</p>
+      {open && (own ? message.to : senderAddress(message.from)) && (
+        <p className="text-xs text-muted-foreground wrap-anywhere">
+          {own ? recipients(message) : senderAddress(message.from)}
+        </p>
       )}
       <p
         className={classes(
