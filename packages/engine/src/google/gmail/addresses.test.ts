@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addressesOf } from './addresses'
+import { addressesOf, addressOf } from './addresses'
 import { buildMime } from './mime'
 
 test('names and comments neither split a list nor pass for an address', () =>
@@ -7,6 +7,11 @@ test('names and comments neither split a list nor pass for an address', () =>
     'a@x.kr',
     'b@x.kr',
   ]))
+
+test('an address in a name is not the sender', () =>
+  expect(['"<me@x.kr>" <A@x.kr>', 'me@x.kr (Kim) <a@x.kr>', 'Team: a@x.kr;'].map(addressOf)).toEqual(
+    Array(3).fill('a@x.kr'),
+  ))
 
 // With quadratic patterns each of these takes minutes.
 test.each([

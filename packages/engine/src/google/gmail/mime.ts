@@ -2,6 +2,7 @@
 import { isUtf8 } from 'node:buffer'
 import { randomBytes } from 'node:crypto'
 import { UNKNOWN_TYPE } from '../mime-types'
+import { entriesOf } from './addresses'
 
 export interface OutgoingMail {
   /** Addresses, separated by commas. */
@@ -78,35 +79,6 @@ const b64lines = (bytes: Buffer): Buffer => {
   return lines
 }
 
-/**
- * One entry of an address list, up to a comma, a semicolon or the end of its address in brackets. Quotation marks and
- * comments may hold any of these, and ":;" ends an empty group.
- */
-const ENTRY =
-  /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
-
-/** With the comments behind it. */
-const WORD = /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|\S)+(?:\s+\([^()]*\))*/g
-
-const ADDRESS = /^[^<>"()@\s]+@[^<>"()@\s]+(?=(?:\s*\([^()]*\))*$)/
-
-/**
- * The people of a pasted column or sheet come with only blanks between them, where an address ends each. One right before
- * brackets is their name.
- */
-const separate = (entry: string): string[] => {
-  const words = entry.match(WORD) ?? []
-  const people: string[] = []
-  let begin = 0
-  for (const [at, word] of words.entries()) {
-    if (!ADDRESS.test(word) || words[at + 1]?.startsWith('<')) continue
-    const name = words.slice(begin, at).join(' ')
-    people.push(/[\p{L}\d]/u.test(name) ? `${name} ${word.replace(ADDRESS, '<$&>')}` : word)
-    begin = at + 1
-  }
-  return people.length > 0 ? [...people, words.slice(begin).join(' ')] : [entry]
-}
-
 const unquote = (name: string): string =>
   name.replace(/(?<!\\)"((?:[^"\\]|\\.)*)"/g, (_, quoted: string) => quoted.replace(/\\(.)/g, '$1'))
 
@@ -121,9 +93,6 @@ const encodeEntry = (entry: string): string => {
   // These may stand in a name only between quotation marks.
   return /[[\]:@]/.test(name) && !/["()\\]/.test(name) ? `"${name.trim()}" ${address}` : name + address
 }
-
-const entriesOf = (list: string): string[] =>
-  (list.match(ENTRY) ?? []).flatMap((entry) => separate(entry.trim())).filter(Boolean)
 
 /** Web pages put them between what is copied from there. */
 const INVISIBLE = /\p{Cf}/gu
