@@ -66,7 +66,7 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
     from: header(mail.payload, 'From'),
     subject: header(mail.payload, 'Subject'),
     date: header(mail.payload, 'Date'),
-    body: bodyOf(mail.payload).text,
+    body: (await bodyOf(mail.payload)).text,
     thread: earlierLines(messages, mail),
     tone: context.store.account(accountId).tone,
   })

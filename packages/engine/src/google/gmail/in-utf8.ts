@@ -1,6 +1,28 @@
-import { isUtf8 } from 'node:buffer'
+import { isAscii, isUtf8 } from 'node:buffer'
 import { allParts, header } from './message-parts'
 import type { GmailMessage } from './records'
+
+/** Their bytes are ASCII, and so pass for UTF-8. */
+const SEVEN_BIT = /^(?:(?:cs)?iso-?2022-?(jp|kr)|utf-?7$)/i
+
+/** ISO-2022-KR is the Korean code page without its highest bit, between the bytes 0E and 0F. */
+const withHighBits = (bytes: Buffer): Buffer => {
+  let highBit = 0
+  const letters = bytes.map((byte) => {
+    if (byte === 0x0e || byte === 0x0f) highBit = byte === 0x0e ? 0x80 : 0
+    return byte > 0x20 ? byte | highBit : byte
+  })
+  return Buffer.from(letters.filter((byte) => byte !== 0x0e && byte !== 0x0f))
+}
+
+const decode = async (bytes: Buffer, charset: string): Promise<string> => {
+  const { default: iconv } = await import('iconv-lite')
+  const [, country] = SEVEN_BIT.exec(charset) ?? []
+  if (country && /jp/i.test(country)) return new TextDecoder('iso-2022-jp').decode(bytes)
+  if (country) return iconv.decode(withHighBits(bytes), 'cp949').replace('\x1b$)C', '')
+  const known = iconv.encodingExists(charset) && !/^utf-?8$/i.test(charset)
+  return iconv.decode(bytes, known ? charset : 'cp949')
+}
 
 /** A text may come as its sender wrote it, which at Korean banks and offices is often the Korean code page. */
 export const inUtf8 = async (message: GmailMessage): Promise<GmailMessage> => {
@@ -8,11 +30,9 @@ export const inUtf8 = async (message: GmailMessage): Promise<GmailMessage> => {
     const { mimeType = '', filename, body } = part
     if (!mimeType.startsWith('text/') || filename || !body?.data) continue
     const bytes = Buffer.from(body.data, 'base64url')
-    if (isUtf8(bytes)) continue
-    const { default: iconv } = await import('iconv-lite')
     const [, charset = ''] = /charset="?([\w-]+)/i.exec(header(part, 'Content-Type')) ?? []
-    const known = iconv.encodingExists(charset) && !/^utf-?8$/i.test(charset)
-    body.data = Buffer.from(iconv.decode(bytes, known ? charset : 'cp949')).toString('base64url')
+    if (SEVEN_BIT.test(charset) ? !isAscii(bytes) : isUtf8(bytes)) continue
+    body.data = Buffer.from(await decode(bytes, charset)).toString('base64url')
   }
   return message
 }

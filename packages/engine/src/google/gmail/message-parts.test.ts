@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { htmlToText } from './html-to-text'
 import { inUtf8 } from './in-utf8'
-import { bodyOf, htmlToText } from './message-parts'
+import { bodyOf } from './message-parts'
 
 const part = (mimeType: string, text: string, filename = '') => ({
   mimeType,
@@ -36,26 +37,38 @@ test.each([
     holding('multipart/mixed', holding('message/rfc822', plain)),
     '글',
   ],
-])('the body is %s', (_, mail, text) => expect(bodyOf(mail).text).toBe(text))
+])('the body is %s', async (_, mail, text) => expect((await bodyOf(mail)).text).toBe(text))
 
 test.each([
   ['ks_c_5601-1987', 'jGO55iC+yLPn', '똠방 안녕'],
   ['utf-8', 'vsiz5w==', '안녕'],
   ['"ISO-8859-1"', 'Y2Fm6Q==', 'café'],
   ['euc-kr', '7JWI64WV', '안녕'],
+  ['ISO-2022-JP', 'GyRCRnxLXDhsGyhCIQ==', '日本語!'],
+  ['iso-2022-kr', 'GyQpQw4+SDNnDyEgDjsnDw==', '안녕! 빵'],
+  ['UTF-7', 'K3hVaXhWUSE=', '안녕!'],
 ])('a text in %s is read', async (charset, data, text) => {
   const headers = [{ name: 'Content-Type', value: `text/plain; charset=${charset}` }]
   const payload = { mimeType: 'text/plain', filename: '', headers, body: { data } }
-  expect(bodyOf((await inUtf8({ id: 'm', threadId: 't', payload })).payload).text).toBe(text)
+  const { text: read } = await bodyOf((await inUtf8({ id: 'm', threadId: 't', payload })).payload)
+  expect(read).toBe(text)
 })
 
-test('HTML loses its tags, scripts and styles', () => {
+test('HTML loses its tags, scripts and styles', async () => {
   const html =
     '<STYLE>p{}</STYLE><!--[if mso]><xml><o:Zoom>100</o:Zoom></xml><![endif]--><h1>&#51228;&#xBAA9;</h1><p>a&nbsp;&amp;lt;&#39;<br/>b</p><p></p><p></p><script>x()</script>c < d'
-  expect(htmlToText(html)).toBe("제목\na &lt;'\nb\n\nc < d")
+  expect(await htmlToText(html)).toBe("제목\na &lt;'\nb\n\nc < d")
 })
 
-test('the layout of HTML source is no text, and the cells of a table stay apart', () => {
+test('a long text stays whole', async () => {
+  const text = `빵${'🥐'.repeat(40_000)}`
+  expect(await htmlToText(text)).toBe(text)
+})
+
+test('signs that begin no tag are text', async () =>
+  expect(await htmlToText('<p>재고 < 10개이면 > 바로 주문</p>')).toBe('재고 < 10개이면 > 바로 주문'))
+
+test('the layout of HTML source is no text, and the cells of a table stay apart', async () => {
   const html = `<html>
   <head><title>주문</title></head>
   <body>안녕하세요<div style="color:
@@ -73,12 +86,13 @@ test('the layout of HTML source is no text, and the cells of a table stay apart'
     <pre>첫째 줄
 둘째 줄</pre>
   </body>`
-  expect(htmlToText(html)).toBe(
+  expect(await htmlToText(html)).toBe(
     '안녕하세요\n보내 주신 주문이에요.\n\n식빵 3 12,000원\n“맛있어요” · &none;\n감사합니다\n첫째 줄\n둘째 줄',
   )
 })
 
-// With quadratic patterns each of these takes minutes.
-test.each(['<', '<script', '<br ', '<!--'])('a mail full of "%s" does not hold the engine up', (piece) =>
-  expect(htmlToText(`글${piece.repeat(500_000)}`)).toMatch(/^글/),
+// Quadratic work takes minutes for each of these.
+test.each(['<', '<script', '<br ', '<!--', '<b>', '<div>'])(
+  'a mail full of "%s" does not hold the engine up',
+  async (piece) => expect(await htmlToText(`글${piece.repeat(500_000)}`)).toMatch(/^글/),
 )

@@ -38,7 +38,7 @@ export const searchMail = async (api: GoogleApiHandle, query: string, max = 10) 
 
 export const readMail = async (api: GoogleApiHandle, messageId: string) => {
   const { id, threadId, payload } = await getMessage(api, messageId, 'full')
-  const { text, attachments } = bodyOf(payload)
+  const { text, attachments } = await bodyOf(payload)
   return {
     id,
     threadId,
@@ -54,7 +54,8 @@ export const readMail = async (api: GoogleApiHandle, messageId: string) => {
 
 export const holdsText = async (api: GoogleApiHandle, messageId: string, text: string): Promise<boolean> => {
   const message = await getMessage(api, messageId, 'full').catch(orGone)
-  return bodyOf(message?.payload).text.replaceAll('\r', '').trim() === text.trim()
+  const { text: found } = await bodyOf(message?.payload)
+  return found.replaceAll('\r', '').trim() === text.trim()
 }
 
 /** The thread's drafts that hold this text. A save whose answer was lost may have left one. */

@@ -38,12 +38,12 @@ export const readThread = async (
     : undefined
   const email = account.email.toLowerCase()
 
-  const view = (message: GmailMessage): MailThreadMessage => {
+  const view = async (message: GmailMessage): Promise<MailThreadMessage> => {
     const { id, payload } = message
     const from = header(payload, 'From')
     const draftId = draftIds?.get(id) ?? null
     const replyTo = header(payload, 'Reply-To')
-    const { text } = bodyOf(payload)
+    const { text } = await bodyOf(payload)
     return {
       id,
       draftId,
@@ -62,6 +62,6 @@ export const readThread = async (
       mine: hasLabel(message, 'SENT') || addressOf(from) === email,
     }
   }
-  const messages = kept.map(view)
+  const messages = await Promise.all(kept.map(view))
   return { accountId: account.id, threadId, subject: messages[0]?.subject ?? '', messages }
 }

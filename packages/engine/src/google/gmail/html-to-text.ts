@@ -1,0 +1,82 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { type Token, Tokenizer, TokenizerMode } from 'parse5'
+
+/** Their content is no text that anyone sees. The tokenizer must be told how to find its end. */
+const HIDDEN = new Map<string, Tokenizer['state']>([
+  ['script', TokenizerMode.SCRIPT_DATA],
+  ['style', TokenizerMode.RAWTEXT],
+  ['title', TokenizerMode.RCDATA],
+])
+
+/** Stands where a block begins or ends, which makes a new line only between two texts. */
+const EDGE = '\u0001'
+const LINES = /^(?:p|div|tr|li|h\d)$/
+const BLOCKS = /^(?:blockquote|center|section|article|header|footer|address|d[dt]|hr|table|[uo]l)$/
+
+const startOf = (tag: string): string => {
+  if (tag === 'br') return '\n'
+  return LINES.test(tag) || BLOCKS.test(tag) ? EDGE : ''
+}
+
+const endOf = (tag: string): string => {
+  if (LINES.test(tag)) return '\n'
+  if (BLOCKS.test(tag)) return EDGE
+  return tag === 'td' || tag === 'th' ? ' ' : ''
+}
+
+const linesOf = (line: string): string =>
+  line
+    .split(EDGE)
+    .map((piece) => piece.replace(/ {2,}/g, ' ').trim())
+    .filter(Boolean)
+    .join('\n')
+
+/** How many characters are read without a pause for the engine's other work. */
+const PIECE = 65_536
+
+/** Line breaks and blanks of the source only lay it out, except in "pre". */
+export const htmlToText = async (html: string): Promise<string> => {
+  let text = ''
+  let isHidden = false
+  let isPre = false
+  const onText = ({ chars }: Token.CharacterToken) => {
+    if (!isHidden) text += isPre ? chars : chars.replace(/[\t\r\n\f]+/g, ' ')
+  }
+  const skip = () => {}
+  // The tags in their order are enough. To build a tree of them takes ten times as long.
+  const tokenizer = new Tokenizer(
+    { sourceCodeLocationInfo: false },
+    {
+      onStartTag({ tagName }) {
+        text += startOf(tagName)
+        isPre ||= tagName === 'pre'
+        const state = HIDDEN.get(tagName)
+        isHidden = state !== undefined
+        tokenizer.state = state ?? tokenizer.state
+      },
+      onEndTag({ tagName }) {
+        text += endOf(tagName)
+        isPre &&= tagName !== 'pre'
+        isHidden = false
+      },
+      onCharacter: onText,
+      onWhitespaceCharacter: onText,
+      onNullCharacter: skip,
+      onComment: skip,
+      onDoctype: skip,
+      onEof: skip,
+    },
+  )
+  for (let at = 0; at < html.length; at += PIECE) {
+    tokenizer.write(html.slice(at, at + PIECE), at + PIECE >= html.length)
+    await nextTurn()
+  }
+  return text
+    .replaceAll('\u00A0', ' ')
+    .replace(/[\u00AD\u200C]/g, '') // newsletters fill the line that a list shows with them
+    .split('\n')
+    .map(linesOf)
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
