@@ -166,7 +166,9 @@ export const assemble = async (
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
 
   // The tray and the main window.
-  const tray = createTray({ platform, win, open, quit })
+  const worksAlone = () => engine.workingAlone() || browserHost.working
+  const isWorking = () => updates.isWorking || worksAlone()
+  const tray = createTray({ platform, win, isWorking, open, quit })
   await browser
   await shell.openFirst(() =>
     createWindow({
@@ -190,7 +192,7 @@ export const assemble = async (
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
   await remote?.start().catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
   await updates
-    .start(() => engine.workingAlone() || browserHost.working)
+    .start(worksAlone)
     .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))
 
   return engine

@@ -4,11 +4,14 @@ import type { Channels } from './channels'
 export interface ShellApplication {
   hasTray(): Promise<boolean>
   onTray(listener: (shown: boolean) => void): () => void
+  /** Whether quitting would cut something off: an agent, a recording, or minutes in the making. */
+  isWorking(): Promise<boolean>
   quit(): void
 }
 
 export const APPLICATION_CHANNELS: Channels<ShellApplication> = {
   hasTray: ['request', 'application:hasTray'],
   onTray: ['push', 'application:tray'],
+  isWorking: ['request', 'application:isWorking'],
   quit: ['message', 'application:quit'],
 }

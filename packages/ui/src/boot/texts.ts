@@ -1,5 +1,7 @@
 export const BOOT_COPY = {
   quit: '끝내기',
+  quitAsk: 'pelmoria를 끝낼까요?',
+  quitCuts: '지금 하는 녹음이나 AI의 일이 끊겨요.',
   checking: '필요한 것을 확인하고 있어요…',
 
   notConnected: 'pelmoria 앱과 연결되지 않은 창이에요',

@@ -32,6 +32,11 @@ export class Updates {
 
   readonly onEvent = (event: EngineEvent): void => this.busy.handle(event)
 
+  /** A turn, a recording, or the making of minutes is under way. */
+  get isWorking(): boolean {
+    return this.busy.isBusy()
+  }
+
   /** The cloud refuses this version: every status says so from now on, and a check starts. */
   readonly updateRequired = (): void => {
     if (this.required) return

@@ -8,12 +8,13 @@ const TEXTS = { open: '열기', quit: '끝내기' }
 interface TrayDeps {
   platform: Pick<DesktopPlatform, 'tray' | 'handle' | 'on'>
   win(): AppWindow | null
+  isWorking(): boolean
   open(): void
   quit(): void
 }
 
 /** The tray icon. Where the desktop shows none, the main window offers to quit instead. */
-export const createTray = ({ platform, win, open, quit }: TrayDeps): Tray => {
+export const createTray = ({ platform, win, isWorking, open, quit }: TrayDeps): Tray => {
   const tray = platform.tray({
     icon: trayIcon(process.platform),
     tip: 'pelmoria',
@@ -24,6 +25,11 @@ export const createTray = ({ platform, win, open, quit }: TrayDeps): Tray => {
     activate: open,
     onShown: (shown) => push(win(), APPLICATION_CHANNELS, 'onTray', shown),
   })
-  serve(platform, APPLICATION_CHANNELS, { from: win }, { hasTray: () => tray.shown, quit: () => quit() })
+  serve(
+    platform,
+    APPLICATION_CHANNELS,
+    { from: win },
+    { hasTray: () => tray.shown, isWorking, quit: () => quit() },
+  )
   return tray
 }
