@@ -37,6 +37,7 @@ const DAMAGE = new Map([
     '회의.wav',
     (file: Buffer) => file.fill(0, 4, 8).fill(0, file.indexOf('data') + 4, file.indexOf('data') + 8),
   ],
+  ['꺼진.ogg', (file: Buffer) => file.subarray(0, -100)],
   ['회의.m4a', (file: Buffer) => file.fill('x', file.length >> 1, (file.length >> 1) + 300)],
 ])
 
@@ -112,17 +113,17 @@ test('every offered format is imported with its length and both channels, also w
   const file = (name: string) => path.join(folder, name)
   writeFileSync(file('left.wav'), wavOf(conversation([['low', 0.5, 2.5]], 6)))
   writeFileSync(file('right.wav'), wavOf(conversation([['high', 3.5, 5.5]], 6)))
-  const names = ['mp3', 'm4a', 'ogg', 'webm', 'flac', 'wav'].map((format) => `회의.${format}`)
+  const formats = ['mp3', 'm4a', 'ogg', 'webm', 'flac', 'wav']
+  const names = [...formats.map((format) => `회의.${format}`), '꺼진.ogg', '높은.flac']
+  const rates: Record<string, string> = { '회의.webm': '48000', '높은.flac': '192000' }
   for (const name of names) {
     const stereo = ['-i', file('left.wav'), '-i', file('right.wav'), '-filter_complex', 'amerge']
-    execFileSync('ffmpeg', [
-      '-v',
-      'error',
-      ...stereo,
+    const output = [
       '-ar',
-      name.endsWith('webm') ? '48000' : '44100',
-      file(name),
-    ])
+      rates[name] ?? '44100',
+      ...(name.endsWith('ogg') ? ['-page_duration', '20000'] : []),
+    ]
+    execFileSync('ffmpeg', ['-v', 'error', ...stereo, ...output, file(name)])
     const damage = DAMAGE.get(name)
     if (damage) writeFileSync(file(name), damage(readFileSync(file(name))))
     await importFile(file(name))

@@ -29,12 +29,32 @@ const MIN_GAP_SEC = 0.01
 const MAX_GAP_SEC = 30
 
 /** Fails when the file holds no sound that this browser can decode. */
-export const decodeToMono = async (file: Blob, rate: number): Promise<DecodedFile> => {
+export const decodeToMono = (file: Blob, rate: number): Promise<DecodedFile> =>
+  decodeAsStream(file, rate).catch(() => decodeWhole(file, rate))
+
+/** The browser's decoder reads some files that the other refuses, such as an Ogg file without its end. */
+const decodeWhole = async (file: Blob, rate: number): Promise<DecodedFile> => {
+  const sound = await new OfflineAudioContext(1, 1, rate).decodeAudioData(await file.arrayBuffer())
+  const channels = Array.from({ length: sound.numberOfChannels }, (_, n) => sound.getChannelData(n))
+  return {
+    seconds: sound.duration,
+    paddingSec: LOSSY_PADDING_SEC,
+    gaps: 0,
+    pieces: (size, length) => inPieces([mixToMono(channels)], size, length),
+    close: () => {},
+  }
+}
+
+const decodeAsStream = async (file: Blob, rate: number): Promise<DecodedFile> => {
   const input = new Input({ source: new BlobSource(await withWavSizes(file)), formats: ALL_FORMATS })
   try {
     const track = await input.getPrimaryAudioTrack()
     if (!track || !(await track.canDecode())) throw new Error('no decodable audio track')
-    const start = Math.max(0, await track.getFirstTimestamp())
+    // A codec may be known and its sampling rate refused, which shows with the first sound.
+    const first = await track.getFirstTimestamp()
+    const sample = await new AudioSampleSink(track).getSample(first)
+    sample?.close()
+    const start = Math.max(0, first)
     const end = await track.computeDuration()
     let gaps = 0
     const samples = () => samplesOf(track, end, () => gaps++)
@@ -101,7 +121,7 @@ async function* resampled(decoded: AsyncIterable<AudioSample>, rate: number) {
   if (resampler) yield resampler.end()
 }
 
-async function* inPieces(blocks: AsyncIterable<Float32Array>, size: number, length: number) {
+async function* inPieces(blocks: AsyncIterable<Float32Array> | Float32Array[], size: number, length: number) {
   let held: Float32Array[] = []
   let count = 0
   let left = length
