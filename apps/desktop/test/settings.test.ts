@@ -1,5 +1,5 @@
 // The settings and the apps screen with an engine played by the test, which may be slow, old or failing.
-import type { AppEntry, MethodResult, ProviderState } from '@pelmoria/contract'
+import type { AppEntry, ApprovalMode, MethodResult, ProviderState } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { PHONE } from './support/other-pc-page'
@@ -131,6 +131,21 @@ test('a mode that was not stored does not stay chosen, and an older engine gets 
 
   await app.button('npm install 허용 해제').click()
   await section('승인').getByText('아직 없어요').waitFor()
+})
+
+test('a button allows the managers everything, since the mode shows as chosen before it is', async () => {
+  const stored = { rules: [], auto: true, mode: 'all' as ApprovalMode, managersAsk: true }
+  await open({
+    'approval.rules': () => stored,
+    'approval.setMode': ({ mode }) => {
+      Object.assign(stored, { mode, managersAsk: false })
+      return { ok: true }
+    },
+  })
+  await expect.poll(() => radio('모두 허용').isChecked()).toBe(true)
+  await app.button('PM도 모두 허용').click()
+  await section('승인').getByText('위에서 고른 대로 해요').waitFor()
+  expect(app.called('approval.setMode')).toEqual([{ mode: 'all' }])
 })
 
 test('a double click takes one entry out of a list, not also the next, which moves under the pointer', async () => {

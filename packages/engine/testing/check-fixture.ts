@@ -19,7 +19,8 @@ import { tempDb, tempFolder } from './temp-db'
 export const settled = () => new Promise((resolve) => setImmediate(resolve))
 
 export interface Setup extends Partial<PermissionDeps> {
-  mode?: ApprovalMode
+  /** Null: the person has never chosen one. */
+  mode?: ApprovalMode | null
   origin?: TurnOrigin
   tag?: string
   conversation?: Partial<CheckedConversation>
@@ -41,7 +42,7 @@ export const setUp = ({
   const clock = new FakeClock()
   const approvals = new ApprovalStore(db, clock)
   const approvalSettings = new ApprovalSettings(new Settings(db))
-  approvalSettings.setMode(mode)
+  if (mode) approvalSettings.setMode(mode)
   const logged: [kind: string, detail: unknown][] = []
   const events: EngineEvent[] = []
   const emit = (event: EngineEvent): void => {

@@ -193,7 +193,7 @@ const SETTINGS: Answers = {
     account: null,
     servers: [{ name: 'mine', scope: 'user', transport: 'http', url: 'https://x.invalid', projectId: null }],
   }),
-  'approval.rules': () => ({ rules: ['cp'], auto: true, mode: 'auto' }),
+  'approval.rules': () => ({ rules: ['cp'], auto: true, mode: 'all', managersAsk: true }),
   'harness.status': () =>
     harnessStatus({
       graphs: [{ projectId: 'shop', state: 'stale', updatedAt: 1 }],

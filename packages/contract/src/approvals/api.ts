@@ -9,7 +9,13 @@ export interface ApprovalMethods {
     /** Set by a phone's device session. */
     fromDevice?: true
   }) => { ok: boolean; message?: string }
-  'approval.rules': (p: object) => { rules: string[]; auto: boolean; mode: ApprovalMode }
+  'approval.rules': (p: object) => {
+    rules: string[]
+    auto: boolean
+    mode: ApprovalMode
+    /** The mode is "all" only because none was chosen yet, and the project managers go by "auto". */
+    managersAsk: boolean
+  }
   'approval.setMode': (p: { mode: ApprovalMode }) => { ok: true }
   'approval.setAuto': (p: { auto: boolean }) => { ok: true }
   'approval.forget': (p: { rule: string }) => { ok: true }

@@ -6,10 +6,14 @@ export class ApprovalSettings {
   constructor(private readonly settings: Settings) {}
 
   mode(): ApprovalMode {
-    const stored = this.settings.get('approval.mode')
-    const mode = APPROVAL_MODES.find((mode) => mode === stored)
     // Before there were modes, "approval.auto" switched the asking on with "0".
-    return mode ?? (this.settings.get('approval.auto') === '0' ? 'ask' : 'all')
+    return this.chosen() ?? (this.settings.get('approval.auto') === '0' ? 'ask' : 'all')
+  }
+
+  /** The mode that the person has chosen by hand; undefined before that. */
+  chosen(): ApprovalMode | undefined {
+    const stored = this.settings.get('approval.mode')
+    return APPROVAL_MODES.find((mode) => mode === stored)
   }
 
   setMode(mode: ApprovalMode): void {

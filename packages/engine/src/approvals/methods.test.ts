@@ -24,15 +24,21 @@ const setUp = () => {
 }
 
 test.each([
-  { stored: {}, mode: 'all' },
+  { stored: {}, mode: 'all', managersAsk: true },
   { stored: { 'approval.auto': '0' }, mode: 'ask' },
-  { stored: { 'approval.auto': '1' }, mode: 'all' },
+  { stored: { 'approval.auto': '1' }, mode: 'all', managersAsk: true },
+  { stored: { 'approval.mode': 'all' }, mode: 'all' },
   { stored: { 'approval.mode': 'auto', 'approval.auto': '0' }, mode: 'auto' },
   { stored: { 'approval.mode': 'never', 'approval.auto': '0' }, mode: 'ask' },
-])('the settings $stored mean the mode $mode', ({ stored, mode }) => {
+])('the settings $stored mean the mode $mode', ({ stored, mode, managersAsk = false }) => {
   const { settings, methods } = setUp()
   for (const [key, value] of Object.entries(stored)) settings.set(key, value)
-  expect(methods['approval.rules']({})).toEqual({ rules: [], auto: mode !== 'ask', mode })
+  expect(methods['approval.rules']({})).toEqual({
+    rules: [],
+    auto: mode !== 'ask',
+    mode,
+    managersAsk,
+  })
 })
 
 test('an unknown mode is refused, so that asking is never switched off by a wrong word', () => {

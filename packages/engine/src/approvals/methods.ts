@@ -8,7 +8,12 @@ export const approvalMethods = (deps: ApprovalDeps): Handlers<ApprovalMethods> =
     'approval.decide': (answer) => decideApproval(deps, answer),
     'approval.rules': () => {
       const mode = settings.mode()
-      return { rules: settings.rules(), auto: mode !== 'ask', mode }
+      return {
+        rules: settings.rules(),
+        auto: mode !== 'ask',
+        mode,
+        managersAsk: mode === 'all' && !settings.chosen(),
+      }
     },
     'approval.setMode': ({ mode }) => {
       // An unknown word would be read back as the loosest mode.

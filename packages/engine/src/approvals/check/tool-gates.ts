@@ -156,7 +156,10 @@ export class ToolGates {
     return CHECK_TOOLS.includes(tool) && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
   }
 
-  /** The approval mode that holds for work of that origin. Only work that somebody watches may go unasked. */
+  /**
+   * The approval mode that holds for work of that origin. Only work that somebody watches may go unasked, unless the
+   * person has chosen so for their threads and project managers.
+   */
   private modeFor(from: TurnOrigin): ApprovalMode {
     const mode = this.deps.approvalSettings.mode()
     return mode === 'all' && !this.fullMode(from) ? 'auto' : mode
@@ -166,6 +169,7 @@ export class ToolGates {
     const { conversation, deps } = this
     if (isWatched(from)) return true
     const { isThread } = conversation
+    if (!deps.approvalSettings.chosen()) return false
     return (
       (from === 'coordinated' && isThread) ||
       (from === 'pm' && (isThread || deps.isPmSeat?.(conversation.key) === true))

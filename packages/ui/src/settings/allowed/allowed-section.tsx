@@ -20,7 +20,7 @@ const AllowedSection = ({ client }: SectionProps) => {
   // An engine from before the modes has only the switch `auto`.
   const mode = shown && (shown.mode ?? (shown.auto ? 'auto' : 'ask'))
   const choose = (mode: ApprovalMode) =>
-    change({ mode }, () =>
+    change({ mode, managersAsk: false }, () =>
       client
         .call('approval.setMode', { mode })
         .catch(() => client.call('approval.setAuto', { auto: mode !== 'ask' })),
@@ -31,6 +31,7 @@ const AllowedSection = ({ client }: SectionProps) => {
     <Section id={allowedSection.id} title={ALLOWED_COPY.section}>
       <div className="flex flex-col gap-2">
         <ModeChoice chosen={mode} onChoose={choose} />
+        {shown && <Managers ask={shown.managersAsk} onAllow={() => choose('all')} />}
         <Footnote>{ALLOWED_COPY.room}</Footnote>
       </div>
       <Group title={ALLOWED_COPY.title} lead={ALLOWED_COPY.lead}>
@@ -39,6 +40,23 @@ const AllowedSection = ({ client }: SectionProps) => {
     </Section>
   )
 }
+
+/** "All" shows as chosen before anybody has chosen it, so allowing the managers everything takes a button of its own. */
+const Managers = ({ ask, onAllow }: { ask: boolean; onAllow: () => void }) => (
+  <Rows>
+    <Row
+      name={ALLOWED_COPY.managers}
+      note={ask ? ALLOWED_COPY.managersAsk : ALLOWED_COPY.managersFollow}
+      actions={
+        ask && (
+          <Button size="sm" onClick={onAllow}>
+            {ALLOWED_COPY.allowManagers}
+          </Button>
+        )
+      }
+    />
+  </Rows>
+)
 
 const Rules = ({ rules, onForget }: { rules: string[]; onForget: (rule: string) => void }) => {
   if (rules.length === 0) return <NoRows>{ALLOWED_COPY.empty}</NoRows>
