@@ -23,6 +23,7 @@ const check = new PermissionCheck(
     isThread: false,
     turn: { network: false, tag: null, at: 0, interrupted: false },
     lastNetwork: false,
+    wokenFor: null,
     networkAgents: new Map(),
     liveNetworkAgents: new Set(),
     knownAgents: new Set(),
@@ -30,6 +31,7 @@ const check = new PermissionCheck(
     refuseInHandoff: () => null,
     log: () => {},
     refreshView: () => {},
+    raiseOrigin: () => {},
   },
   {
     approvals: new ApprovalStore(db, systemClock),

@@ -8,7 +8,7 @@ import { PermissionCheck } from '../src/approvals/check/permission-check'
 import type { PermissionDeps } from '../src/approvals/check/permission-deps'
 import { SecretPaths } from '../src/approvals/check/secret-paths'
 import { approvalMethods } from '../src/approvals/methods'
-import type { TurnOrigin } from '../src/approvals/turn-origin'
+import { isWatched, stricter, type TurnOrigin } from '../src/approvals/turn-origin'
 import { type Log, Settings } from '../src/core'
 import type { VaultStore } from '../src/vault'
 import { vaultForAgents } from '../src/vault/for-agents'
@@ -71,6 +71,7 @@ export const setUp = ({
     checkout: false,
     isThread: false,
     lastNetwork: false,
+    wokenFor: null,
     networkAgents: new Map(),
     liveNetworkAgents: new Set(),
     knownAgents: new Set(),
@@ -78,6 +79,9 @@ export const setUp = ({
     refuseInHandoff: () => null,
     log: (kind, detail) => log(kind, null, detail),
     refreshView: () => {},
+    raiseOrigin(origin) {
+      if (!isWatched(turn.network)) turn.network = stricter(turn.network, origin)
+    },
     ...conversation,
     turn,
   }

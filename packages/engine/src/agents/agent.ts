@@ -46,6 +46,8 @@ export type AgentEvent =
   | ({ kind: 'workflow-progress'; id: string; agentIds: string[] } & WorkflowProgress)
   | { kind: 'rate-limit'; status: string; resetsAt: number | null }
   | { kind: 'picked-up'; id: string }
+  /** What the agent begins with: a sent message, the prompt of a job that it had planned, or news of its own tasks. */
+  | { kind: 'prompted'; prompt: string }
   /** A sent message that the agent had read already, from an earlier child of the same conversation. */
   | { kind: 'read-before'; id: string }
   /** A sent message that the agent will not read any more. */

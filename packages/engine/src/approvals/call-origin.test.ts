@@ -6,6 +6,7 @@ import type { TurnOrigin } from './turn-origin'
 const conversation = (turn: TurnOrigin = false) => ({
   turn: { network: turn, tag: null, at: 0, interrupted: false },
   lastNetwork: false as TurnOrigin,
+  wokenFor: null as TurnOrigin | null,
   networkAgents: new Map<string, TurnOrigin>([
     ['automation', 'unattended'],
     ['ended', true],
@@ -29,6 +30,13 @@ test('an agent is never trusted more than the turn in which it acts, or than the
   expect(callOrigin(conversation('pm'), 'automation').from).toBe('pm')
   const between = { ...conversation(), turn: null, lastNetwork: 'own' as const }
   expect(callOrigin(between, 'mine').from).toBe('own')
+})
+
+test('a job keeps its own origin between turns, and a message that waits for its end is trusted no more', () => {
+  const job = { ...conversation(), lastNetwork: 'pm' as const, wokenFor: 'unattended' as const }
+  expect(callOrigin({ ...job, turn: null }, 'mine').from).toBe('unattended')
+  expect(callOrigin(job, 'mine').from).toBe('unattended')
+  expect(callOrigin({ ...job, turn: null, wokenFor: false }, 'mine').from).toBe(false)
 })
 
 test('work in the background counts for what only the person may do', () => {

@@ -3,7 +3,7 @@ import { stricter, type TurnOrigin } from './turn-origin'
 
 type Origins = Pick<
   CheckedConversation,
-  'turn' | 'lastNetwork' | 'networkAgents' | 'liveNetworkAgents' | 'knownAgents'
+  'turn' | 'lastNetwork' | 'wokenFor' | 'networkAgents' | 'liveNetworkAgents' | 'knownAgents'
 >
 
 /** The strictest origin of the sub-agents and workflows at work; one without a record counts as network. */
@@ -17,11 +17,13 @@ export const callOrigin = (
   conversation: Origins,
   agentId?: string,
 ): { from: TurnOrigin; network: boolean } => {
-  const { turn, lastNetwork, networkAgents, knownAgents } = conversation
+  const { turn, lastNetwork, wokenFor, networkAgents, knownAgents } = conversation
   const recorded = (agentId !== undefined && networkAgents.get(agentId)) || false
   const unknown = agentId !== undefined && !knownAgents.has(agentId)
   const agent = stricter(recorded, unknown ? liveBackgroundOrigin(conversation) : false)
-  const from = stricter(agent, turn ? turn.network : lastNetwork)
+  // The message of a turn may still wait for what the agent has begun by itself.
+  const own = wokenFor ?? (turn ? false : lastNetwork)
+  const from = stricter(agent, stricter(own, turn ? turn.network : false))
   return { from, network: from === true }
 }
 

@@ -108,3 +108,22 @@ test('a consent that nobody answers makes way for the next automation, and a lat
   await vi.waitFor(() => expect(existsSync(path.join(folder, 'old'))).toBe(false), 40_000)
   await chat({ phase: 'idle', approvals: [] })
 })
+
+test('what an automation has left goes on with its rights, whatever the person has written in between', async () => {
+  const wait = 'until [ -e go ]; do sleep 0.05; done'
+  const bash = (input: object) => ({ tool: 'Bash', input })
+  // The news that the command has ended comes as a note of the program, behind what the person said last.
+  const toThanks = ['Fine.', bash({ command: 'rm -rf kept' })]
+  const { call, chat, folder } = await open(({ text, results }) => {
+    if (results.length > 0) return 'Fine.'
+    return (!text.includes('⏰') && toThanks.shift()) || bash({ command: wait, run_in_background: true })
+  })
+  await call('approval.setMode', { mode: 'all' })
+  await call('automations.save', { title: '정리', schedule: '0 9 31 2 *', prompt: '정리해 줘' })
+  await call('checks.runNow', { id: (await call('checks.list', {})).checks[0]?.id ?? '' })
+  await chat({ messages: [{}, { text: 'Fine.' }] })
+  await call('zun.send', { text: '고마워' })
+  await chat({ messages: [{}, {}, {}, { text: 'Fine.' }] })
+  writeFileSync(path.join(folder, 'go'), '')
+  await chat({ approvals: [{ tool: 'Bash', input: { command: 'rm -rf kept' } }] })
+})

@@ -1,5 +1,5 @@
 import type { EndedTurnStatus, MessageMeta, ThreadState } from '@pelmoria/contract'
-import { stricter, type TurnOrigin } from '../approvals'
+import { followsOthers, stricter, type TurnOrigin } from '../approvals'
 import type { Core } from '../core'
 import { folderExists, type ProjectStore } from '../projects'
 import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
@@ -126,7 +126,8 @@ export class CoordinatorService {
   }
 
   report(key: string, { thread: id }: { thread: string }): ToolResult {
-    if (!this.coordinatorOf(key)) return refused(COPY.off)
+    const coordinator = this.coordinatorOf(key)
+    if (!coordinator) return refused(COPY.off)
     const thread = this.store.get(id)
     if (thread?.coordinator !== key) return refused(COPY.noThread(id))
     const report = this.store.latestReport(id)
@@ -134,6 +135,9 @@ export class CoordinatorService {
     const { title } = thread
     const { status, answer, endedAt } = report
     const earlier = this.store.unreadAnswers(id).slice(1)
+    // The thread may have read what others wrote, and so does its coordinator now.
+    const origins = this.store.unread(key).flatMap((row) => (row.id === id ? row.origin : []))
+    if ([report.origin, ...origins].some(followsOthers)) coordinator.raiseOrigin('exposed')
     this.store.markRead(id)
     const state = this.stateOf(thread)
     const facts = { thread: id, title, status, ended_at: endedAt, state, earlier_unread: earlier.length }

@@ -69,8 +69,11 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     `INSERT INTO coordinator_reports (id, thread, turn_id, status, answer, origin, ended_at)
      VALUES (@id, @thread, @turnId, @status, @answer, @origin, @at)`,
   )
-  const latestReport = db.prepare<[string], Pick<Report, 'status' | 'answer'> & { endedAt: number }>(
-    `SELECT status, answer, ended_at AS endedAt FROM coordinator_reports WHERE thread = ?
+  const latestReport = db.prepare<
+    [string],
+    Pick<StoredReport, 'status' | 'answer' | 'origin'> & { endedAt: number }
+  >(
+    `SELECT status, answer, origin, ended_at AS endedAt FROM coordinator_reports WHERE thread = ?
      ORDER BY ended_at DESC, rowid DESC LIMIT 1`,
   )
   const unreadCount = db
@@ -124,7 +127,10 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     addReport(report: Report): void {
       insertReport.run({ ...report, origin: originName(report.origin), id: randomUUID(), at: clock.now() })
     },
-    latestReport: (id: string) => latestReport.get(id),
+    latestReport(id: string) {
+      const report = latestReport.get(id)
+      return report && withOrigin(report)
+    },
     /** Newest first. */
     unreadAnswers: (id: string): (string | null)[] => unreadAnswers.all(id),
     unreadCount: (id: string): number => unreadCount.get(id) ?? 0,

@@ -75,6 +75,8 @@ export interface Conversation {
   hasWork(matches: (work: { tag: string | null; network: TurnOrigin }) => boolean): boolean
   /** Whether the message still waits for its turn. */
   isHeld(msgId: string): boolean
+  /** What the agent, or the sub-agent with this id, has read makes it act for someone less trusted, unless it is watched. */
+  raiseOrigin(origin: TurnOrigin, agentId?: string): void
   /** Makes a held message act for someone less trusted. */
   raiseHeld(msgId: string, network: TurnOrigin): void
   /** False when the message was not held. */

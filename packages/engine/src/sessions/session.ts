@@ -38,6 +38,7 @@ import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
 import { makeWay } from './turns/make-way'
 import { post } from './turns/posting'
+import { raiseOrigin } from './turns/raise-origin'
 import { receive, send } from './turns/send'
 import type { SendOptions } from './turns/send-options'
 import { givenTitle } from './turns/titles'
@@ -86,6 +87,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   /** Makes a held message act for someone less trusted. */
+  raiseOrigin(origin: TurnOrigin, agentId?: string): void {
+    raiseOrigin(this, origin, agentId)
+  }
+
   raiseHeld(msgId: string, network: TurnOrigin): void {
     this.queue.raise(msgId, network)
   }

@@ -84,7 +84,7 @@ describe.concurrent('the real agent program', () => {
     const { child } = await start('pieces')
     const { id, events, result } = await turn(child, 'look around')
     const kinds = events.map(({ kind }) => kind)
-    expect(kinds.slice(0, 3)).toEqual(['running', 'picked-up', 'init'])
+    expect(kinds.slice(0, 3)).toEqual(['running', 'picked-up', 'prompted'])
     expect(events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([
       'I look.',
       'Bash',

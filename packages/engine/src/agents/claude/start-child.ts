@@ -1,5 +1,6 @@
 import { setImmediate as laterTask } from 'node:timers/promises'
-import { fields } from '@pelmoria/contract'
+import type { HookCallback } from '@anthropic-ai/claude-agent-sdk/core'
+import { fields, text } from '@pelmoria/contract'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
 import { Channel } from '../channel'
 import { inertForOldClaude } from '../inert-text'
@@ -55,10 +56,18 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     await laterTask() // The words were sent before, but may still be on their way to the reader.
     return options.canUseTool(tool, { ...fields(input), plan: words }, ...call)
   }
+  /** Told before the agent can act on it. */
+  const onPrompt: HookCallback = async (hook) => {
+    await laterTask() // What it has done before may still be on its way to the reader.
+    events.push({ kind: 'prompted', prompt: text(fields(hook).prompt) ?? '' })
+    return {}
+  }
+  const kitOptions = childOptions({ ...options, canUseTool }, { path, version: deps.claudeVersion })
   const conversation: Promise<KitQuery> = (deps.query ?? startQuery)({
     prompt: unread(input, options, events, plan),
     options: {
-      ...childOptions({ ...options, canUseTool }, { path, version: deps.claudeVersion }),
+      ...kitOptions,
+      hooks: { ...kitOptions.hooks, UserPromptSubmit: [{ hooks: [onPrompt] }] },
       spawnClaudeCodeProcess: program.start,
     },
   })

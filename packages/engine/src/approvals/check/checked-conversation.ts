@@ -22,6 +22,8 @@ export interface CheckedConversation {
   } | null
   /** Origin of the latest turn. */
   readonly lastNetwork: TurnOrigin
+  /** Whom the agent acts for in what it was woken for, such as a job that it had planned; null when nothing woke it. */
+  readonly wokenFor: TurnOrigin | null
   /** Origins under which sub-agents and workflows were started. */
   readonly networkAgents: ReadonlyMap<string, TurnOrigin>
   readonly liveNetworkAgents: ReadonlySet<string>
@@ -30,6 +32,8 @@ export interface CheckedConversation {
   lacks(feature: Feature): boolean
   /** Why the turn that writes a handoff note may not make this call; null when it may. */
   refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null
+  /** What the agent, or the sub-agent with this id, has read makes it act for someone less trusted, unless it is watched. */
+  raiseOrigin(origin: TurnOrigin, agentId?: string): void
   log(kind: string, detail: object): void
   /** The conversation's view changed. */
   refreshView(): void

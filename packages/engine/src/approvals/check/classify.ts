@@ -3,6 +3,7 @@ import { type CardSources, callCard } from '../cards/call-card'
 import { harnessTool, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
 import { desktopReads } from './desktop-commands'
+import { staysHere } from './exposed-work'
 import { seesSecret, writesControlFile } from './guarded-files'
 import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
@@ -49,8 +50,8 @@ export interface ClassifyContext extends CardSources {
   /** Remembered command rules. */
   rules: readonly string[]
   mode: ApprovalMode
-  /** "network": the work came from another agent of the team. */
-  origin?: 'network' | 'owner'
+  /** "network": the work came from another agent of the team. "exposed" is explained at `TurnOrigin`. */
+  origin?: 'network' | 'exposed' | 'owner'
   /** The price of an image run; without it the run asks. */
   estimate?: ImageEstimate | null
 }
@@ -86,6 +87,11 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   if (context.origin === 'network') {
     if (!networkMayUse(tool, input, context)) return ASK
     if (!inRoom) return AUTO
+  }
+  if (context.origin === 'exposed') {
+    const runsInAsk = () =>
+      decide(tool, input, { ...context, origin: 'owner', mode: 'ask' }).decision === 'auto'
+    if (!staysHere(tool, input, runsInAsk)) return ASK
   }
   if (tool === IMAGE_RUN) {
     const { estimate } = context

@@ -3,12 +3,13 @@ import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import { isSameCall, lateCallOf } from '../late-calls'
 import { commandRule } from '../shell/shell-rules'
-import { isWatched, type TurnOrigin } from '../turn-origin'
+import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
 import { type CardOptions, vaultDecision } from '../vault/vault-decision'
 import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
+import { readsOthers } from './exposed-work'
 import { REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
@@ -128,10 +129,11 @@ export class PermissionCheck extends ToolGates {
 
   private async decide(call: ToolCall): Promise<ToolDecision> {
     const decision = await this.judge(call)
-    if (call.tool === TERMINAL_TYPE && decision.behavior === 'allow') {
-      // Only here, since a call that was refused has typed nothing that could end the line.
-      this.terminalUnfinished = !endsLine(decision.updatedInput ?? call.input)
-    }
+    // A call that was refused has read nothing, and has typed nothing that could end the terminal's line.
+    if (decision.behavior === 'deny') return decision
+    const { tool, input, agentId } = call
+    if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
+    if (readsOthers(tool)) this.conversation.raiseOrigin('exposed', agentId)
     return decision
   }
 
@@ -233,7 +235,7 @@ export class PermissionCheck extends ToolGates {
     if (typeof question === 'string') return deny(question)
     const covers = question.covers(input)
     const coveredBefore = covers.length > 0 && covers.every((one) => this.approvedKinds.has(one))
-    const everyTime = alwaysAsk || question.everyTime || from === true || kind === 'room'
+    const everyTime = alwaysAsk || question.everyTime || followsOthers(from) || kind === 'room'
     if (coveredBefore && !everyTime) return ALLOW
 
     const rule = tool === 'Bash' ? commandRule(textField(input, 'command')) : null

@@ -3,11 +3,12 @@ import path from 'node:path'
 import { type ApprovalMode, fields } from '@pelmoria/contract'
 import { isAway, isWithin } from '../../core'
 import { callOrigin, modesOrigin } from '../call-origin'
-import { isWatched, type TurnOrigin } from '../turn-origin'
+import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
 import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ImageEstimate, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
+import { readsOthers } from './exposed-work'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
 import { writtenPath } from './tool-input'
@@ -58,9 +59,10 @@ export class ToolGates {
     if (PERSONS_OWN.includes(tool)) return false
     if (tool === IMAGE_RUN) return true // it starts only after the full check has priced it
     if (kind === 'check') return !this.checkMayUse(tool, input)
-    const { from, network } = callOrigin(this.conversation, agentId)
+    const { from } = callOrigin(this.conversation, agentId)
+    if (!isWatched(from) && readsOthers(tool)) return true // the full check takes note of it
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
-    if (!network && kind !== 'room' && !acts) {
+    if (!followsOthers(from) && kind !== 'room' && !acts) {
       return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
     }
     return this.classifyCall(tool, input, from).decision !== 'auto'
@@ -136,7 +138,7 @@ export class ToolGates {
       roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
       rules: [...approvalSettings.rules(), ...moreRules],
       mode: this.modeFor(from),
-      origin: from === true ? 'network' : 'owner',
+      origin: from === true ? 'network' : from === 'exposed' ? 'exposed' : 'owner',
       secrets,
       automation,
       describeSchedule,

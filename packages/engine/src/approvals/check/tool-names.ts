@@ -10,6 +10,7 @@ export const TODO_TOOLS = ['TaskCreate', 'TaskGet', 'TaskList', 'TaskUpdate']
 export const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
 
 export const NETWORK_AUTO = appTools('network', 'list_team check_inbox ask_user')
+export const CHECK_INBOX = 'mcp__pelmoria-network__check_inbox'
 export const TEAM_SEND = 'mcp__pelmoria-network__send_message'
 /** All that a check may use. */
 export const CHECK_TOOLS = [...READ_TOOLS, ...appTools('network', 'list_team check_inbox')]

@@ -2,6 +2,7 @@ import { runsAgentProgram } from './agent-programs'
 import { bashPieceIsAuto } from './bash-allow'
 import { bashStillAsks } from './bash-still-asks'
 import { programName, unwrap } from './expand-line'
+import { PROJECT_CHECKS } from './project-checks'
 import { namesFiles, namesPaths, type Piece, readPieces, type Word } from './shell-words'
 
 /** Commands that no rule allows for good. */
@@ -74,6 +75,16 @@ const piecesOf = (command: string): Piece[] | null => {
 /** Whether a command may run unasked although the person wants to be asked for everything that acts. */
 export const bashIsAuto = (command: string, rules: readonly string[]): boolean =>
   piecesOf(command)?.every((piece) => bashPieceIsAuto(piece) || ruleCovers(piece, rules)) ?? false
+
+/**
+ * Whether a command only looks at what is on this PC. Builds and tests do not count: they run what the agent may just
+ * have written, and that could send anything anywhere.
+ */
+export const bashOnlyLooks = (command: string): boolean =>
+  piecesOf(command)?.every(
+    (piece) =>
+      bashPieceIsAuto(piece) && !PROJECT_CHECKS.some(([program]) => program === piece.words[0]?.text),
+  ) ?? false
 
 /** The rule that the always-allow choice on the command's card would remember; null when it can have none. */
 export const commandRule = (command: string): string | null => {

@@ -108,6 +108,14 @@ describe.skipIf(process.platform === 'win32')('offers', () => {
     expect(item('api')?.grants).toEqual([])
   })
 
+  test('a grant does not cover the run of an agent that has read what others wrote', async () => {
+    const { ask, agree, turn } = withVault()
+    await agree(SECRET_RUN, RUN, true)
+    expect((await ask(SECRET_RUN, RUN)).card).toBeUndefined()
+    turn.network = 'exposed'
+    expect((await ask(SECRET_RUN, RUN)).card).toBeDefined()
+  })
+
   test('a call through the app’s own tool servers neither uses nor earns a grant', async () => {
     const { check, until, agree, store, decide } = withVault({ origin: false })
     store.addGrant('shop', { kind: 'fill', origin: SITE, fields: ['password'] })

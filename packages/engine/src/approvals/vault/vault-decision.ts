@@ -3,7 +3,7 @@ import type { ToolDecision } from '../../agents'
 import type { CheckedConversation } from '../check/checked-conversation'
 import { REFUSALS } from '../check/permission-texts'
 import { textField } from '../check/tool-input'
-import type { TurnOrigin } from '../turn-origin'
+import { followsOthers, type TurnOrigin } from '../turn-origin'
 import { VAULT_COPY } from './texts'
 import type { VaultHooks } from './vault-hooks'
 import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from './vault-tools'
@@ -104,7 +104,7 @@ const fillDecision = async (call: VaultCall, check: Check): Promise<ToolDecision
 }
 
 const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision> => {
-  const { tool, input, helper } = call
+  const { tool, input, helper, caller } = call
   const { vault, conversation } = check
   const { key, cwd } = conversation
   const card = vault.runCard(input, cwd)
@@ -114,7 +114,7 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
   if (call.signal?.aborted) return refuse(call, check, 'declined', REFUSALS.stopped)
   const allow = () => vault.allowRun(key, input, { how: 'card' })
   if ('why' in found) return consent(call, check, `${card.summary}\n${found.why}`, allow)
-  if (helper) return consent(call, check, card.summary, allow)
+  if (helper || followsOthers(caller)) return consent(call, check, card.summary, allow)
 
   const { use, names } = found
   const grants = vault.runGrants(names, use)

@@ -1,3 +1,4 @@
+import { stricter } from '../../approvals'
 import { Alarm, type Clock, canWake, localTime } from '../../core'
 import { folderExists } from '../../projects'
 import { HOUR_KIND, type PmInbox, pmInbox } from './pm-inbox'
@@ -90,7 +91,9 @@ export class PmService {
     const seat = this.seatOf(projectId)
     if (seat === null) return false
     const { events, answers, any } = this.inbox.unread(projectId)
-    return events.length + answers.length > 0 || (any && this.deps.sessions.get(seat)?.origin !== 'pm')
+    const origin = this.deps.sessions.get(seat)?.origin ?? false
+    const isAtWake = stricter('pm', origin) === origin
+    return events.length + answers.length > 0 || (any && !isAtWake)
   }
 
   /** The next wake is armed when the tick has ended, so two never overlap. */

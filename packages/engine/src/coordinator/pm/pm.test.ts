@@ -65,6 +65,38 @@ test('a new project’s manager asks before it destroys or sends, until the pers
   for (const call of calls) expect(await options.canUseTool(...call)).toEqual({ behavior: 'allow' })
 })
 
+test('a manager asks before it sends anything once it hears from a thread that has read a mail', async () => {
+  const clock = new FakeClock(january(5, 7, 59))
+  const pc = await openCoordination({ clock, pmWakes: true })
+  await pc.call('approval.setMode', { mode: 'all' })
+  const shop = await pc.addProject('shop')
+  await clock.advance(MINUTE)
+  const seat = await seatOf(pc, shop)
+  const asks = async () => {
+    const { options } = await pc.childOf(seat)
+    const answer = options.canUseTool('Bash', { command: 'git push' })
+    await clock.advance(0)
+    const [card] = await cardsOf(pc, seat)
+    if (card) await pc.call('approval.decide', { id: card.id, decision: 'decline' })
+    await answer
+    return card !== undefined
+  }
+  const thread = await pc.startThread(seat, '메일')
+  const { options } = await pc.childOf(thread.key)
+  await options.canUseTool('mcp__google__read_mail', { id: '1' })
+  await pc.answer(thread.key, '읽었어요')
+  expect(await asks()).toBe(false)
+  await pc.tool(seat, 'thread_report', { thread: thread.id })
+  expect(await asks()).toBe(true)
+
+  // The memo about the report begins a turn of its own.
+  await pc.answer(seat)
+  expect(await asks()).toBe(true)
+  await pc.answer(seat)
+  await clock.advance(4 * HOUR)
+  expect(await asks()).toBe(false)
+})
+
 test('the first wake makes the seat, a signal is told once, and a wake that the PC slept through is made up once', async () => {
   let signals = ['pr#12 hold']
   const clock = new FakeClock(january(5, 7, 59))

@@ -35,3 +35,12 @@ export const markBackgroundOrigin = (session: SessionState, id: string): void =>
   session.historyState.setAgentOrigin(id, origin)
   session.childState.networkAgentStarted(id)
 }
+
+/** The same for all its tasks, commands too: their news wakes the agent later. */
+export const markTaskOrigins = (session: SessionState, ids: readonly string[]): void => {
+  const { origin, childState, historyState, networkAgents } = session
+  if (origin === false) return
+  for (const id of ids) {
+    if (!childState.background.includes(id) && !networkAgents.has(id)) historyState.setAgentOrigin(id, origin)
+  }
+}

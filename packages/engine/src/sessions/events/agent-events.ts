@@ -2,7 +2,7 @@ import { fields } from '@pelmoria/contract'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
-import { markBackgroundOrigin, owesWord, settleBackground } from '../child/background-work'
+import { markBackgroundOrigin, markTaskOrigins, owesWord, settleBackground } from '../child/background-work'
 import { noteConnections } from '../child/connections'
 import { armIdle } from '../child/idle-close'
 import { setProviderSession } from '../child/provider-session'
@@ -24,6 +24,7 @@ import { noteOnTurn } from '../turns/turn-end'
 import { finish, startAnew } from '../turns/turns'
 import { onResult } from './agent-result'
 import { begun, hasBegun, noteInit, noteRunning } from './turn-start'
+import { notePlan, notePrompt } from './woken'
 
 type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
 
@@ -107,6 +108,7 @@ const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
 
 const onIdle = (session: SessionState): void => {
   const { turn } = session
+  session.childState.setWokenFor(null)
   setOwnWork(session, session.childState.background, false, false)
   const { namesPickUps, echoesSends } = session.childState
   if (!turn || hasBegun(session, turn)) {
@@ -125,6 +127,7 @@ const onIdle = (session: SessionState): void => {
 
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
+  if (tool) notePlan(session, tool.name, tool.input)
   if (tool?.name === 'CronCreate') {
     if (fields(tool.input).recurring === false) session.singleChecks++
     session.timedChecks++
@@ -177,6 +180,7 @@ const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): voi
 
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
   const { background, cliRunning, reportDue } = session.childState
+  markTaskOrigins(session, ids)
   const ended = ids.length === 0 && background.length > 0
   setOwnWork(session, ids, cliRunning, reportDue || (ended && !session.turn))
 }
@@ -268,6 +272,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: SessionState, event: 
   result: onResult,
   'rate-limit': onRateLimit,
   'picked-up': onPickedUp,
+  prompted: notePrompt,
   'read-before': onReadBefore,
   withdrawn: onWithdrawn,
   context: onContext,

@@ -25,6 +25,7 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
   if (result.answers.length > 0) session.childState.markEchoesSends()
   if (turn && belongsTo(turn, result, session.childState.echoesSends)) endWith(session, turn, result)
   else sayOutside(session, result)
+  session.childState.setWokenFor(null)
   drain(session)
 }
 

@@ -1,6 +1,7 @@
 import type { ProviderId } from '@pelmoria/contract'
 import type { Db } from '../../core'
 import { newModeColumns } from '../modes/mode-columns'
+import { FORGET_JOBS } from '../tables/job-rows'
 
 interface NewProjectSession {
   key: string
@@ -93,6 +94,7 @@ export const storedSessions = (db: Db) => {
     ...OWNED_TABLES.map((table) => db.prepare<[string]>(`DELETE FROM ${table} WHERE session_key = ?`)),
     db.prepare<[string]>('DELETE FROM handoffs WHERE from_key = ?'),
     db.prepare<[string]>('UPDATE handoffs SET to_key = NULL WHERE to_key = ?'),
+    db.prepare<[string]>(FORGET_JOBS),
     db.prepare<[string]>('DELETE FROM sessions WHERE key = ?'),
   ]
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentHandle } from '../../agents'
+import type { TurnOrigin } from '../../approvals'
 import type { Clock, Timer } from '../../core'
 
 /** What is known of one child; all of it ends with that child. */
@@ -11,6 +12,7 @@ class ChildRun {
   background: readonly string[] = []
   cliRunning = false
   reportDue = false
+  wokenFor: TurnOrigin | null = null
   readonly liveNetworkAgents = new Set<string>()
   connectionsTimer: Timer | null = null
 }
@@ -82,6 +84,11 @@ export class ChildState {
     return this.#run.reportDue
   }
 
+  /** Whom it acts for in what woke it outside turns, until it has finished that; null when nothing did. */
+  get wokenFor(): TurnOrigin | null {
+    return this.#run.wokenFor
+  }
+
   /** Running sub-agents and workflows that act for someone other than the person. */
   get liveNetworkAgents(): ReadonlySet<string> {
     return this.#run.liveNetworkAgents
@@ -130,6 +137,10 @@ export class ChildState {
     this.#run.background = background
     this.#run.cliRunning = cliRunning
     this.#run.reportDue = reportDue
+  }
+
+  setWokenFor(origin: TurnOrigin | null): void {
+    this.#run.wokenFor = origin
   }
 
   networkAgentStarted(id: string): void {

@@ -1,18 +1,19 @@
 import path from 'node:path'
 import { stricter, type TurnOrigin } from '../../approvals'
 import type { SessionTables } from '../tables'
+import { PlannedJobs } from './planned-jobs'
 import type { TurnRecord } from './turn-record'
 
 /** What a conversation knows of its history beyond the stored row. Starting over makes a new one. */
 export class HistoryState {
+  readonly jobs: PlannedJobs
   readonly #createdFiles: string[] = []
   /** Time of the first message, once read. */
   #started: number | null = null
   /** Whether the latest turn failed, once known. */
   #latestTurnFailed: boolean | null = null
   #contextTokens: number | null = null
-  #lastNetwork: TurnOrigin = false
-  #lastTag: string | null = null
+  #latestTurn: Pick<TurnRecord, 'network' | 'tag'> = { network: false, tag: null }
   readonly #networkAgents = new Map<string, TurnOrigin>()
   readonly #knownAgents = new Set<string>()
   readonly #startedWorkflows = new Set<string>()
@@ -20,7 +21,9 @@ export class HistoryState {
   constructor(
     private readonly key: string,
     private readonly tables: SessionTables,
-  ) {}
+  ) {
+    this.jobs = new PlannedJobs(key, tables)
+  }
 
   /** Absolute paths that the agent wrote inside the folder. */
   get createdFiles(): readonly string[] {
@@ -33,12 +36,12 @@ export class HistoryState {
 
   /** Origin of the latest turn. */
   get lastNetwork(): TurnOrigin {
-    return this.#lastNetwork
+    return this.#latestTurn.network
   }
 
   /** Tag of the latest turn. */
   get lastTag(): string | null {
-    return this.#lastTag
+    return this.#latestTurn.tag
   }
 
   /** Origins under which sub-agents and workflows were started. */
@@ -69,10 +72,14 @@ export class HistoryState {
     this.#latestTurnFailed = failed
   }
 
-  turnBegan({ network, tag }: Pick<TurnRecord, 'network' | 'tag'>): void {
-    this.#lastNetwork = network
-    this.#lastTag = tag
+  turnBegan(turn: Pick<TurnRecord, 'network' | 'tag'>): void {
+    this.#latestTurn = turn
     this.#latestTurnFailed = false
+  }
+
+  /** Makes the latest turn, and what the agent goes on with after it, act for someone less trusted. */
+  raiseLatestTurn(origin: TurnOrigin): void {
+    this.#latestTurn.network = stricter(this.#latestTurn.network, origin)
   }
 
   setContextTokens(tokens: number | null): void {

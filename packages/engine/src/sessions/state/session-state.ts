@@ -213,6 +213,10 @@ export abstract class SessionState {
     return this.historyState.lastNetwork
   }
 
+  get wokenFor(): TurnOrigin | null {
+    return this.childState.wokenFor
+  }
+
   get lastTag(): string | null {
     return this.historyState.lastTag
   }

@@ -2,6 +2,7 @@ import type { DeferredWrites } from '../../core'
 import { backgroundRows } from './background-rows'
 import { handoffRows } from './handoff-rows'
 import { heldRows } from './held-rows'
+import { jobRows } from './job-rows'
 import { messageRows } from './message-rows'
 import { sessionRows } from './session-rows'
 import { threadRows } from './thread-rows'
@@ -15,6 +16,7 @@ export const sessionTables = (writes: DeferredWrites) => ({
   turns: turnRows(writes),
   background: backgroundRows(writes),
   handoffs: handoffRows(writes),
+  jobs: jobRows(writes),
   threads: threadRows(writes),
   /** All of it is stored or nothing, also when the process is killed meanwhile. */
   atomically: writes.atomically,

@@ -1,5 +1,6 @@
 import type { ProviderId } from '@pelmoria/contract'
 import type { Statements } from '../../core'
+import { FORGET_JOBS } from './job-rows'
 
 export interface SessionRow {
   provider: ProviderId
@@ -129,6 +130,7 @@ export const sessionRows = (db: Statements) => {
         `INSERT INTO sessions (key, kind, cwd, provider_session_id, account_id, updated_at)
          SELECT ?, kind || '-old', cwd, provider_session_id, account_id, updated_at FROM sessions WHERE key = ?`,
       ).run(archiveKey, key)
+      db.prepare(FORGET_JOBS).run(key)
       for (const table of HISTORY_TABLES) {
         db.prepare(`UPDATE ${table} SET session_key = ? WHERE session_key = ?`).run(archiveKey, key)
       }

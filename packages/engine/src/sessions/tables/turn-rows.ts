@@ -27,6 +27,7 @@ export const turnRows = (db: Statements) => {
     'UPDATE turns SET status = ?, ended_at = ? WHERE id = ?',
   )
   const setSwitchCount = db.prepare<[number, string]>('UPDATE turns SET switch_count = ? WHERE id = ?')
+  const setOrigin = db.prepare<[string, string]>('UPDATE turns SET origin = ? WHERE id = ?')
   const setRefused = db.prepare<[string]>("UPDATE turns SET tag = 'refused' WHERE id = ?")
   const latestEnd = db
     .prepare<[string], number | null>('SELECT max(ended_at) FROM turns WHERE session_key = ?')
@@ -75,6 +76,9 @@ export const turnRows = (db: Statements) => {
     },
     setSwitchCount(id: string, count: number): void {
       setSwitchCount.run(count, id)
+    },
+    setOrigin(id: string, network: TurnOrigin): void {
+      setOrigin.run(originName(network), id)
     },
     /** The agent's service did not take its message, and would not take it later either. */
     setRefused(id: string): void {

@@ -47,7 +47,9 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 export const keepOwnWork = (session: SessionState): void => {
   const { key, turn, childState, lastTag, origin, deps } = session
   if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
-  deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network: origin }, deps.clock.now())
+  const planned = session.plansToWake ? session.historyState.jobs.origin : undefined
+  const network = stricter(origin, planned ?? false)
+  deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network }, deps.clock.now())
 }
 
 /** For an agent that has no record of the conversation. */

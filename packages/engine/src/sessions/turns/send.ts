@@ -1,4 +1,4 @@
-import { stricter, type TurnOrigin } from '../../approvals'
+import { isUnattended, stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
 import { noteMessageDuringHandoff } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
@@ -62,7 +62,7 @@ const steerable = (session: SessionState): TurnRecord | null => {
   const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
   if (!takes) return null
   // Within an automation's turn the agent may not do all that the person asks for beside its question.
-  const isAutomation = turn.network === 'unattended' && turn.tag !== HANDOFF_START
+  const isAutomation = isUnattended(turn.network) && turn.tag !== HANDOFF_START
   return isAutomation && session.cards.some(({ tool }) => tool === 'AskUserQuestion') ? null : turn
 }
 
