@@ -10,7 +10,7 @@ import type { CheckedConversation } from './checked-conversation'
 import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
-import { REFUSALS } from './permission-texts'
+import { EXPOSED_NOTE, REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
@@ -242,7 +242,8 @@ export class PermissionCheck extends ToolGates {
     // What reads a key, for instance, asks each time.
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
-    const approval = await this.ask({ ...call, from }, turn, question.summary, { noRule })
+    const summary = from === 'exposed' ? `${question.summary}\n${EXPOSED_NOTE}` : question.summary
+    const approval = await this.ask({ ...call, from }, turn, summary, { noRule })
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)

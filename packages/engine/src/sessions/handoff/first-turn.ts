@@ -1,4 +1,5 @@
 import type { HandoffLink } from '@pelmoria/contract'
+import { stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { send } from '../turns/send'
@@ -14,11 +15,12 @@ export const startHandoffTurn = (session: SessionState): boolean => {
     return false
   }
   const handoff = handoffFrom(session)
+  const note = handoff ? session.deps.tables.turns.noteOrigin(handoff.key) : false
   session.log('handoff.start-turn', { from: handoff?.key ?? null })
   send(session, HANDOFF_START_PROMPT, {
     meta: { kind: 'handoff', ...(handoff && { handoff }) },
     tag: HANDOFF_START,
-    network: 'unattended',
+    network: stricter('unattended', note),
   })
   return true
 }

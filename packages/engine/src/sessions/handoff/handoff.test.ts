@@ -97,6 +97,25 @@ test('a long conversation goes on in a new one, whose agent begins with the note
   expect(restart(own).manager.get(session.key)?.view().handoff).toEqual({ state: 'done' })
 })
 
+test('a note by an agent that has read what others wrote makes the next one as careful', async () => {
+  const own = setUp()
+  const session = await own.talk(own.manager.create('p1'), false)
+  const agent = own.agents.at(-1) as ScriptedAgent
+  agent.answer('안녕하세요')
+  await own.clock.advance(0)
+  session.send('메일을 정리해 줘', { network: 'unattended' })
+  takeUp(agent)
+  session.raiseOrigin('exposed')
+  agent.push({ kind: 'context', tokens: LONG })
+  agent.answer('정리했어요')
+  await own.clock.advance(0)
+  await own.clock.advance(QUIET_MS)
+  takeUp(agent)
+  agent.answer(NOTE)
+  await own.clock.advance(0)
+  expect(nextOf(own, session).turn).toMatchObject({ tag: 'handoff-start', network: 'exposed' })
+})
+
 describe('a handoff is due', () => {
   test.each<[string, boolean, (own: SetUp, session: Session) => void, number?]>([
     ['for a conversation as long as that', true, () => {}],

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import type { ChatMessage, HandoffLink } from '@pelmoria/contract'
-import type { SecretPaths } from '../../approvals'
+import { followsOthers, type SecretPaths } from '../../approvals'
 import { cut } from '../../core'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd } from '../state/turn-record'
@@ -21,7 +21,9 @@ export const startHandoff = (session: SessionState): void => {
   setHandoff(session, { status: 'writing', toKey: null })
   session.noteTurn = { userMsgs: 0, wrote: new Set(), denied: 0, openBefore: openMarkerLines(session.cwd) }
   session.log('handoff.start', { tokens: session.contextTokens })
-  send(session, HANDOFF_PROMPT, { meta: { kind: 'handoff' }, tag: 'handoff', network: 'unattended' })
+  // The note may hold what others wrote, and the next conversation begins with it by itself.
+  const network = followsOthers(session.lastNetwork) ? 'exposed' : 'unattended'
+  send(session, HANDOFF_PROMPT, { meta: { kind: 'handoff' }, tag: 'handoff', network })
 }
 
 /** Nobody watches that turn, so its tools are limited and nothing is asked. */

@@ -28,6 +28,11 @@ export const turnRows = (db: Statements) => {
   )
   const setSwitchCount = db.prepare<[number, string]>('UPDATE turns SET switch_count = ? WHERE id = ?')
   const setOrigin = db.prepare<[string, string]>('UPDATE turns SET origin = ? WHERE id = ?')
+  const noteOrigin = db
+    .prepare<[string], string | null>(
+      `SELECT origin FROM turns WHERE session_key = ? AND tag = 'handoff' ORDER BY started_at DESC LIMIT 1`,
+    )
+    .pluck()
   const setRefused = db.prepare<[string]>("UPDATE turns SET tag = 'refused' WHERE id = ?")
   const latestEnd = db
     .prepare<[string], number | null>('SELECT max(ended_at) FROM turns WHERE session_key = ?')
@@ -91,6 +96,11 @@ export const turnRows = (db: Statements) => {
     /** Ends the turns that a restart cut before the agent took up their message, which is still held. */
     endUntaken(sessionKey: string, at: number, liveTurn: string | null): void {
       endUntaken.run(at, sessionKey, liveTurn)
+    },
+    /** Origin of the turn that wrote the handoff note. */
+    noteOrigin(sessionKey: string): TurnOrigin {
+      const origin = noteOrigin.get(sessionKey)
+      return origin === undefined ? false : originFromName(origin)
     },
     /** Newest first. */
     running(sessionKey: string): StoredTurn[] {

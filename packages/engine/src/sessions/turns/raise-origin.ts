@@ -10,8 +10,9 @@ export const raiseOrigin = (session: SessionState, origin: TurnOrigin, agentId?:
   if (agentId !== undefined) raiseAgent(agentId)
   // The person's own turn may run beside a sub-agent that an earlier one has left.
   if (turn && isWatched(turn.network)) return
+  const before = turn?.network
   for (const id of session.liveNetworkAgents) raiseAgent(id)
   if (wokenFor !== null) childState.setWokenFor(stricter(wokenFor, origin))
   else historyState.raiseLatestTurn(origin)
-  if (turn) deps.tables.turns.setOrigin(turn.id, turn.network)
+  if (turn && turn.network !== before) deps.tables.turns.setOrigin(turn.id, turn.network)
 }
