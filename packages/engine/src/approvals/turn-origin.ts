@@ -13,7 +13,7 @@ export const stricter = (a: TurnOrigin, b: TurnOrigin): TurnOrigin =>
 /** The person has written themselves, here or on another PC of theirs, so they see what the agent does. */
 export const isWatched = (origin: TurnOrigin): boolean => origin === false || origin === 'own'
 
-/** An automation or the like, whatever it has read. */
+/** The work of an automation. What is exposed counts, since nobody knows any more what it was before. */
 export const isUnattended = (origin: TurnOrigin): boolean => origin === 'unattended' || origin === 'exposed'
 
 /** What others wrote may direct the work: it came from the team network, or it is exposed. */

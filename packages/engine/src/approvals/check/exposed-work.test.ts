@@ -2,6 +2,7 @@ import { APPROVAL_MODES } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { setUp } from '../../../testing/check-fixture'
 import type { BrowserGuard } from './permission-deps'
+import { EXPOSED_NOTE } from './permission-texts'
 
 const READ_MAIL = 'mcp__google__read_mail'
 const bash = (command: string) => ['Bash', { command }] as const
@@ -67,6 +68,20 @@ test.each([
     if (mode === 'ask') continue
     for (const call of HARMLESS) expect(await asked(call), `${mode}: ${JSON.stringify(call)}`).toBe(false)
   }
+})
+
+test('the card tells why it asks, unless the call asks anyway', async () => {
+  const { ask } = setUp({ mode: 'all', origin: 'exposed' })
+  const summaries = [
+    await ask(...bash('git push')),
+    await ask(...bash('git push --force')),
+    await ask('AskUserQuestion', { questions: [{ question: '무슨 색?' }] }),
+  ].map(({ card }) => card?.summary)
+  expect(summaries).toEqual([
+    `명령 실행 · git push\n${EXPOSED_NOTE}`,
+    '명령 실행 · git push --force',
+    '무슨 색?',
+  ])
 })
 
 test('neither a mail that was not read nor one that the person has had read changes anything', async () => {

@@ -242,8 +242,9 @@ export class PermissionCheck extends ToolGates {
     // What reads a key, for instance, asks each time.
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
-    const summary = from === 'exposed' ? `${question.summary}\n${EXPOSED_NOTE}` : question.summary
-    const approval = await this.ask({ ...call, from }, turn, summary, { noRule })
+    const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
+    const note = from === 'exposed' && !asksAnyway() ? `\n${EXPOSED_NOTE}` : ''
+    const approval = await this.ask({ ...call, from }, turn, question.summary + note, { noRule })
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
