@@ -212,7 +212,7 @@ describe("a project's jobs", () => {
       JSON.stringify({ release: june(30, 0) }),
     )
     db.close()
-    const again = await checksEngine(june(1, 13), [], app)
+    const again = await checksEngine(june(1, 13), [], { dataDir: app.dataDir })
     app.logged({ event: 'release', ok: true, at: 3 })
     await again.clock.advance(5 * MINUTE)
     expect(await sent(again)).toHaveLength(2)

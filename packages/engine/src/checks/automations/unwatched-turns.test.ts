@@ -99,6 +99,8 @@ test('a job that an automation planned keeps its rights, whatever the person wri
 
 test('an automation that has read a mail asks before it sends anything, also after a restart, and the next one does not', async () => {
   let app = await automationAtWork()
+  const { agent } = agentOf(app)
+  agent.push({ kind: 'picked-up', id: agent.sent.at(-1)?.id ?? '' })
   expect(await asks(app, SEND)).toBe(false)
   await agentOf(app).options.canUseTool('mcp__google__read_mail', { id: '1' })
   expect(await asks(app, SEND)).toBe(true)
