@@ -5,10 +5,10 @@ import type { FlowGraph } from '@pelmoria/contract'
 import { fileSha256 } from '../src/core'
 import { imageDir } from '../src/image/graph-files/image-folder'
 import { encodePng } from '../src/image/media/png'
-import { directPixels } from '../src/image/pixels/direct-pixels'
 import { planRun } from '../src/image/run/plan-run'
 import { startRun } from '../src/image/run/start-run'
 import { testPicture } from '../testing/pictures'
+import { runPc } from '../testing/run-pc'
 
 const NODES = 30
 
@@ -25,25 +25,17 @@ const graph: FlowGraph = {
   edges: ids.map((to, i) => ({ from: ids[i - 1] ?? 'photo', to, port: 'image', type: 'image' })),
 }
 
+const pc = runPc()
+
 const run = async (wanted: 'done' | 'cached') => {
-  const { done } = startRun({
-    ...{
-      id: 'run',
-      cwd,
-      name: 'g',
-      graph,
-      force: [],
-      by: 'ai',
-      estimateUsd: 0,
+  const { done } = startRun(
+    {
+      ...{ id: 'run', sessionKey: null, cwd, name: 'g', graph, force: [], by: 'ai', estimateUsd: 0 },
       prices: new Map(),
-      models: [],
+      credited: new Set(),
     },
-    keyFor: () => null,
-    fetch,
-    pixels: directPixels(),
-    now: Date.now,
-    onChange: () => {},
-  })
+    pc,
+  )
   const { nodes } = await done
   if (ids.some((id) => nodes[id]?.state !== wanted)) throw new Error(`not every node is ${wanted}`)
   return ids.flatMap((id) => nodes[id]?.files ?? []).map((file) => path.join(imageDir(cwd), file))

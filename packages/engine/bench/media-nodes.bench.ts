@@ -6,9 +6,9 @@ import { ffmpegAt } from '../src/image/ffmpeg/ffmpeg-at'
 import { make } from '../src/image/ffmpeg/make'
 import { posterArgs, trimArgs } from '../src/image/ffmpeg/media-args'
 import { isHeldAt, probe } from '../src/image/ffmpeg/probe'
-import { directPixels } from '../src/image/pixels/direct-pixels'
 import { startRun } from '../src/image/run/start-run'
 import { runFfmpeg } from '../testing/clips'
+import { runPc } from '../testing/run-pc'
 
 const cwd = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(cwd, { recursive: true, force: true }))
@@ -26,26 +26,17 @@ const graph: FlowGraph = {
 
 const ffmpeg = ffmpegAt('ffmpeg')
 
+const pc = runPc({ ffmpeg: () => ffmpeg })
+
 const node = async (): Promise<void> => {
-  const { done } = startRun({
-    ...{
-      id: 'run',
-      cwd,
-      name: 'g',
-      graph,
-      force: ['cut'],
-      by: 'ai',
-      estimateUsd: 0,
+  const { done } = startRun(
+    {
+      ...{ id: 'run', sessionKey: null, cwd, name: 'g', graph, force: ['cut'], by: 'ai', estimateUsd: 0 },
       prices: new Map(),
-      models: [],
+      credited: new Set(),
     },
-    keyFor: () => null,
-    fetch,
-    pixels: directPixels(),
-    now: Date.now,
-    onChange: () => {},
-    ffmpeg: () => ffmpeg,
-  })
+    pc,
+  )
   const { status, nodes } = await done
   if (status !== 'done') throw new Error(nodes.cut?.error)
 }

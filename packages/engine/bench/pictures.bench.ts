@@ -7,6 +7,7 @@ import { encodeJpeg } from '../src/image/media/jpeg'
 import { startPixels } from '../src/image/pixels/start-pixels'
 import { startRun } from '../src/image/run/start-run'
 import { testPicture } from '../testing/pictures'
+import { runPc } from '../testing/run-pc'
 
 const cwd = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(cwd, { recursive: true, force: true }))
@@ -28,28 +29,29 @@ const graph: FlowGraph = {
   ],
 }
 
+const pc = runPc({ pixels })
+
 /** The longest pause of this thread, in milliseconds, while a graph doubles the photo and saves it. */
 const longestStall = async (): Promise<number> => {
   const stalls = monitorEventLoopDelay({ resolution: 1 })
   stalls.enable()
-  const run = startRun({
-    ...{
-      id: 'run',
-      cwd,
-      name: 'bench',
-      graph,
-      force: ['double'],
-      by: 'person',
-      estimateUsd: 0,
+  const run = startRun(
+    {
+      ...{
+        id: 'run',
+        sessionKey: null,
+        cwd,
+        name: 'bench',
+        graph,
+        force: ['double'],
+        by: 'person',
+        estimateUsd: 0,
+      },
       prices: new Map(),
-      models: [],
+      credited: new Set(),
     },
-    keyFor: () => null,
-    fetch,
-    pixels,
-    now: Date.now,
-    onChange: () => {},
-  })
+    pc,
+  )
   const { status, nodes } = await run.done
   stalls.disable()
   if (status !== 'done') throw new Error(JSON.stringify(nodes))

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent, FlowNode } from '@pelmoria/contract'
 import { onTestFinished } from 'vitest'
-import { bounded, createCore } from '../src/core'
+import { bounded, type Core, createCore } from '../src/core'
 import type { ModelAdapter } from '../src/image/flow/model-adapter'
 import { fileIndex } from '../src/image/jobs/job-index'
 import { directPixels } from '../src/image/pixels/direct-pixels'
@@ -24,13 +24,17 @@ export const paint = (id: string, params = {}): FlowNode => ({
   params: { prompt: id, ...params },
 })
 
-export const openImageService = (given: Partial<ImageDeps> & { usd?: number } = {}) => {
-  const { usd = 0.1, ...deps } = given
-  const [cwd, dataDir] = [tempFolder(), tempFolder()]
+/** `after` is a service that was killed: this one has its folders and its database. */
+export const openImageService = (
+  given: Partial<ImageDeps> & { usd?: number; after?: { cwd: string; core: Core } } = {},
+) => {
+  const { usd = 0.1, after, ...deps } = given
+  const { cwd, core: former } = after ?? { cwd: tempFolder() }
   const clock = new FakeClock(new Date(2026, 0, 5, 12).getTime())
   const events: EngineEvent[] = []
   const logged: [kind: string, detail: object][] = []
-  const core = createCore({ db: tempDb(), dataDir, pcId: 'pc', clock, emit: (event) => events.push(event) })
+  const { db, dataDir } = former ?? { db: tempDb(), dataDir: tempFolder() }
+  const core = createCore({ db, dataDir, pcId: 'pc', clock, emit: (event) => events.push(event) })
   const log: typeof core.log = (kind, _, detail) => logged.push([kind, detail])
   /** What the person was asked; `answer` settles it. */
   const asked: { tool: string; summary: string; input: object; answer(agreed: boolean): void }[] = []

@@ -1,59 +1,72 @@
-// A program that has a model make a clip, and is killed at one of the steps that concern money. Without a step it goes on
-// where the last one was killed.
+// A program that has a model make a clip or a picture, and is killed at one of the steps that concern money. Without a
+// step it goes on where the last one was killed.
 import path from 'node:path'
-import { createCore, openDb, systemClock } from '../src/core'
+import type { FlowNode } from '@pelmoria/contract'
 import { fileIndex } from '../src/image/jobs/job-index'
 import { readJob } from '../src/image/jobs/video-job'
 import { fetchThrough } from '../src/image/models/model-fetch'
 import { FLOW_MODELS } from '../src/image/models/model-list'
-import { directPixels } from '../src/image/pixels/direct-pixels'
+import { planRun } from '../src/image/run/plan-run'
 import { startRun } from '../src/image/run/start-run'
-import { ImageSpend } from '../src/image/spend/image-spend'
+import { runPc } from './run-pc'
 
-const [cwd = '', providers = '', step] = process.argv.slice(2)
+const [cwd = '', providers = '', what = '', step] = process.argv.slice(2)
 const reach = (reached: string) => {
   if (reached === step) process.kill(process.pid, 'SIGKILL')
 }
 
-const db = openDb(path.join(cwd, 'engine.db'))
-const core = createCore({ db, dataDir: cwd, pcId: 'pc', clock: systemClock, emit: () => {} })
-const spend = new ImageSpend(core)
+const NODES: Record<string, FlowNode> = {
+  clip: { id: 'it', kind: 'text_to_video', model: 'fal/wan-2.2', params: { prompt: 'rain' }, where: 'cloud' },
+  picture: {
+    ...{ id: 'it', kind: 'generate', model: 'openai/gpt-image-1-mini', where: 'cloud' },
+    params: { prompt: 'rain', quality: 'low' },
+  },
+}
+
 const index = fileIndex(path.join(cwd, 'video-jobs.json'))
-const run = await startRun({
-  ...{ cwd, name: 'film', force: [], by: 'ai', estimateUsd: 0, videoPollMs: 10 },
-  id: step ?? 'resumed',
-  prices: new Map([['clip', 1]]),
-  resumeOnly: step === undefined,
-  graph: {
-    nodes: [
-      { id: 'clip', kind: 'text_to_video', model: 'fal/wan-2.2', params: { prompt: 'rain' }, where: 'cloud' },
-    ],
-    edges: [],
+const ask = fetchThrough(providers)
+const pc = runPc({
+  ...{ models: FLOW_MODELS, pollMs: 10, dbFile: path.join(cwd, 'engine.db') },
+  fetch: async (url, init) => {
+    const answer = await ask(url, init)
+    if (init?.method === 'POST') reach('taken')
+    return answer
   },
-  models: FLOW_MODELS,
-  keyFor: () => 'key',
-  fetch: fetchThrough(providers),
-  pixels: directPixels(),
-  now: () => Date.now(),
-  onChange: () => {},
-  onNodeCost: (spent) => {
-    reach('clip made')
-    spend.record({ ...spent, sessionKey: 'chat', origin: 'here' })
-    reach('price booked')
-  },
-  jobs: {
+  index: {
     ...index,
     add: (job) => {
-      reach(readJob(cwd, job.key) ? 'job saved' : 'submitting')
       index.add(job)
+      if (readJob(cwd, job.key)) reach('job saved')
     },
     remove: (...job) => {
       reach('clip stored')
       index.remove(...job)
     },
   },
-}).done
-console.log(
-  JSON.stringify({ state: run.nodes.clip?.state, error: run.nodes.clip?.error, bookedUsd: spend.today() }),
+})
+const recordClip = pc.spend.recordClip.bind(pc.spend)
+pc.spend.recordClip = (...price) => {
+  reach('clip made')
+  const paid = recordClip(...price)
+  reach('price booked')
+  return paid
+}
+const dueUsd = () => pc.spend.todayWith([]) - pc.spend.today()
+
+const leftUsd = { booked: pc.spend.today(), due: dueUsd() }
+const graph = { nodes: [NODES[what] as FlowNode], edges: [] }
+const { steps, prices, usd } = await planRun({ cwd, graph, models: FLOW_MODELS, hasKey: () => true })
+if (step) pc.spend.promise({ runId: 'killed', sessionKey: 'chat' }, steps)
+reach('promised')
+const { done } = startRun(
+  {
+    ...{ id: step ? 'killed' : 'resumed', sessionKey: 'chat', cwd, name: 'film', graph, force: [], by: 'ai' },
+    ...{ estimateUsd: usd, prices, credited: new Set(), resumeOnly: step === undefined },
+  },
+  pc,
 )
-db.close()
+pc.clips.resume()
+const run = await done
+console.log(JSON.stringify({ leftUsd, state: run.nodes.it?.state, booked: pc.spend.today(), due: dueUsd() }))
+await pc.clips.stop()
+pc.core.db.close()

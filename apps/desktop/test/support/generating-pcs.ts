@@ -21,14 +21,15 @@ const startPc = async (cloud: StandInCloud, pcName: string, dataDir = tempFolder
   const providers = createImageProviders()
   providers.switches.picture = Buffer.from(PIXEL.data, 'base64')
   const imageKeys = safeStorageVault(path.join(dataDir, 'image-keys.json'), testSealer())
-  const pc = remotePc(cloud, { pcName, dataDir, world: { clock, imageFetch: providers.fetch, imageKeys } })
+  const world = { clock, imageFetch: providers.fetch, imageKeys, videoPoll: { videoPollMs: 20 } }
+  const pc = remotePc(cloud, { pcName, dataDir, world })
   const id = await pc.goOnline()
   await pc.engine.start()
   const spentUsd = async () => {
     const { key: sessionKey } = await pc.call('zun.history', {})
     return (await pc.call('image.list', { sessionKey })).spend?.todayUsd
   }
-  return { ...pc, id, clock, providers, spentUsd }
+  return { ...pc, id, clock, providers, world, spentUsd }
 }
 
 /** Two PCs of one account: a laptop without a key, and a desktop that has one and asks its person about every cent. */

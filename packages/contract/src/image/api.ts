@@ -19,6 +19,13 @@ interface GraphRunParams {
   on?: string
 }
 
+/** What the person saw when they began a run. Older pages do not tell it. */
+interface SeenRun {
+  /** Of the graph's file. */
+  version?: number
+  usd?: number
+}
+
 export interface ImageMethods {
   /** Watches the conversation's image folder from now on. With `light` the results have no previews. */
   'image.list': (p: { sessionKey: string; light?: boolean }) => {
@@ -43,8 +50,11 @@ export interface ImageMethods {
     creditUsd?: number
     overCap?: SpendCap
   }
-  /** With `approvalId` the run begins once the person has approved it. */
-  'image.run': (p: GraphRunParams) => { runId: string; approvalId?: string }
+  /**
+   * With `approvalId` the run begins once the person has approved it. Fails when the graph has another version by now, or
+   * costs more than the person saw.
+   */
+  'image.run': (p: GraphRunParams & SeenRun) => { runId: string; approvalId?: string }
   'image.cancel': (p: { sessionKey: string; runId: string }) => { ok: boolean }
   /** The person's other PCs. */
   'image.pcs': (p: object) => { pcs: { id: string; name: string; online: boolean }[] }

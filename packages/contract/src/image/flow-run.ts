@@ -28,6 +28,8 @@ export interface FlowRun {
   costUsd: number
   /** The part of the cost that was paid with credits. */
   creditUsd?: number
+  /** What clips may still cost that are being made although the run has ended. */
+  clipsUsd?: number
   by: 'ai' | 'person'
   /** In the order in which they run. */
   nodes: Record<string, FlowRunNode>

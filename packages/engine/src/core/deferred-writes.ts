@@ -36,6 +36,11 @@ export class DeferredWrites {
     private readonly clock: Clock = systemClock,
   ) {}
 
+  /** Whether reads miss some writes now. */
+  get waiting(): boolean {
+    return this.backlog.length > 0
+  }
+
   /** Prepares a statement whose `run` is deferred while the disk is full. */
   readonly prepare = ((sql: string) => {
     const statement = this.db.prepare(sql)

@@ -448,4 +448,12 @@ export const migrations: readonly string[] = [
     cwd TEXT NOT NULL
   );
   `,
+  // 36
+  `
+  ALTER TABLE image_spend ADD COLUMN state TEXT NOT NULL DEFAULT 'booked'
+    CHECK (state IN ('promised', 'begun', 'booked'));
+  ALTER TABLE image_spend ADD COLUMN clip TEXT;
+  CREATE INDEX image_spend_open ON image_spend (state) WHERE state <> 'booked';
+  CREATE INDEX image_spend_step ON image_spend (run_id, node_id);
+  `,
 ]

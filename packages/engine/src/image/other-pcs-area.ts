@@ -37,9 +37,8 @@ export const otherPcsArea = (
         const pcs = me ? await server.pcs() : []
         return pcs.filter(({ id }) => id !== me).map(({ id, name, online }) => ({ id, name, online }))
       },
-      promisedUsd: () => worker?.promisedUsd ?? 0,
     },
     start: () => worker?.start(),
     stop: () => worker?.stop(),
-  } satisfies Area & { sender?: Pick<ImageDeps, 'remote' | 'pcs' | 'promisedUsd'> }
+  } satisfies Area & { sender?: Pick<ImageDeps, 'remote' | 'pcs'> }
 }

@@ -18,7 +18,8 @@ export interface RunContext {
   /** Decodes, changes and encodes pictures on a thread of its own. */
   pixels: Pixels
   call(model: ModelAdapter, request: ModelRequest): Promise<MadeImages>
-  video(model: ModelAdapter, request: VideoRequest): Promise<{ videos: MediaBytes[]; costUsd: number }>
+  /** The clips are stored already. */
+  video(model: ModelAdapter, request: VideoRequest): Promise<{ values: MediaValue[]; costUsd: number }>
   audio(model: ModelAdapter, request: SoundRequest): Promise<{ clips: MediaBytes[]; costUsd: number }>
   /** Stores results of this node. */
   keep(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>

@@ -25,13 +25,11 @@ export interface VideoJob {
   sessionKey: string | null
   by: 'ai' | 'person'
   estimateUsd: number
-  /** Its price has been booked, although the clip has not been stored yet. */
-  booked?: true
 }
 
 export const parseJob = (raw: unknown): VideoJob | null => {
   if (!isRecord(raw)) return null
-  const { v, key, model, job, submittedAt, graph, nodeId, runId, sessionKey, by, estimateUsd, booked } = raw
+  const { v, key, model, job, submittedAt, graph, nodeId, runId, sessionKey, by, estimateUsd } = raw
   const known =
     v === 1 &&
     typeof key === 'string' &&
@@ -50,9 +48,11 @@ export const parseJob = (raw: unknown): VideoJob | null => {
     sessionKey: text(sessionKey) ?? null,
     by: by === 'ai' ? 'ai' : 'person',
     estimateUsd: finite(estimateUsd) ?? 0,
-    ...(booked === true && { booked }),
   }
 }
+
+/** Names a clip in the ledger: what is made, and for which folder. */
+export const clipId = (cwd: string, key: string): string => `${key} ${cwd}`
 
 /** The file of a job, which need not exist. */
 const jobFile = (cwd: string, key: string): string | undefined => {
@@ -70,13 +70,13 @@ export const writeJob = (cwd: string, job: VideoJob): void =>
   writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), `${job.key}.json`), JSON.stringify(job))
 
 /** Saves a job, and lists it for the next start of the application. */
-export const saveJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
+export const saveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   writeJob(cwd, job)
-  index?.add({ cwd, key: job.key, sessionKey: job.sessionKey })
+  index.add({ cwd, key: job.key, sessionKey: job.sessionKey })
 }
 
 /** For a job that has to be paid: it is waited for even when it cannot be saved. */
-export const keepJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
+export const keepJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   try {
     saveJob(cwd, job, index)
   } catch (error) {
@@ -89,21 +89,11 @@ export const dropJob = (cwd: string, key: string): void => {
   if (file) rmSync(file, { force: true })
 }
 
-/** Notes that the price of a job was booked, for whoever fetches its clip once more. */
-export const markBooked = (cwd: string, job: VideoJob): void => {
-  job.booked = true
-  try {
-    if (readJob(cwd, job.key)) writeJob(cwd, job)
-  } catch (error) {
-    console.error('[pelmoria] a video job could not be marked as booked', error)
-  }
-}
-
 /** Removes a job that nobody has to wait for any more. */
-export const forgetJob = (cwd: string, key: string, index?: JobIndex): void => {
+export const forgetJob = (cwd: string, key: string, index: JobIndex): void => {
   try {
     dropJob(cwd, key)
-    index?.remove(cwd, key)
+    index.remove(cwd, key)
   } catch (error) {
     console.error('[pelmoria] a finished video job could not be removed', error) // the next start looks at it again
   }

@@ -50,6 +50,7 @@ const wait = async (
       fetch: async () => new Response('gone', { status: 404 }),
     },
     now: () => time,
+    since: () => began,
     sleep: async (ms) => {
       time += pauseMs ?? ms
     },

@@ -6,7 +6,7 @@ import { fetchMedia } from './download'
 import { JOB_COPY } from './texts'
 import type { VideoJob } from './video-job'
 
-const POLL_MS = 10_000
+export const POLL_MS = 10_000
 /** A status request without an answer counts as failed. The client itself never gives up. */
 const ANSWER_MS = 5 * 60_000
 const POLL_ERRORS_MAX = 8
@@ -29,6 +29,8 @@ export interface WaitOptions {
   job: VideoJob
   ctx: CallContext
   now(): number
+  /** Since when somebody waits. */
+  since(): number
   sleep: Sleep
   note(text?: string): void
   /** Told once the model has done its work, which costs its price whatever becomes of the clips. */
@@ -56,8 +58,7 @@ export const waitForJob = async (options: WaitOptions): Promise<MediaBytes[]> =>
 }
 
 const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state: 'done' }> => {
-  const { job, ctx, now, sleep, note, pollMs = POLL_MS } = options
-  const began = now()
+  const { job, ctx, now, since, sleep, note, pollMs = POLL_MS } = options
   let failures = 0
   for (let round = 0; ; round += 1) {
     if (now() - job.submittedAt > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired, true)
@@ -72,7 +73,7 @@ const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state:
     if (answer.state === 'done') return answer
     if (answer.state === 'failed') throw new JobFailure(answer.error, true)
     // Only after an answer: when the PC has slept, the first looks fail, and the clip may be there.
-    if (now() - began > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
+    if (now() - since() > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
     note(JOB_COPY.waiting(now() - job.submittedAt, answer.note))
   }
 }

@@ -24,7 +24,7 @@ export const answerJob = async (
   } catch (error) {
     return { v: 1, job: job.id, ok: false, error: errText(error) }
   } finally {
-    deps.consents.release(job.id)
+    deps.images.deps.spend.release(job.id) // unless it has run
   }
 }
 
@@ -35,8 +35,8 @@ const isAgreed = async (
   deps: ReceiverDeps,
 ): Promise<boolean> => {
   const { job, from, request } = opened
-  const { server, consents, images, log, pcName } = deps
-  const { usd, creditUsd } = plan
+  const { server, questions, images, log, pcName } = deps
+  const { usd, steps, creditUsd } = plan
   if (!(usd > 0) && downloadBytes === 0) return true
   if ((await job.again(() => server.set(job.id, 'asking'))) === 'cancelled') return false
 
@@ -45,8 +45,9 @@ const isAgreed = async (
     downloadBytes > 0
       ? WORKER_COPY.downloadSummary(from.name, label, downloadBytes)
       : WORKER_COPY.summary(from.name, label, usd, creditUsd !== undefined)
-  const verdict = await consents.ask(job.id, usd, (reservedUsd) =>
-    images.remoteDecide({ from, request, usd, reservedUsd, summary, signal: job.signal, downloadBytes }),
+  const { id, signal } = job
+  const verdict = await questions.run('', () =>
+    images.remoteDecide({ job: id, from, request, usd, steps, summary, signal, downloadBytes }),
   )
   if (job.signal.aborted) return false
   if (verdict === 'run') return true

@@ -1,6 +1,5 @@
-import { bounded, Stopped, type Timer } from '../../core'
+import { bounded, SerialQueue, Stopped, type Timer } from '../../core'
 import type { ImageService } from '../service/image-service'
-import { Consents } from './consents'
 import { errText } from './err-text'
 import type { PcJobRow } from './pc-job-server'
 import { prune } from './prune'
@@ -12,7 +11,7 @@ const AT_ONCE = 3
 /** How long a quit waits for runs to end and for their senders to hear of it. */
 const STOP_MS = 5000
 
-interface JobWorkerDeps extends Omit<ReceiverDeps, 'images' | 'consents' | 'onLeftBehind'> {
+interface JobWorkerDeps extends Omit<ReceiverDeps, 'images' | 'questions'> {
   /** Loaded with the first job. */
   images(): Promise<ImageService>
 }
@@ -20,8 +19,7 @@ interface JobWorkerDeps extends Omit<ReceiverDeps, 'images' | 'consents' | 'onLe
 /** Runs the nodes that the person's other PCs send to this one. */
 export class ImageJobWorker {
   private readonly inHand = new Map<string, { job: ReceivedJob; ended: Promise<void> }>()
-  private readonly leftBehind = new Set<Promise<void>>()
-  private readonly consents = new Consents()
+  private readonly questions = new SerialQueue()
   private pruned: Promise<void> | undefined
   private ticking: Promise<void> | undefined
   /** Something may have changed since the pass began. */
@@ -31,11 +29,6 @@ export class ImageJobWorker {
   private stopped = true
 
   constructor(private readonly deps: JobWorkerDeps) {}
-
-  /** What the jobs that the person agreed to may still cost. */
-  get promisedUsd(): number {
-    return this.consents.reservedUsd
-  }
 
   start(): void {
     const { server, dir, clock } = this.deps
@@ -66,7 +59,6 @@ export class ImageJobWorker {
   /** Resolves when no job is in hand. */
   async running(): Promise<void> {
     await Promise.all([...this.inHand.values()].map(({ ended }) => ended))
-    await Promise.all(this.leftBehind)
   }
 
   private schedule(ms: number): void {
@@ -114,20 +106,10 @@ export class ImageJobWorker {
     try {
       if (this.stopped) throw new Stopped('it was claimed while the application quit')
       const [service, { receiveJob }] = await Promise.all([images(), import('./receive-job')])
-      await receiveJob(job, {
-        ...deps,
-        images: service,
-        consents: this.consents,
-        onLeftBehind: (work) => this.keep(work),
-      })
+      await receiveJob(job, { ...deps, images: service, questions: this.questions })
     } catch (error) {
       deps.log('image.job.failed', null, { job: job.id, error: errText(error) })
       await job.again(() => deps.server.set(job.id, 'failed')).catch(() => {}) // its sender waits until it gives up
     }
-  }
-
-  private keep(work: Promise<void>): void {
-    const ended = work.then(() => void this.leftBehind.delete(ended))
-    this.leftBehind.add(ended)
   }
 }

@@ -1,7 +1,6 @@
-import type { Clock, Log } from '../../core'
+import type { Clock, Log, SerialQueue } from '../../core'
 import type { MediaFile } from '../flow/media-bytes'
 import type { ImageService } from '../service/image-service'
-import type { Consents } from './consents'
 import type { PcJobPeer, PcJobServer } from './pc-job-server'
 import type { ReceivedJob } from './received-job'
 import type { PcJobRequest, WireText } from './wire-records'
@@ -17,9 +16,8 @@ export interface ReceiverDeps {
   images: ImageService
   /** How many bytes must be fetched before a model of this PC can work. */
   localDownload(model: string): number
-  consents: Consents
-  /** Told of work that goes on although the job has ended. */
-  onLeftBehind(work: Promise<void>): void
+  /** The person is asked about one job at a time. */
+  questions: SerialQueue
 }
 
 export interface OpenedJob {

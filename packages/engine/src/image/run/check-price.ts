@@ -3,8 +3,8 @@ import type { Execution } from './execution'
 import { RUN_COPY } from './texts'
 
 /** What the node's model will cost, now that its inputs are known; nothing for a model that is not listed here. */
-export const estimateOf = async ({ options, node, kind, inputs }: Execution): Promise<number> => {
-  const model = options.models.find(({ id }) => id === node.model)
+export const estimateOf = async ({ pc, node, kind, inputs }: Execution): Promise<number> => {
+  const model = pc.models.find(({ id }) => id === node.model)
   return (model && (await kind.estimate?.(node, model, inputs.image?.length ?? 0, inputs))) ?? 0
 }
 

@@ -5,17 +5,22 @@ import { relOf } from '../cache/result-path'
 import type { FlowValue } from '../flow/flow-value'
 import { roundUsd } from '../flow/usd'
 import { imageDir } from '../graph-files/image-folder'
+import { withMarginUsd } from '../keys/payment'
 import { nodeKind } from '../kinds/node-kinds'
+import type { Step } from '../spend/spend-rows'
 import { executeNode } from './execute-node'
 import type { Spending } from './execution'
 import { inputsOf } from './inputs-of'
 import { nextStates } from './next-states'
-import type { RunOptions } from './run-options'
+import type { RunOptions, RunPc } from './run-options'
 
+/** How many nodes run at once. */
 const CONCURRENCY = 3
 const ERROR_MAX = 400
 /** Their values are the person's own files. */
 const INPUT_KINDS: readonly string[] = ['input', 'video_input', 'audio_input']
+
+type NodeEnd = Omit<FlowRunNode, 'costUsd'>
 
 /** A graph while it runs: starts its nodes in their order, passes values on, and keeps the record. */
 export class GraphRun {
@@ -24,19 +29,20 @@ export class GraphRun {
   private readonly nodes: ReadonlyMap<string, FlowNode>
   private readonly outputs = new Map<string, FlowValue[]>()
   private readonly onCredits = new Set<string>()
-  private readonly background = new Set<Promise<unknown>>()
   private readonly stopping = new AbortController()
-  private keepsJobs = false
+  private keepsClips = false
   private finish: (run: FlowRun) => void = () => {}
 
   constructor(
     private readonly options: RunOptions,
+    private readonly pc: RunPc,
     private readonly order: readonly string[],
   ) {
-    const { id, name, graph, by, estimateUsd, now } = options
+    const { id, name, graph, by, estimateUsd } = options
     this.nodes = new Map(graph.nodes.map((node) => [node.id, node]))
     this.record = {
-      ...{ id, graph: name, status: 'running', startedAt: now(), endedAt: null, estimateUsd, costUsd: 0, by },
+      ...{ id, graph: name, status: 'running', startedAt: pc.now(), endedAt: null, estimateUsd },
+      ...{ costUsd: 0, by },
       nodes: Object.fromEntries(order.map((node) => [node, { state: 'waiting', costUsd: 0 }])),
     }
     this.done = new Promise((resolve) => {
@@ -48,28 +54,24 @@ export class GraphRun {
     return structuredClone(this.record)
   }
 
-  stop(keepsJobs: boolean): void {
+  stop(keepsClips: boolean): void {
     if (this.aborted || this.record.endedAt !== null) return
-    this.keepsJobs = keepsJobs
+    this.keepsClips = keepsClips
     this.stopping.abort()
     this.pass()
-  }
-
-  /** Waits for what goes on at the models' providers although the run has ended. */
-  async leftBehind(): Promise<void> {
-    await Promise.allSettled(this.background)
   }
 
   /** Starts what can start, and ends the run when nothing is left. */
   pass(): void {
     const { record, order, options, aborted } = this
     if (record.endedAt !== null) return
-    const { concurrency = CONCURRENCY, graph } = options
-    const changes = nextStates({ order, nodes: record.nodes, edges: graph.edges, concurrency, aborted })
+    const { nodes } = record
+    const { edges } = options.graph
+    const changes = nextStates({ order, nodes, edges, concurrency: CONCURRENCY, aborted })
     for (const [id, state] of changes) this.change(id, { state })
     if (changes.size > 0) this.publish()
     for (const [id, state] of changes) if (state === 'running') this.execute(id)
-    const open = Object.values(record.nodes).some(({ state }) => state === 'waiting' || state === 'running')
+    const open = Object.values(nodes).some(({ state }) => state === 'waiting' || state === 'running')
     if (!open) this.end()
   }
 
@@ -78,46 +80,55 @@ export class GraphRun {
   }
 
   private async execute(id: string): Promise<void> {
-    const spending: Spending = { usd: 0, bookedUsd: 0, credited: false }
-    const end = await this.work(id, spending).catch((error: unknown) => this.failure(error, spending))
-    this.change(id, end)
+    const spending: Spending = { usd: 0, bookedUsd: 0, cutOff: false, credited: false }
+    const end = await this.work(id, spending).catch((error: unknown) => this.failure(error))
+    this.change(id, { ...end, costUsd: this.book(id, spending) })
     if (spending.credited) this.onCredits.add(id)
-    this.book(id, roundUsd(end.costUsd - spending.bookedUsd))
     this.publish()
     this.pass()
   }
 
-  private async work(id: string, spending: Spending): Promise<FlowRunNode> {
-    const { options, outputs, stopping, background } = this
+  private async work(id: string, spending: Spending): Promise<NodeEnd> {
+    const { options, pc, outputs, stopping } = this
     const { cwd, graph } = options
     const node = this.nodes.get(id)
     const kind = node && nodeKind(node.kind)
     if (!kind) throw new Error(`unknown kind "${node?.kind}"`)
     const inputs = inputsOf(graph, id, outputs)
-    const { values, costUsd, cached, partial, note } = await executeNode({
-      ...{ options, node, kind, inputs, spending },
+    const { values, cached, partial, note } = await executeNode({
+      ...{ options, pc, node, kind, inputs, spending },
       key: await keyOf(node, inputs, cwd),
+      step: this.stepOf(id),
       signal: stopping.signal,
-      keepsJobs: () => this.keepsJobs,
+      keepsClip: () => this.keepsClips,
       note: (text, pc) => this.note(id, text, pc),
-      onLeftBehind: (work) => background.add(work),
     })
     outputs.set(id, values)
     const files = INPUT_KINDS.includes(node.kind) ? [] : values.flatMap((value) => resultFile(cwd, value))
     return {
       state: cached ? 'cached' : 'done',
-      costUsd,
       ...(files.length > 0 && { files }),
       ...(partial && { error: partial }),
       ...(note && { note }),
     }
   }
 
-  /** What was spent before the failure has been spent all the same. */
-  private failure(error: unknown, { usd }: Spending): FlowRunNode {
-    const end = { costUsd: roundUsd(usd), note: undefined }
-    if (this.aborted) return { ...end, state: 'cancelled' }
-    return { ...end, state: 'failed', error: cut(failureText(error), ERROR_MAX) }
+  private failure(error: unknown): NodeEnd {
+    if (this.aborted) return { state: 'cancelled', note: undefined }
+    return { state: 'failed', error: cut(failureText(error), ERROR_MAX), note: undefined }
+  }
+
+  private stepOf(nodeId: string): Step {
+    const { id: runId, sessionKey } = this.options
+    return { runId, nodeId, sessionKey }
+  }
+
+  /** What was spent before a failure has been spent all the same. Returns what the node has cost. */
+  private book(id: string, { usd, bookedUsd, cutOff, credited }: Spending): number {
+    const price = this.options.prices.get(id) ?? 0
+    const spentUsd = cutOff ? Math.max(usd, credited ? withMarginUsd(price) : price) : usd
+    this.tell(() => this.pc.spend.record({ ...this.stepOf(id), usd: roundUsd(spentUsd - bookedUsd) }))
+    return roundUsd(spentUsd)
   }
 
   private note(id: string, note?: string, pc = this.record.nodes[id]?.pc): void {
@@ -131,12 +142,8 @@ export class GraphRun {
     Object.assign(this.record.nodes[id] ?? {}, fields)
   }
 
-  private book(nodeId: string, usd: number): void {
-    if (usd > 0) this.tell(() => this.options.onNodeCost?.({ runId: this.options.id, nodeId, usd }))
-  }
-
   private publish(): void {
-    this.tell(() => this.options.onChange(this.copy()))
+    this.tell(() => this.options.onChange?.(this.copy()))
   }
 
   /** A listener that fails does not hold up the run. */
@@ -149,12 +156,13 @@ export class GraphRun {
   }
 
   private end(): void {
-    const { record, onCredits, options } = this
+    const { record, onCredits, options, pc } = this
+    this.tell(() => pc.spend.release(options.id))
     const nodes = Object.entries(record.nodes)
     const sum = (paid: typeof nodes) => roundUsd(paid.reduce((usd, [, { costUsd }]) => usd + costUsd, 0))
     const failed = nodes.some(([, { state }]) => state === 'failed')
     record.status = this.aborted ? 'cancelled' : failed ? 'failed' : 'done'
-    record.endedAt = options.now()
+    record.endedAt = pc.now()
     record.costUsd = sum(nodes)
     if (onCredits.size > 0) record.creditUsd = sum(nodes.filter(([id]) => onCredits.has(id)))
     this.publish()

@@ -4,14 +4,29 @@ import { tempFolder } from '../../../testing/temp-db'
 import { testProgram } from '../../../testing/test-program'
 import { runProcess } from '../../process'
 
-test('a clip is submitted and booked once, whenever the application is killed', async () => {
+const CLIP_USD = 0.405
+const PICTURE_USD = 0.005
+
+/** Where the application is killed, what the ledger says at the next start, and how the run goes on. */
+const KILLS = [
+  ['clip', 'promised', { booked: 0, due: 0 }, { state: 'failed', booked: 0 }],
+  // The provider makes the clip, but nobody knows its job.
+  ['clip', 'taken', { booked: CLIP_USD, due: 0 }, { state: 'failed', booked: CLIP_USD }],
+  ['clip', 'job saved', { booked: 0, due: CLIP_USD }, { state: 'done', booked: CLIP_USD }],
+  ['clip', 'clip made', { booked: 0, due: CLIP_USD }, { state: 'done', booked: CLIP_USD }],
+  ['clip', 'price booked', { booked: CLIP_USD, due: 0 }, { state: 'done', booked: CLIP_USD }],
+  ['clip', 'clip stored', { booked: CLIP_USD, due: 0 }, { state: 'cached', booked: CLIP_USD }],
+  ['picture', 'promised', { booked: 0, due: 0 }, { state: 'failed', booked: 0 }],
+  ['picture', 'taken', { booked: PICTURE_USD, due: 0 }, { state: 'failed', booked: PICTURE_USD }],
+] as const
+
+test('what was ordered is counted once, whenever the application is killed', async () => {
   const program = await testProgram('killed-video-run.ts')
   const providers = await startImageProviders()
   onTestFinished(() => providers.close())
   providers.switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
-  const steps = ['job saved', 'clip made', 'price booked', 'clip stored']
-  const ends = steps.map(async (step) => {
-    const args = [program, tempFolder(), providers.url]
+  const ends = KILLS.map(async ([what, step]) => {
+    const args = [program, tempFolder(), providers.url, what]
     expect(await runProcess(process.execPath, [...args, step])).toEqual({
       code: null,
       stdout: '',
@@ -19,7 +34,7 @@ test('a clip is submitted and booked once, whenever the application is killed', 
     })
     return JSON.parse((await runProcess(process.execPath, args)).stdout)
   })
-  const done = { state: 'done', bookedUsd: 0.405 }
-  expect(await Promise.all(ends)).toEqual([done, done, done, { ...done, state: 'cached' }])
-  expect(providers.requests.filter(({ method }) => method === 'POST')).toHaveLength(steps.length)
+  expect(await Promise.all(ends)).toEqual(KILLS.map(([, , leftUsd, end]) => ({ leftUsd, ...end, due: 0 })))
+  const ordered = KILLS.filter(([, step]) => step !== 'promised')
+  expect(providers.requests.filter(({ method }) => method === 'POST')).toHaveLength(ordered.length)
 }, 60_000)

@@ -14,15 +14,15 @@ export interface ModelAccess {
 }
 
 /** Fails when the model or its key is missing. */
-export const modelAccess = ({ options, node, kind }: Execution): ModelAccess => {
+export const modelAccess = ({ options, pc, node, kind }: Execution): ModelAccess => {
   if (!kind.paid) return { key: '' }
   const id = node.model ?? ''
-  const model = options.models.find((one) => one.id === id)
+  const model = pc.models.find((one) => one.id === id)
   if (!model) throw new Error(id.startsWith('local/') ? RUN_COPY.noWorker : RUN_COPY.noModel(id))
   if (!needsKey(model)) return { model, key: '' }
-  const meter = byokOnly(model) ? undefined : options.credit?.(model.provider)
+  const meter = byokOnly(model) || !options.credited.has(model.provider) ? undefined : pc.meter
   if (meter) return { model, key: CREDIT_KEY, meter }
-  const key = options.keyFor(model.provider)
+  const key = pc.keyFor(model.provider)
   if (!key) throw new Error(RUN_COPY.noKey(model.provider))
   return { model, key }
 }

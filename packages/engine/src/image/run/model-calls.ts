@@ -18,7 +18,7 @@ export const modelCalls = (
   execution: Execution,
   { key, meter: makeMeter }: ModelAccess,
 ): Pick<RunContext, 'call' | 'video' | 'audio'> => {
-  const { options, signal, spending } = execution
+  const { pc, signal, spending } = execution
   const calling = async <T>(work: () => Promise<T>): Promise<T> => {
     try {
       return await work()
@@ -27,15 +27,20 @@ export const modelCalls = (
       throw new Error(scrub(failureText(error), key))
     }
   }
+  /** A request that a stop cuts off may have been answered by then, and has to be paid. */
+  const paying = <T>(request: Promise<T>): Promise<T> =>
+    request.catch((error: unknown) => {
+      if (signal.aborted) spending.cutOff = true
+      throw error
+    })
   return {
     call: (model, request) =>
       calling(async () => {
         const meter = makeMeter?.()
-        const made = await model
-          .call(request, { key, fetch: meter?.fetch ?? options.fetch, signal })
-          .catch((error: unknown) => {
-            throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
-          })
+        const context = { key, fetch: meter?.fetch ?? pc.fetch, signal }
+        const made = await paying(model.call(request, context)).catch((error: unknown) => {
+          throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
+        })
         const costUsd = meter?.chargedUsd() ?? made.costUsd
         spending.usd += costUsd
         return { images: made.images, costUsd }
@@ -44,9 +49,9 @@ export const modelCalls = (
     audio: ({ id, audio }, request) =>
       calling(async () => {
         if (!audio) throw new Error(`${id} makes no sounds`)
-        const { fetch, sleep = defaultSleep } = options
+        const { fetch, sleep = defaultSleep } = pc
         const context = { key, fetch, signal, sleep }
-        const made = await audio.generate(request, context)
+        const made = await paying(audio.generate(request, context))
         const costUsd = made.costUsd ?? audio.estimate(request.params, request.prompt)
         spending.usd += costUsd
         const clips: MediaBytes[] = []

@@ -1,4 +1,5 @@
 import type { FlowGraph, FlowNode } from '@pelmoria/contract'
+import { keyOf } from '../cache/cache-key'
 import { cachedIn } from '../cache/read-manifest'
 import type { FlowValue, NodeInputs } from '../flow/flow-value'
 import type { ModelAdapter } from '../flow/model-adapter'
@@ -6,8 +7,10 @@ import type { NodeKind } from '../flow/node-kind'
 import { roundUsd } from '../flow/usd'
 import { pcOf } from '../graph-files/pc-of'
 import { topoOrder } from '../graph-files/topo-order'
+import { clipId } from '../jobs/video-job'
 import { byokOnly, needsKey, withMarginUsd } from '../keys/payment'
 import { nodeKind } from '../kinds/node-kinds'
+import type { PricedStep } from '../spend/image-spend'
 import { inputsOf } from './inputs-of'
 
 export interface PlanOptions {
@@ -31,6 +34,8 @@ export interface RunPlan {
   paidNodes: string[]
   /** What each of them may cost, without the margin of credits. */
   prices: ReadonlyMap<string, number>
+  /** Those that cost something, for the ledger. */
+  steps: readonly PricedStep[]
   /** Providers. */
   missingKeys: string[]
   /** The part of the price that credits pay. */
@@ -70,13 +75,15 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
     const price = await priceOf(kind, node, arriving.get('image') ?? 0, inputs, options)
     if (price) prices.push(price)
   }
-  const sum = (paid: readonly Price[]) =>
-    roundUsd(paid.reduce((total, { usd, credited }) => total + (credited ? withMarginUsd(usd) : usd), 0))
+  const sum = (paid: readonly Price[]) => roundUsd(paid.reduce((total, price) => total + dueFor(price), 0))
   const creditUsd = sum(prices.filter(({ credited }) => credited))
   return {
     usd: sum(prices),
     paidNodes: prices.map(({ node }) => node),
     prices: new Map(prices.map(({ node, usd }) => [node, usd])),
+    steps: prices
+      .map((price) => ({ nodeId: price.node, usd: dueFor(price), clip: price.clip }))
+      .filter(({ usd }) => usd > 0),
     missingKeys: [...new Set(prices.flatMap(({ missingKey }) => missingKey ?? []))],
     ...(creditUsd > 0 && { creditUsd }),
     ...(code.length > 0 && { code }),
@@ -90,7 +97,11 @@ interface Price {
   credited: boolean
   /** A provider. */
   missingKey?: string
+  /** What the node has a model make on this PC, where its inputs are known. */
+  clip?: string
 }
+
+const dueFor = ({ usd, credited }: Price): number => (credited ? withMarginUsd(usd) : usd)
 
 /** The price of a node that would run; none where no model is called. */
 const priceOf = async (
@@ -98,21 +109,28 @@ const priceOf = async (
   node: FlowNode,
   images: number,
   inputs: NodeInputs | undefined,
-  { models, hasKey, credit }: PlanOptions,
+  { cwd, models, hasKey, credit }: PlanOptions,
 ): Promise<Price | undefined> => {
   const model = kind.paid ? models.find(({ id }) => id === node.model) : undefined
   if (!model) return undefined
   const { provider } = model
   const usd = (await kind.estimate?.(node, model, images, inputs)) ?? 0
   // Another PC pays with its own keys, and asks there.
-  const paysHere = pcOf(node.where) === undefined && needsKey(model)
+  const isHere = pcOf(node.where) === undefined
+  const paysHere = isHere && needsKey(model)
   const credited = paysHere && !byokOnly(model) && credit?.(provider) === true
   return {
     node: node.id,
     usd,
     credited,
     ...(paysHere && !credited && !hasKey(provider) && { missingKey: provider }),
+    ...(isHere && kind.modelOutput === 'video' && inputs && { clip: await clipOf(cwd, node, inputs) }),
   }
+}
+
+const clipOf = async (cwd: string, node: FlowNode, inputs: NodeInputs): Promise<string | undefined> => {
+  const key = await keyOf(node, inputs, cwd).catch(() => undefined) // the run itself will say why
+  return key && clipId(cwd, key)
 }
 
 /** A node's values, where they are known without running it. */

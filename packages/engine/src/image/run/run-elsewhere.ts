@@ -7,14 +7,15 @@ import { RUN_COPY } from './texts'
 /** Has another PC do a node's work. Its results are kept here as if they were made here. */
 export const runElsewhere = async (
   execution: Execution,
-  pc: string,
+  otherPc: string,
   store: ResultStore,
 ): Promise<NodeResult> => {
-  const { options, node, inputs, signal, spending, note } = execution
-  const { remote, force, name, by } = options
-  if (!remote) throw new Error(RUN_COPY.noRemote)
-  const { images: made, ...answer } = await remote({
-    ...{ node, inputs, pc, signal, note, by },
+  const { options, pc, node, inputs, signal, spending, note } = execution
+  const { force, name, by } = options
+  if (!pc.remote) throw new Error(RUN_COPY.noRemote)
+  const { images: made, ...answer } = await pc.remote({
+    ...{ node, inputs, signal, note, by },
+    pc: otherPc,
     estimateUsd: await estimateOf(execution),
     force: force.includes(node.id),
     graph: name,

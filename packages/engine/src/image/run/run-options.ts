@@ -5,9 +5,9 @@ import type { MediaValue, NodeInputs } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { BlenderRunner, FfmpegRunner } from '../flow/media-runners'
 import type { ModelAdapter, ModelFetch } from '../flow/model-adapter'
-import type { SpentUsd } from '../flow/spent-usd'
-import type { JobIndex } from '../jobs/job-index'
+import type { VideoJobs } from '../jobs/video-jobs'
 import type { Pixels } from '../pixels/pixels'
+import type { ImageSpend } from '../spend/image-spend'
 
 /** A node that another PC runs. */
 export interface RemoteNodeCall {
@@ -32,8 +32,30 @@ export interface RemoteResult {
   partial?: string
 }
 
+/** What a PC has for every run. */
+export interface RunPc {
+  models: readonly ModelAdapter[]
+  /** The person's own key of a provider. */
+  keyFor(provider: string): string | null | undefined
+  /** Makes a fresh meter for each call that credits pay. */
+  meter?: () => CreditMeter
+  fetch: ModelFetch
+  pixels: Pixels
+  spend: ImageSpend
+  /** Has clips made. They outlive their run. */
+  clips: Pick<VideoJobs, 'make'>
+  /** Runs nodes on the person's other PCs. */
+  remote?(call: RemoteNodeCall): Promise<RemoteResult>
+  ffmpeg?(): FfmpegRunner | undefined
+  blender?(): BlenderRunner | undefined
+  now(): number
+  sleep?: Sleep
+}
+
 export interface RunOptions {
   id: string
+  /** Null for a node that another PC sent. */
+  sessionKey: string | null
   /** The conversation's folder. */
   cwd: string
   /** The graph's name. */
@@ -47,50 +69,27 @@ export interface RunOptions {
   estimateUsd: number
   /** The plan's price of each node. Nobody has agreed to pay more. */
   prices: ReadonlyMap<string, number>
-  models: readonly ModelAdapter[]
-  /** The person's own key of a provider. */
-  keyFor(provider: string): string | null | undefined
-  fetch: ModelFetch
-  /** Makes a fresh meter for each call; absent where the person pays with a key. */
-  credit?(provider: string): (() => CreditMeter) | undefined
-  pixels: Pixels
-  now(): number
+  /** The providers whose pictures credits pay. */
+  credited: ReadonlySet<string>
   /** Gets a copy of the record after every change. */
-  onChange(run: FlowRun): void
-  /** Books what a node has spent, once. */
-  onNodeCost?(spent: SpentUsd): void
-  /** Runs nodes on the person's other PCs. */
-  remote?(call: RemoteNodeCall): Promise<RemoteResult>
+  onChange?(run: FlowRun): void
   /** Appends pictures to a document of the conversation. */
   doc?(name: string, values: readonly MediaValue[]): Promise<void>
-  ffmpeg?(): FfmpegRunner | undefined
-  blender?(): BlenderRunner | undefined
-  jobs?: JobIndex
-  sessionKey?: string
   /** After a restart: nothing that costs money begins, saved video jobs are waited for. */
   resumeOnly?: boolean
   /** The nodes whose program text the person has approved; without it all may run. */
   allowCode?: ReadonlySet<string>
-  videoPollMs?: number
-  sleep?: Sleep
-  /** How many nodes run at once. */
-  concurrency?: number
-  /** A cancelled run leaves its video jobs to the next one, as a suspended run does. */
-  abortKeepsJobs?: boolean
+  /** Clips are made also when the run is cancelled: the same request, sent again, gets them. */
+  keepsClips?: boolean
 }
 
 export interface RunHandle {
   /** The record before the first node starts. */
   run: FlowRun
-  /** Stops the run and gives up its video jobs. */
+  /** Stops the run and calls its clips off. */
   cancel(): void
-  /** Stops the run; its video jobs are saved for a later one. */
+  /** Stops the run; its clips are made for a later one. */
   suspend(): void
   /** The final record. */
   done: Promise<FlowRun>
-  /**
-   * Comes after `done`, once no video model still owes the answer to a submission: only then its job is saved or called
-   * off. A quit gives it a few seconds.
-   */
-  settled: Promise<void>
 }

@@ -6,17 +6,16 @@ import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { shownColors, writeClip } from '../../../testing/clips'
 import { PIXEL } from '../../../testing/pixel'
+import { runPc } from '../../../testing/run-pc'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
 import { thumbOf } from '../cache/result-store'
 import { ffmpegAt } from '../ffmpeg/ffmpeg-at'
 import type { MadeImages, ModelAdapter, ModelRequest, VideoPoll } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
-import type { SpentUsd } from '../flow/spent-usd'
 import { JOB_COPY } from '../jobs/texts'
 import { type VideoJob, writeJob } from '../jobs/video-job'
 import { BLENDER_COPY } from '../kinds/blender/texts'
-import { directPixels } from '../pixels/direct-pixels'
 import { planRun } from './plan-run'
 import type { RunOptions } from './run-options'
 import { startRun } from './start-run'
@@ -52,23 +51,30 @@ const edge = (way: string, port = 'image', type: ValueType = 'image'): FlowEdge 
   return { from, to, port, type }
 }
 
-type Given = Partial<RunOptions> & { nodes: FlowNode[]; edges?: FlowEdge[] }
+type Pc = NonNullable<Parameters<typeof runPc>[0]>
+type Given = Partial<RunOptions> &
+  Pc & { nodes: FlowNode[]; edges?: FlowEdge[]; pc?: ReturnType<typeof runPc> }
 
-const start = ({ nodes, edges = [], cwd = tempFolder(), models = [painter().model], ...given }: Given) => {
-  const spent: SpentUsd[] = []
+const start = ({ nodes, edges = [], cwd = tempFolder(), pc, ...given }: Given) => {
   const seen: FlowRun[] = []
-  const handle = startRun({
-    ...{ id: 'run1', cwd, name: 'g', graph: { nodes, edges }, force: [], by: 'ai', estimateUsd: 0, models },
-    prices: new Map(nodes.map(({ id }) => [id, 1])),
-    keyFor: () => 'the-key',
-    fetch: async () => new Response(),
-    pixels: directPixels(),
-    now: () => 1000,
-    onChange: (run) => seen.push(run),
-    onNodeCost: (cost) => spent.push(cost),
-    ...given,
-  })
-  return { cwd, handle, spent, seen }
+  const used = pc ?? runPc({ models: [painter().model], now: () => 1000, ...given })
+  const handle = startRun(
+    {
+      ...{ id: 'run1', sessionKey: 'chat', cwd, name: 'g', graph: { nodes, edges }, force: [], by: 'ai' },
+      estimateUsd: 0,
+      prices: new Map(nodes.map(({ id }) => [id, 1])),
+      credited: new Set(),
+      onChange: (run) => seen.push(run),
+      ...given,
+    },
+    used,
+  )
+  /** What was booked. */
+  const spent = () =>
+    used.core.db
+      .prepare(`SELECT run_id AS runId, node_id AS nodeId, usd FROM image_spend WHERE state = 'booked'`)
+      .all()
+  return { cwd, handle, spent, seen, pc: used }
 }
 
 /** The end of a run as "id state" for each node. */
@@ -86,7 +92,7 @@ test('unchanged work is done and paid once, in any graph', async () => {
   const done = await first.handle.done
   expect(done).toMatchObject({ status: 'done', costUsd: 0.04, startedAt: 1000, endedAt: 1000 })
   expect(done.nodes.fox).toMatchObject({ state: 'done', files: ['outputs/g/fox.png'] })
-  expect(first.spent).toEqual([{ runId: 'run1', nodeId: 'p', usd: 0.04 }])
+  expect(first.spent()).toEqual([{ runId: 'run1', nodeId: 'p', usd: 0.04 }])
   expect(first.seen.at(-1)).toEqual(done)
 
   const price = (force?: string[]) => planRun({ ...graph, graph, cwd, force, hasKey: () => false })
@@ -101,7 +107,7 @@ test('unchanged work is done and paid once, in any graph', async () => {
   expect(statesOf(await again.handle.done)).toEqual(['words done', 'p cached', 'fox done'])
   const forced = start({ ...graph, cwd, force: ['p'] })
   expect(statesOf(await forced.handle.done)).toEqual(['words done', 'p done', 'fox done'])
-  expect([again.spent.length, forced.spent.length, keys.length]).toEqual([0, 1, 2])
+  expect([again.spent().length, forced.spent().length, keys.length]).toEqual([0, 1, 2])
 })
 
 test('a run pays for nothing that it was not priced for, whatever has changed since', async () => {
@@ -150,7 +156,7 @@ describe('every one of several pictures', () => {
     })
     const { handle, spent } = start({ ...graph, models: [model] })
     expect((await handle.done).nodes.cut).toMatchObject({ state: 'done', costUsd: 0.07 })
-    expect(spent.at(-1)).toEqual({ runId: 'run1', nodeId: 'cut', usd: 0.07 })
+    expect(spent().at(-1)).toEqual({ runId: 'run1', nodeId: 'cut', usd: 0.07 })
   })
 })
 
@@ -179,7 +185,6 @@ test('a stop before the first node cancels them all', async () => {
   handle.cancel()
   expect(await handle.done).toMatchObject({ status: 'cancelled', costUsd: 0 })
   expect(seen.flatMap(statesOf)).not.toContain('a running')
-  await handle.settled
 })
 
 describe('money that a node spent is booked although it failed', () => {
@@ -191,7 +196,12 @@ describe('money that a node spent is booked although it failed', () => {
   test.each([
     ['by a picture that could not be stored', undefined, {}, 0.04],
     ['by an answer without a picture', async () => Promise.reject(new PaidFailure('empty', 0.03)), {}, 0.03],
-    ['on credits', async () => Promise.reject(new Error('empty')), { credit: () => meter(0.05) }, 0.05],
+    [
+      'on credits',
+      async () => Promise.reject(new Error('empty')),
+      { credited: new Set(['openai']), meter: meter(0.05) },
+      0.05,
+    ],
   ])('%s', async (_, answer, given, usd) => {
     const cwd = tempFolder()
     spoil(cwd)
@@ -199,7 +209,7 @@ describe('money that a node spent is booked although it failed', () => {
     const run = await handle.done
     expect(run.nodes.p).toMatchObject({ state: 'failed', costUsd: usd })
     expect(run.costUsd).toBe(usd)
-    expect(spent).toEqual([{ runId: 'run1', nodeId: 'p', usd }])
+    expect(spent()).toEqual([{ runId: 'run1', nodeId: 'p', usd }])
   })
 })
 
@@ -227,7 +237,7 @@ test('a paid sound outlives a failed download, and is booked even if it is none'
     error: JOB_COPY.notAudio,
     costUsd: 0.05,
   })
-  expect(lost.spent).toEqual(said.spent)
+  expect(lost.spent()).toEqual(said.spent())
 })
 
 test('a full disk is noticed before a result is paid for that it could not take', async () => {
@@ -247,9 +257,9 @@ test('a full disk is noticed before a result is paid for that it could not take'
 
 test('credits pay what their meter says, and see a placeholder in place of the key', async () => {
   const { model, keys } = painter()
-  const credit = () => () => ({ fetch: async () => new Response(), chargedUsd: () => 0.042 })
+  const meter = () => ({ fetch: async () => new Response(), chargedUsd: () => 0.042 })
   const graph = { nodes: [paint('p')], models: [model] }
-  const { handle, cwd } = start({ ...graph, credit })
+  const { handle, cwd } = start({ ...graph, credited: new Set(['openai']), meter })
   expect(await handle.done).toMatchObject({ costUsd: 0.042, creditUsd: 0.042 })
   expect(keys).toEqual(['cixcbzot-qmoaqxg'])
   const plan = planRun({
@@ -280,7 +290,7 @@ describe('a node on another PC', () => {
       note: undefined,
     })
     expect(seen.map(({ nodes }) => nodes.p?.note)).toContain('0b9d $0.04')
-    expect(spent).toHaveLength(1)
+    expect(spent()).toHaveLength(1)
     expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['p cached'])
   })
 
@@ -310,24 +320,24 @@ test('a clip that was being made again at a quit takes the place of the kept one
   }
   const nodes = [{ ...paint('clip'), kind: 'text_to_video' as const, model: model.id }]
   let now = 1000
-  const graph = { nodes, models: [model], videoPollMs: 1, now: () => now++ }
-  const { cwd, handle } = start(graph)
+  const pc = runPc({ models: [model], pollMs: 1, now: () => now++ })
+  const { cwd, handle } = start({ nodes, pc })
   const [kept] = (await handle.done).nodes.clip?.files ?? []
 
   poll.mockResolvedValue({ state: 'running' })
-  const forced = start({ ...graph, cwd, force: ['clip'] })
+  const forced = start({ nodes, pc, cwd, force: ['clip'] })
   await vi.waitFor(() => expect(poll.mock.calls.length).toBeGreaterThan(1))
   forced.handle.suspend()
-  await forced.handle.settled
+  await forced.handle.done
 
   poll.mockResolvedValue({ state: 'done', videos })
-  const { clip } = (await start({ ...graph, cwd, resumeOnly: true }).handle.done).nodes
+  const { clip } = (await start({ nodes, pc, cwd, resumeOnly: true }).handle.done).nodes
   expect([clip?.state, clip?.files?.includes(kept ?? ''), submit.mock.calls.length]).toEqual([
     'done',
     false,
     2,
   ])
-  expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['clip cached'])
+  expect(statesOf(await start({ nodes, pc, cwd }).handle.done)).toEqual(['clip cached'])
 })
 
 test('a program in a graph runs only when it was approved', async () => {

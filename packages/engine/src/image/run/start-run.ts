@@ -1,18 +1,17 @@
 import { topoOrder } from '../graph-files/topo-order'
 import { GraphRun } from './graph-run'
-import type { RunHandle, RunOptions } from './run-options'
+import type { RunHandle, RunOptions, RunPc } from './run-options'
 
 /** Starts a checked graph. No node begins before the caller has the handle. */
-export const startRun = (options: RunOptions): RunHandle => {
+export const startRun = (options: RunOptions, pc: RunPc): RunHandle => {
   const order = topoOrder(options.graph.nodes, options.graph.edges)
   if (!order) throw new Error('the graph has a cycle')
-  const run = new GraphRun(options, order)
+  const run = new GraphRun(options, pc, order)
   queueMicrotask(() => run.pass())
   return {
     run: run.copy(),
-    cancel: () => run.stop(options.abortKeepsJobs === true),
+    cancel: () => run.stop(options.keepsClips === true),
     suspend: () => run.stop(true),
     done: run.done,
-    settled: run.done.then(() => run.leftBehind()),
   }
 }

@@ -1,15 +1,17 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { runPc } from '../../../testing/run-pc'
 import { tempFolder } from '../../../testing/temp-db'
+import { readManifest } from '../cache/read-manifest'
 import type { ModelAdapter, VideoPoll, VideoRequest } from '../flow/model-adapter'
-import type { SpentUsd } from '../flow/spent-usd'
+import { makeImageDir } from '../graph-files/image-folder'
 import { GRAPH_COPY } from '../graph-files/texts'
-import { fileIndex } from '../jobs/job-index'
 import { JOB_COPY } from '../jobs/texts'
 import { readJob } from '../jobs/video-job'
 import type { Execution } from './execution'
 import type { RunOptions } from './run-options'
+import { RUN_COPY } from './texts'
 import { videoCall } from './video-call'
 
 const KEY = 'c'.repeat(40)
@@ -17,16 +19,14 @@ const MP4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
 const DONE: VideoPoll = { state: 'done', videos: [{ mediaType: 'video/mp4', data: MP4 }] }
 const REQUEST: VideoRequest = { mode: 'edit', prompt: 'rain', images: [], params: {}, inputSeconds: 3 }
 
-type Wish = { keepsJobs?: boolean; stopped?: boolean } & Partial<Pick<RunOptions, 'cwd' | 'resumeOnly'>>
+type Wish = { keepsClip?: boolean; stopped?: boolean } & Partial<Pick<RunOptions, 'cwd' | 'resumeOnly'>>
 
 /** A provider that takes jobs and works until the test lets it finish, and one conversation that wants the clip. */
 const studio = () => {
   const cwd = tempFolder()
-  const index = fileIndex(path.join(cwd, 'video-jobs.json'))
   const asked: string[] = []
-  const booked: SpentUsd[] = []
   const provider = {
-    answer: { state: 'running' } as VideoPoll,
+    answer: { state: 'running' } as VideoPoll | Error,
     submitting: Promise.resolve(),
     clip: Promise.resolve(new Response(MP4)),
     cancel: async () => {},
@@ -53,43 +53,44 @@ const studio = () => {
         if (signal.aborted) throw new Error('the submission was cut off')
         return '{"id":1}'
       },
-      poll: async () => provider.answer,
+      poll: async () => {
+        if (provider.answer instanceof Error) throw provider.answer
+        return provider.answer
+      },
       cancel: (handle) => {
         asked.push(`cancel ${handle}`)
         return provider.cancel()
       },
     },
   }
+  const pc = runPc({ models: [model], fetch: () => provider.clip, pollMs: 1 })
+  onTestFinished(() => pc.clips.stop())
 
   /** One node of a run that wants the clip. */
-  const want = (runId: string, { keepsJobs = false, stopped = false, ...given }: Wish = {}) => {
+  const want = (runId: string, { keepsClip = false, stopped = false, ...given }: Wish = {}) => {
     const stop = new AbortController()
     if (stopped) stop.abort()
-    const leftBehind: Promise<unknown>[] = []
+    const step = { runId, nodeId: 'clip', sessionKey: 'chat' }
     const execution = {
       options: {
-        ...{ id: runId, cwd, name: 'film', by: 'ai', jobs: index, videoPollMs: 1, models: [model] },
-        prices: new Map([['clip', 0.3]]),
-        now: () => Date.now(),
-        fetch: async () => provider.clip,
-        onNodeCost: (spent: SpentUsd) => void booked.push(spent),
+        ...{ id: runId, cwd, name: 'film', by: 'ai', force: [], prices: new Map([['clip', 0.3]]) },
         ...given,
       },
+      ...{ pc, step },
       node: { id: 'clip', model: model.id },
       kind: { modelOutput: 'video', estimate: () => 0.3 },
       inputs: {},
       key: KEY,
       signal: stop.signal,
-      spending: { usd: 0, bookedUsd: 0, credited: false },
-      keepsJobs: () => keepsJobs,
+      spending: { usd: 0, bookedUsd: 0, cutOff: false, credited: false },
+      keepsClip: () => keepsClip,
       note: () => {},
-      onLeftBehind: (work: Promise<unknown>) => void leftBehind.push(work),
     } as unknown as Execution
     const made = videoCall(execution, 'key', model, REQUEST).then(
-      ({ videos, costUsd }) => `${videos.length} for ${costUsd}`,
+      ({ values, costUsd }) => `${values.length} for ${costUsd}`,
       (error: Error) => error.message,
     )
-    return { made, stop: () => stop.abort(), settled: () => Promise.all(leftBehind), execution }
+    return { made, stop: () => stop.abort() }
   }
   /** Holds back the answer to the next submission until the result is called. */
   const holdSubmission = () => {
@@ -99,103 +100,137 @@ const studio = () => {
     })
     return answer
   }
-  const saved = () => ({ job: readJob(cwd, KEY)?.job, listed: index.list().length })
+  const saved = () => ({ job: readJob(cwd, KEY)?.job, listed: pc.listed(), dueUsd: dueUsd() })
+  const dueUsd = () => pc.spend.todayWith([]) - pc.spend.today()
   const whenSaved = () => vi.waitFor(() => expect(saved()).toEqual(SAVED))
-  return { cwd, asked, booked, provider, holdSubmission, want, saved, whenSaved }
+  /** Who paid what. */
+  const booked = () =>
+    pc.core.db.prepare(`SELECT run_id || ' ' || usd FROM image_spend WHERE state = 'booked'`).pluck().all()
+  return { cwd, asked, pc, booked, provider, holdSubmission, want, saved, whenSaved }
 }
 
-const SAVED = { job: '{"id":1}', listed: 1 }
-const GONE = { job: undefined, listed: 0 }
+const SAVED = { job: '{"id":1}', listed: 1, dueUsd: 0.3 }
+const GONE = { job: undefined, listed: 0, dueUsd: 0 }
 
 test('two runs wait for one job, which is booked once at the price for the length of its clip', async () => {
-  const { asked, booked, provider, want, whenSaved } = studio()
+  const { asked, booked, provider, want, saved, whenSaved } = studio()
   const runs = [want('a'), want('b'), want('c')]
   await whenSaved()
   runs[0]?.stop()
   provider.answer = DONE
   expect(await Promise.all(runs.map(({ made }) => made))).toEqual(['cancelled', '1 for 0.3', '1 for 0'])
   expect(asked).toEqual(['submit'])
-  expect(booked).toEqual([{ runId: 'a', nodeId: 'clip', usd: 0.3 }])
+  expect(booked()).toEqual(['b 0.3']) // the first who still waited
+  expect(saved()).toEqual(GONE)
 })
 
-test('a clip that was booked and then lost is fetched again for nothing', async () => {
-  const { asked, booked, provider, want, saved } = studio()
+test('a clip that could not be stored is paid once, and fetched again for nothing', async () => {
+  const { cwd, asked, booked, provider, want, saved } = studio()
   provider.answer = DONE
-  expect(await want('a').made).toBe('1 for 0.3')
-  expect(saved()).toEqual(SAVED) // until the run has stored the clip
+  const results = path.join(makeImageDir(cwd), 'results')
+  writeFileSync(results, 'no folder')
+  expect(await want('a').made).toContain('EEXIST')
+  expect(saved()).toEqual({ ...SAVED, dueUsd: 0 })
+  rmSync(results)
   expect(await want('b').made).toBe('1 for 0')
-  expect([asked.length, booked.length]).toEqual([1, 1])
+  expect([asked, booked()]).toEqual([['submit'], ['a 0.3']])
 })
 
 test('the last run to be cancelled calls the job off', async () => {
-  const { asked, want, saved, whenSaved } = studio()
+  const { asked, pc, want, saved, whenSaved } = studio()
   const run = want('a')
   await whenSaved()
   run.stop()
   expect(await run.made).toBe('cancelled')
-  await run.settled()
+  await pc.clips.decided()
   expect(saved()).toEqual(GONE)
   expect(asked).toEqual(['submit', 'cancel {"id":1}'])
 })
 
-test('a clip that goes on being made after a stop is not ordered and paid a second time', async () => {
-  const { asked, booked, provider, want, saved, whenSaved } = studio()
-  provider.cancel = async () => {
-    throw new Error('the job is running')
-  }
+test('a run that begins while the job is called off orders a clip of its own', async () => {
+  const { asked, provider, want, whenSaved } = studio()
   const run = want('a')
   await whenSaved()
+  let answer = () => {}
+  provider.cancel = () =>
+    new Promise((resolve) => {
+      answer = resolve
+    })
   run.stop()
-  expect(await run.made).toBe('cancelled')
-  await run.settled()
+  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  const next = want('b')
+  provider.answer = DONE
+  answer()
+  expect(await next.made).toBe('1 for 0.3')
+  expect(asked).toEqual(['submit', 'cancel {"id":1}', 'submit'])
+})
+
+test.each(['the next run', 'nobody'])(
+  'a clip that goes on being made after a stop is paid once and stored, when %s waits for it',
+  async (who) => {
+    const { cwd, asked, pc, booked, provider, want, saved, whenSaved } = studio()
+    provider.cancel = async () => {
+      throw new Error('the job is running')
+    }
+    const run = want('a')
+    await whenSaved()
+    run.stop()
+    expect(await run.made).toBe('cancelled')
+    await pc.clips.decided()
+    expect(saved()).toEqual(SAVED)
+    expect(pc.spend.orderedBy('a')).toEqual({ clips: 1, usd: 0.3 })
+    const next = who === 'nobody' ? undefined : want('b')
+    provider.answer = DONE
+    if (next) expect(await next.made).toBe('1 for 0.3')
+    await vi.waitFor(() => expect(saved()).toEqual(GONE))
+    expect([asked, booked()]).toEqual([['submit', 'cancel {"id":1}'], [next ? 'b 0.3' : 'a 0.3']])
+    expect(await readManifest(cwd, KEY)).toHaveLength(1)
+    expect(await want('c').made).toBe('1 for 0')
+  },
+)
+
+test('a clip whose provider cannot be reached counts, and is fetched once it can', async () => {
+  const { booked, provider, want, saved } = studio()
+  provider.answer = new Error('line lost')
+  expect(await want('a').made).toBe(JOB_COPY.unreachable('line lost'))
   expect(saved()).toEqual(SAVED)
   provider.answer = DONE
-  expect(await want('b').made).toBe('1 for 0.3')
-  expect([asked, booked.length]).toEqual([['submit', 'cancel {"id":1}'], 1])
+  await vi.waitFor(() => expect(saved()).toEqual(GONE))
+  expect(booked()).toEqual(['a 0.3'])
 })
 
 test('a run that is cancelled while it fetches the clip has paid for it, and leaves it to the next one', async () => {
   const { asked, booked, provider, want, saved } = studio()
   provider.answer = { state: 'done', videos: [{ url: 'https://clips.example/a' }] }
-  provider.clip = new Promise(() => {})
+  let arrive = (_clip: Response) => {}
+  provider.clip = new Promise((resolve) => {
+    arrive = resolve
+  })
   const run = want('a')
-  await vi.waitFor(() => expect(booked).toEqual([{ runId: 'a', nodeId: 'clip', usd: 0.3 }]))
+  await vi.waitFor(() => expect(booked()).toEqual(['a 0.3']))
   run.stop()
   expect(await run.made).toBe('cancelled')
-  await run.settled()
-  expect(saved()).toEqual(SAVED)
-  provider.clip = Promise.resolve(new Response(MP4))
-  expect(await want('b').made).toBe('1 for 0')
-  expect([asked, booked.length]).toEqual([['submit'], 1])
-})
-
-test('a suspended run leaves the job to the next one', async () => {
-  const { asked, provider, want, saved, whenSaved } = studio()
-  const run = want('a', { keepsJobs: true })
-  await whenSaved()
-  run.stop()
-  expect(await run.made).toBe('cancelled')
-  expect(saved()).toEqual(SAVED)
-  provider.answer = DONE
-  expect(await want('b').made).toBe('1 for 0.3')
-  expect(asked).toEqual(['submit'])
+  expect(saved()).toEqual({ ...SAVED, dueUsd: 0 })
+  const next = want('b')
+  arrive(new Response(MP4))
+  expect(await next.made).toBe('1 for 0')
+  expect([asked, booked()]).toEqual([['submit'], ['a 0.3']])
 })
 
 test.each([
   ['suspended', true, SAVED, ['submit']],
   ['cancelled', false, GONE, ['submit', 'cancel {"id":1}']],
-])('a run that is %s while it submits leaves no unknown job', async (_, keepsJobs, state, requests) => {
+])('a run that is %s while it submits leaves no unknown job', async (_, keepsClip, state, requests) => {
   const { cwd, asked, holdSubmission, want, saved } = studio()
   const answer = holdSubmission()
-  const run = want('a', { keepsJobs })
+  const run = want('a', { keepsClip })
   await vi.waitFor(() => expect(asked).toEqual(['submit']))
   run.stop()
   expect(await run.made).toBe('cancelled')
   answer()
-  await run.settled()
-  expect(saved()).toEqual(state)
+  await vi.waitFor(() => expect(saved()).toEqual(state))
   expect(asked).toEqual(requests)
-  expect(readdirSync(path.join(cwd, '.pelmoria/image/jobs'))).toHaveLength(keepsJobs ? 1 : 0)
+  expect(readdirSync(path.join(cwd, '.pelmoria/image/jobs'))).toHaveLength(keepsClip ? 1 : 0)
 })
 
 test('a run that begins while a cancelled one still submits takes its job over', async () => {
@@ -212,12 +247,23 @@ test('a run that begins while a cancelled one still submits takes its job over',
   expect(asked).toEqual(['submit'])
 })
 
+test('a run that was to share a clip orders none when that has gone and the limits are reached', async () => {
+  const { asked, pc, want } = studio()
+  pc.spend.setSettings({ dailyCapUsd: 0.2 })
+  expect(await want('a').made).toBe(RUN_COPY.notPriced)
+  pc.spend.promise({ runId: 'b', sessionKey: 'chat' }, [{ nodeId: 'clip', usd: 0.3 }]) // the person agreed
+  const agreed = want('b')
+  await vi.waitFor(() => expect(asked).toEqual(['submit']))
+  agreed.stop()
+})
+
 test.each([
   ['a stopped run', { stopped: true }, 'cancelled'],
   ['a run after a restart', { resumeOnly: true }, JOB_COPY.resumed],
   ['a run whose folder takes no job', { cwd: '/nowhere' }, GRAPH_COPY.noFolder],
 ])('%s submits nothing', async (_, wish, message) => {
-  const { asked, want } = studio()
+  const { asked, saved, want } = studio()
   expect(await want('a', wish).made).toBe(message)
   expect(asked).toEqual([])
+  expect(saved()).toEqual(GONE)
 })

@@ -1,68 +1,28 @@
-import { defaultSleep } from '../flow/default-sleep'
-import type { ModelAdapter, VideoModelApi, VideoRequest } from '../flow/model-adapter'
-import { joinVideoJob, type MadeVideos } from '../jobs/join-video-job'
-import { forgetJob, keepJob, readJob, saveJob, type VideoJob } from '../jobs/video-job'
-import { MODEL_COPY } from '../models/texts'
+import type { ModelAdapter, VideoRequest } from '../flow/model-adapter'
+import type { MadeClips } from '../jobs/clip-wait'
+import { runsUnasked } from '../service/spend-caps'
 import { checkPrice } from './check-price'
 import type { Execution } from './execution'
 
-/** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
-const SUBMIT_MS = 10 * 60_000
-
-/** The saved job of a node that makes clips, unless it belongs to another model. */
-export const savedJob = ({ options, key, node, kind }: Execution): VideoJob | null => {
-  const job = kind.modelOutput === 'video' ? readJob(options.cwd, key) : null
-  return job?.model === node.model ? job : null
-}
-
-/** Has a video model make clips. The job outlives the run, so that nothing is submitted or paid twice. */
+/** Has a video model make a node's clips. They outlive the run, so that nothing is ordered or paid twice. */
 export const videoCall = async (
   execution: Execution,
   apiKey: string,
   { id, video }: ModelAdapter,
   request: VideoRequest,
-): Promise<MadeVideos> => {
+): Promise<MadeClips> => {
   if (!video) throw new Error(`${id} makes no videos`)
-  const { options, key, signal, spending, keepsJobs, note, onLeftBehind } = execution
-  const { cwd, fetch, now, sleep = defaultSleep, videoPollMs, jobs } = options
-  return joinVideoJob({
-    ...{ cwd, key, video, apiKey, fetch, now, sleep, signal, note, onLeftBehind },
-    pollMs: videoPollMs,
-    index: jobs,
-    start: async () => savedJob(execution) ?? submit(execution, apiKey, video, request),
-    keepOnAbort: keepsJobs,
-    book: (spent) => {
-      spending.usd += spent.usd
-      spending.bookedUsd += spent.usd
-      options.onNodeCost?.(spent)
+  const { options, pc, node, key, step, signal, spending, keepsClip, note } = execution
+  const { cwd, name: graph, by, force } = options
+  return pc.clips.make({
+    ...{ cwd, key, model: id, video, apiKey, request, graph, by, step, signal, keepsClip, note },
+    remake: force.includes(node.id),
+    checkPrice: () => checkPrice(execution),
+    mayPay: (usd) =>
+      pc.spend.isPromised(step) || runsUnasked(pc.spend, [{ nodeId: node.id, usd }], step.sessionKey),
+    paid: (usd) => {
+      spending.usd += usd
+      spending.bookedUsd += usd
     },
   })
-}
-
-const submit = async (
-  execution: Execution,
-  apiKey: string,
-  video: VideoModelApi,
-  request: VideoRequest,
-): Promise<VideoJob> => {
-  await checkPrice(execution) // a saved job that was to be waited for may be gone
-  const { options, node, key } = execution
-  const { id, cwd, name, by, sessionKey = null, fetch, now, jobs } = options
-  const draft: VideoJob = {
-    ...{ v: 1, key, model: node.model ?? '', job: '', submittedAt: now(), graph: name, nodeId: node.id },
-    ...{ runId: id, sessionKey, by },
-    estimateUsd: video.estimate(request.params, request.mode, { inputSeconds: request.inputSeconds }),
-  }
-  const signal = AbortSignal.timeout(SUBMIT_MS)
-  try {
-    // A folder or disk that takes no job is found out before there is one to pay for.
-    saveJob(cwd, draft, jobs)
-    const handle = await video.submit(request, { key: apiKey, fetch, signal })
-    const job = { ...draft, job: handle, submittedAt: now() }
-    keepJob(cwd, job, jobs)
-    return job
-  } catch (error) {
-    forgetJob(cwd, key, jobs)
-    throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
-  }
 }

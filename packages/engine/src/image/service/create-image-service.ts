@@ -17,7 +17,7 @@ import { ImageService } from './image-service'
 import { imageMethods } from './methods'
 import { ModelKeys } from './model-keys'
 
-export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remote' | 'pcs' | 'promisedUsd'> {
+export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remote' | 'pcs'> {
   world: ImageWorld
   approvals: ApprovalStore
   sessions: Pick<SessionManager, 'get' | 'existing' | 'zun'>
@@ -37,19 +37,7 @@ export interface LoadedImages {
 /** Joins the service's parts to the engine's. */
 export const createImageService = (core: Core, needs: ImageServiceNeeds): LoadedImages => {
   const { emit, clock, log, settings } = core
-  const {
-    world,
-    approvals,
-    sessions,
-    roomServer,
-    ffmpeg,
-    blender,
-    jobs,
-    localModels,
-    remote,
-    pcs,
-    promisedUsd,
-  } = needs
+  const { world, approvals, sessions, roomServer, ffmpeg, blender, jobs, localModels, remote, pcs } = needs
   const { imageFetch, imageProviders } = world
   const fetch = imageFetch ?? (imageProviders ? fetchThrough(imageProviders) : modelFetch)
   const pixels = startPixels(world.pixelWorkerPath)
@@ -69,7 +57,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     models: FLOW_MODELS,
     fetch,
     pixels,
-    ...{ ffmpeg, blender, jobs, localModels, remote, pcs, promisedUsd },
+    ...{ ffmpeg, blender, jobs, localModels, remote, pcs },
     ask: askPerson({ approvals, sessions, emit, log }),
     notify(sessionKey, text) {
       // A run to which the person agreed at a quit may fail only after that.

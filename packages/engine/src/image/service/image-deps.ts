@@ -5,7 +5,7 @@ import type { BlenderRunner, FfmpegRunner } from '../flow/media-runners'
 import type { ModelAdapter, ModelFetch } from '../flow/model-adapter'
 import type { JobIndex } from '../jobs/job-index'
 import type { Pixels } from '../pixels/pixels'
-import type { RunOptions } from '../run/run-options'
+import type { RunPc } from '../run/run-options'
 import type { ImageSpend } from '../spend/image-spend'
 import type { ModelKeys } from './model-keys'
 
@@ -42,10 +42,8 @@ export interface ImageDeps extends Pick<Core, 'emit' | 'clock' | 'log'> {
   /** Posts a note into a conversation, if it still exists. */
   notify(sessionKey: string, text: string): void
   /** Runs nodes on the person's other PCs. */
-  remote?: RunOptions['remote']
+  remote?: RunPc['remote']
   pcs?(): Promise<OtherPc[]>
-  /** What jobs of the other PCs, which this one has accepted, may still cost. */
-  promisedUsd?(): number
   videoPollMs?: number
   sleep?: Sleep
   watch?: WatchFolder

@@ -8,6 +8,8 @@ import {
 } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
 import type { ModelAdapter } from '../flow/model-adapter'
+import type { VideoJobs } from '../jobs/video-jobs'
+import type { RunPc } from '../run/run-options'
 import { startRun } from '../run/start-run'
 import type { FolderEvents } from './folder-events'
 import type { ImageDeps } from './image-deps'
@@ -18,6 +20,8 @@ import { type PlannedRun, planGraph, type RunWish } from './run-plans'
 import { IMAGE_COPY } from './texts'
 
 const RUNS_SHOWN = 20
+/** A provider answers by then whether it calls a clip off. */
+const DECIDED_MS = 12_000
 
 export interface RunStart {
   sessionKey: string
@@ -34,19 +38,30 @@ export const newRunId = (): string => randomUUID().slice(0, 8)
 /** The graphs that run, and those that have run. Whoever begins a run has asked for consent. */
 export class ImageRuns {
   readonly live = new LiveRuns()
-  /** Also of runs that have ended while a video job was being submitted. */
-  private readonly settling = new Set<Promise<void>>()
   private stopping = false
 
   constructor(
     private readonly deps: ImageDeps,
     private readonly folders: FolderEvents,
+    private readonly clips: VideoJobs,
   ) {}
 
   /** The cloud's models and those of this PC. */
   get models(): readonly ModelAdapter[] {
     const { models, localModels } = this.deps
     return [...models, ...(localModels?.() ?? [])]
+  }
+
+  /** What every run gets here, also one that another PC sent. */
+  get pc(): RunPc {
+    const { deps, models, clips } = this
+    const { keys, fetch, pixels, spend, remote, ffmpeg, blender, clock, sleep } = deps
+    return {
+      ...{ models, clips, fetch, pixels, spend, remote, ffmpeg, blender, sleep },
+      keyFor: (provider) => keys.get(provider),
+      meter: keys.meter,
+      now: () => clock.now(),
+    }
   }
 
   plan(wish: RunWish): Promise<PlannedRun> {
@@ -61,55 +76,35 @@ export class ImageRuns {
     if (missingKeys.length > 0 && !resumeOnly) throw new Error(IMAGE_COPY.missingKeys(missingKeys))
   }
 
-  /** One step: what was tested right before it, such as the caps, still holds when the run counts as live. */
+  /** One step: what was tested right before it, such as the limits, still holds when the money is promised. */
   begin(plan: PlannedRun, { sessionKey, by, id = newRunId(), code = [], resumeOnly }: RunStart): FlowRun {
     this.check(plan, resumeOnly)
     const { deps, folders } = this
-    const { cwd, name, graph, usd, prices, credited } = plan
-    const handle = startRun({
-      id,
-      cwd,
-      name,
-      graph,
-      force: plan.force,
-      by,
-      estimateUsd: usd,
-      prices,
-      models: this.models,
-      keyFor: (provider) => deps.keys.get(provider),
-      fetch: deps.fetch,
-      credit: (provider) => (credited.has(provider) ? deps.keys.meter : undefined),
-      pixels: deps.pixels,
-      now: () => deps.clock.now(),
-      onChange: (run) => {
-        live.view = run
-        folders.tell(live.sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run }))
+    const { cwd, name, graph, force, usd, prices, credited } = plan
+    if (!resumeOnly) deps.spend.promise({ runId: id, sessionKey }, plan.steps)
+    const handle = startRun(
+      {
+        ...{ id, sessionKey, cwd, name, graph, force, by, estimateUsd: usd, prices, credited, resumeOnly },
+        allowCode: new Set(code),
+        onChange: (run) => {
+          live.view = run
+          folders.tell(live.sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run }))
+        },
+        doc: async (doc, values) => {
+          const saved = values.map(({ path }) => path)
+          // The run that a restart cut off may have added them already.
+          const paths = resumeOnly ? missingInDoc(cwd, doc, saved) : saved
+          if (paths.length === 0) return
+          pathsToDoc(cwd, paths, { doc, title: graph.title ?? name, now: deps.clock.now() })
+          deps.emit({ type: 'doc.changed', sessionKey: live.sessionKey })
+        },
       },
-      onNodeCost: (spent) => deps.spend.record({ ...spent, sessionKey: live.sessionKey, origin: 'here' }),
-      doc: async (doc, values) => {
-        const saved = values.map(({ path }) => path)
-        // The run that a restart cut off may have added them already.
-        const paths = resumeOnly ? missingInDoc(cwd, doc, saved) : saved
-        if (paths.length === 0) return
-        pathsToDoc(cwd, paths, { doc, title: graph.title ?? name, now: deps.clock.now() })
-        deps.emit({ type: 'doc.changed', sessionKey: live.sessionKey })
-      },
-      remote: deps.remote,
-      ffmpeg: deps.ffmpeg,
-      blender: deps.blender,
-      jobs: deps.jobs,
-      sessionKey,
-      resumeOnly,
-      allowCode: new Set(code),
-      videoPollMs: deps.videoPollMs,
-      sleep: deps.sleep,
-    })
+      this.pc,
+    )
     const live: LiveRun = { sessionKey, cwd, view: handle.run, handle }
     this.live.add(live)
     deps.log('image.run.started', null, { id, graph: name, estimateUsd: usd, by })
     handle.done.then((run) => this.ended(live, graph, run))
-    const settled = handle.settled.then(() => void this.settling.delete(settled))
-    this.settling.add(settled)
     return handle.run
   }
 
@@ -117,7 +112,7 @@ export class ImageRuns {
   list(cwd: string): FlowRun[] {
     const live = this.live.in(cwd)
     const ended = readRuns(cwd).filter(({ id }) => !live.some((run) => run.id === id))
-    return [...live, ...ended].slice(0, RUNS_SHOWN)
+    return [...live, ...ended.map((run) => this.withClips(run))].slice(0, RUNS_SHOWN)
   }
 
   view(cwd: string, id: string): FlowRun | undefined {
@@ -140,11 +135,18 @@ export class ImageRuns {
     return live !== undefined
   }
 
-  /** From now on nothing begins. Resolves when the runs have ended and their video jobs are saved or called off. */
+  /** From now on nothing begins. Resolves when the runs have ended. */
   async stop(): Promise<void> {
     this.stopping = true
-    for (const { handle } of this.live.all()) handle.suspend()
-    await Promise.all(this.settling)
+    const runs = this.live.all()
+    for (const { handle } of runs) handle.suspend()
+    await Promise.all(runs.map(({ handle }) => handle.done))
+  }
+
+  /** A run that has ended, with what its clips may still cost. */
+  private withClips(run: FlowRun): FlowRun {
+    const { clips, usd } = this.deps.spend.orderedBy(run.id)
+    return clips > 0 ? { ...run, clipsUsd: usd } : run
   }
 
   /** The live run goes and its line comes in one step, so that a reader always finds one of them. */
@@ -157,7 +159,15 @@ export class ImageRuns {
     const clips = graph.nodes.filter(({ kind }) => isOneOf(VIDEO_MODEL_KINDS, kind))
     if (clips.length === 0 || this.stopping) return
     const made = clips.filter((node) => isMade(run.nodes[node.id])).length
-    this.deps.notify(sessionKey, IMAGE_COPY.videoDone(run.graph, status, made, costUsd))
+    void this.tellEnd(sessionKey, run, made)
+  }
+
+  /** A stopped run's provider is asked first whether it stops, too. */
+  private async tellEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
+    const { clock, spend, notify } = this.deps
+    await bounded(this.clips.decided(), { ms: DECIDED_MS, clock }).catch(() => {}) // then it may go on
+    const { graph, id, status, costUsd } = run
+    notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.orderedBy(id)))
   }
 }
 

@@ -1,11 +1,12 @@
 import { bounded } from '../../core'
+import { VideoJobs } from '../jobs/video-jobs'
 import { FolderEvents } from './folder-events'
 import type { ImageDeps, OtherPc } from './image-deps'
 import { ImageRuns } from './image-runs'
 import { type FindNodeFile, nodeFiles } from './node-files'
 import { type OfferedNode, remoteDecide } from './remote-runs'
+import { resumeGraphs } from './resume-graphs'
 import { RunRequests } from './run-requests'
-import { SavedVideoJobs } from './saved-video-jobs'
 
 /** How long a quit waits for runs to end, and for models that have not said yet whether they took a job. */
 const STOP_MS = 8000
@@ -16,13 +17,19 @@ export class ImageService {
   readonly runs: ImageRuns
   /** Runs begin here, with the consent that they need. */
   readonly requests: RunRequests
-  private readonly savedJobs: SavedVideoJobs
+  private readonly clips: VideoJobs
 
   constructor(readonly deps: ImageDeps) {
     this.folders = new FolderEvents(deps)
-    this.runs = new ImageRuns(deps, this.folders)
+    const { jobs: index, clock, videoPollMs: pollMs } = deps
+    this.clips = new VideoJobs({
+      ...{ ...deps, index, pollMs },
+      now: () => clock.now(),
+      models: () => this.runs.models,
+      changed: ({ sessionKey, cwd }) => sessionKey !== null && this.folders.changed(sessionKey, cwd),
+    })
+    this.runs = new ImageRuns(deps, this.folders, this.clips)
     this.requests = new RunRequests(deps, this.runs, this.folders)
-    this.savedJobs = new SavedVideoJobs(deps, this.runs, this.folders)
   }
 
   /** The person's other PCs; none when nobody is signed in or the list cannot be had. */
@@ -41,17 +48,19 @@ export class ImageService {
 
   /** Whether a node that another PC sent runs here. */
   remoteDecide(offered: OfferedNode): Promise<'run' | 'declined'> {
-    return remoteDecide(offered, this.deps, this.requests.caps)
+    return remoteDecide(offered, this.deps)
   }
 
   /** Takes up the clips that models were making when the application ended. Returns their number. */
   resumePending(): number {
-    return this.savedJobs.resumePending()
+    const saved = this.clips.resume()
+    void resumeGraphs(saved, this.deps, this.runs, this.folders)
+    return saved.length
   }
 
   /** From now on no run begins. Submitted video jobs are saved for the next start. */
   async stop(): Promise<void> {
-    const ended = Promise.all([this.runs.stop(), this.savedJobs.stop()])
+    const ended = Promise.all([this.runs.stop(), this.clips.stop()])
     await bounded(ended, { ms: STOP_MS, clock: this.deps.clock }).catch(() => {}) // the quit goes on
     this.folders.stop()
   }

@@ -11,10 +11,6 @@ export interface LiveRun {
   handle: RunHandle
 }
 
-/** What the run may still cost beyond what its nodes have booked. */
-const reservedFor = ({ estimateUsd, nodes }: FlowRun): number =>
-  Math.max(0, estimateUsd - Object.values(nodes).reduce((sum, { costUsd }) => sum + costUsd, 0))
-
 /** The runs that have begun and not ended. */
 export class LiveRuns {
   private readonly runs = new Map<string, LiveRun>()
@@ -51,12 +47,5 @@ export class LiveRuns {
       .filter((run) => run.cwd === cwd)
       .map(({ view }) => view)
       .reverse()
-  }
-
-  /** Money that is spoken for, of all conversations or of one. */
-  reservedUsd(sessionKey?: string): number {
-    return this.all()
-      .filter((run) => sessionKey === undefined || run.sessionKey === sessionKey)
-      .reduce((sum, { view }) => sum + reservedFor(view), 0)
   }
 }

@@ -10,6 +10,7 @@ import { imagesToDoc } from './result-documents'
 import { listResults } from './results'
 import { roomNote } from './room-note'
 import type { RunWish } from './run-plans'
+import { passedCaps } from './spend-caps'
 
 const SHARE_TITLE = 'ImagePelmoria'
 const SHARE_TITLE_MAX = 200
@@ -68,8 +69,8 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
     },
     'image.estimate': async ({ sessionKey, ...wish }) => {
       const plan = await runs.plan(wishOf(cwdOf(sessionKey), wish))
-      const { usd, paidNodes, missingKeys, creditUsd, cwd, name } = plan
-      const [passed] = requests.caps.passed({ usd, sessionKey, cwd, name })
+      const { usd, paidNodes, missingKeys, creditUsd, steps } = plan
+      const [passed] = passedCaps(spend, steps, sessionKey)
       return {
         usd,
         paidNodes,
@@ -78,7 +79,11 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
         ...(passed && { overCap: passed.cap }),
       }
     },
-    'image.run': ({ sessionKey, ...wish }) => requests.request(sessionKey, wishOf(watched(sessionKey), wish)),
+    'image.run': ({ sessionKey, version, usd, ...wish }) =>
+      requests.request(sessionKey, wishOf(watched(sessionKey), wish), {
+        version: finite(version),
+        usd: finite(usd),
+      }),
     'image.cancel': ({ sessionKey, runId }) => ({ ok: runs.cancel(cwdOf(sessionKey), runId) }),
     'image.pcs': async () => ({ pcs: await service.pcs() }),
     'image.settings': () => spend.settings(),

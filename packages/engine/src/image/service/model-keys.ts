@@ -64,11 +64,6 @@ export class ModelKeys {
     return credits && (() => creditMeter(credits, fetch))
   }
 
-  /** That meter, where credits pay this provider now. */
-  creditFor(provider: string): (() => CreditMeter) | undefined {
-    return this.credited(provider) ? this.meter : undefined
-  }
-
   balance(): Promise<CreditBalance> {
     return readCredits(this.deps.credits, this.deps.fetch)
   }

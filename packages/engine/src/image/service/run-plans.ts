@@ -25,6 +25,8 @@ export interface PlannedRun extends RunPlan {
   graph: FlowGraph
   /** Of that graph. */
   hash: string
+  /** Of its file. */
+  version: number
   force: readonly string[]
   on?: string
   /** The providers that credits pay, which holds for the whole run. */
@@ -38,7 +40,7 @@ export const planGraph = async (
 ): Promise<PlannedRun> => {
   const entry = readGraph(cwd, rawName)
   if (!entry) throw new Error(IMAGE_COPY.noGraph(String(rawName)))
-  const { name, error = '' } = entry
+  const { name, updatedAt: version, error = '' } = entry
   if (!entry.graph) throw new Error(IMAGE_COPY.badGraph(name, error))
   const graph = on === undefined ? entry.graph : placedOn(entry.graph, on)
   await keys.ready()
@@ -52,7 +54,7 @@ export const planGraph = async (
     credit: (provider) => credited.has(provider),
   })
   const hash = createHash('sha256').update(JSON.stringify(graph)).digest('hex')
-  return { ...plan, cwd, name, graph, hash, force, on, credited }
+  return { ...plan, cwd, name, graph, hash, version, force, on, credited }
 }
 
 const placedOn = (graph: FlowGraph, pc: string): FlowGraph => {

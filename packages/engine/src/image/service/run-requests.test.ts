@@ -1,6 +1,8 @@
+import { utimesSync } from 'node:fs'
+import path from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { openImageService, paint } from '../../../testing/image-service'
-import { saveJob, type VideoJob } from '../jobs/video-job'
+import { passedCaps } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
 /** Calls "image_run" as an agent does: it is priced, allowed, and then run. */
@@ -100,6 +102,21 @@ describe('the person’s run', () => {
     expect(service.deps.spend.today()).toBe(0.2)
   })
 
+  test('pays what their button said, for the graph that they saw', async () => {
+    const { service, cwd, asked, write, painter } = openImageService()
+    const run = (seen?: { version?: number; usd?: number }) =>
+      service.requests.request('a', { cwd, name: 'ad' }, seen)
+    write('ad', [paint('p')])
+    const seen = { version: (await service.runs.plan({ cwd, name: 'ad' })).version, usd: 0.1 }
+    utimesSync(path.join(cwd, '.pelmoria/image/ad.json'), 1, 1) // the agent has written the graph anew
+    await expect(run(seen)).rejects.toThrow('지금 예상 $0.100')
+    await expect(run({ version: 1000, usd: 0.013 })).rejects.toThrow(IMAGE_COPY.changed(0.1))
+    expect([painter.calls, asked.length]).toEqual([0, 0])
+    await run({ version: 1000, usd: 0.1 })
+    await vi.waitFor(() => expect(painter.calls).toBe(1))
+    await vi.waitFor(() => run()) // of an older phone
+  })
+
   test('that was agreed to asks again when other runs have used up a limit meanwhile', async () => {
     const { service, cwd, asked, write } = openImageService()
     const { spend } = service.deps
@@ -107,7 +124,7 @@ describe('the person’s run', () => {
     write('ad', [paint('p')])
     const { runId } = await service.requests.request('a', { cwd, name: 'ad' })
     expect(asked[0]?.summary).toContain('이 대화의 한도 $0.05를 넘어요 (지금까지 $0.00)')
-    spend.record({ sessionKey: 'b', runId: 'other', nodeId: 'n', usd: 9.95, origin: 'here' })
+    spend.record({ sessionKey: 'b', runId: 'other', nodeId: 'n', usd: 9.95 })
     asked[0]?.answer(true)
     await vi.waitFor(() => expect(asked).toHaveLength(2))
     expect(asked[1]?.summary).toContain('하루 한도 $10.00를 넘어요 (오늘 $9.95 씀)')
@@ -117,24 +134,15 @@ describe('the person’s run', () => {
 })
 
 test.each([
-  ['a clip that is still being made', {}, ['day', 'conversation']],
-  ['no clip of the graph that is to run, which has its own price', { graph: 'ad' }, []],
-  ['no clip that was booked', { booked: true }, []],
-  ['no clip that was given up', { submittedAt: 0 }, []],
-])('the limits count %s', (_, more, passed) => {
-  const { service, cwd, clock } = openImageService({ promisedUsd: () => 0.5 })
-  const { jobs, spend } = service.deps
-  spend.setSettings({ dailyCapUsd: 2.55, conversationCapUsd: 2.05 })
-  const job = { v: 1, key: 'd'.repeat(40), model: 'm/v', job: '{}', submittedAt: clock.now(), graph: 'film' }
-  const from = { nodeId: 'n', runId: 'r', sessionKey: 'a', by: 'ai', estimateUsd: 2 }
-  saveJob(cwd, { ...job, ...from, ...more } as VideoJob, jobs)
-  const caps = service.requests.caps.passed({ usd: 0.1, sessionKey: 'a', cwd, name: 'ad' })
+  ['a clip that is still being made', {}, {}, ['day', 'conversation']],
+  ['no clip twice, for which the run itself is to wait', {}, { clip: 'ordered' }, []],
+  ['what another PC was promised', { sessionKey: null }, {}, ['day']],
+])('the limits count %s', (_, ordered, wanted, passed) => {
+  const { spend } = openImageService().service.deps
+  spend.setSettings({ dailyCapUsd: 2.05, conversationCapUsd: 2.05 })
+  spend.order({ runId: 'r', nodeId: 'n', sessionKey: 'a', ...ordered }, 'ordered', 2)
+  const caps = passedCaps(spend, [{ nodeId: 'p', usd: 0.1, ...wanted }], 'a')
   expect(caps.map(({ cap }) => cap)).toEqual(passed)
-})
-
-test('the limits count what other PCs were promised', () => {
-  const { caps } = openImageService({ promisedUsd: () => 4.95 }).service.requests
-  expect(caps.passed({ usd: 0.1, sessionKey: 'a' })).toMatchObject([{ cap: 'day' }])
 })
 
 test('nothing begins after the stop, which waits for what runs', async () => {
@@ -154,7 +162,7 @@ test('nothing begins after the stop, which waits for what runs', async () => {
 })
 
 test('a run goes on in the successor of its conversation', async () => {
-  const { service, cwd, events, painter, write } = openImageService()
+  const { service, cwd, core, events, painter, write } = openImageService()
   let answer = (): void => {}
   painter.hold = new Promise<void>((resolve) => {
     answer = resolve
@@ -163,6 +171,7 @@ test('a run goes on in the successor of its conversation', async () => {
   const { runId } = await service.requests.request('old', { cwd, name: 'ad' })
   await vi.waitFor(() => expect(painter.calls).toBe(1))
   service.runs.live.handOver('old', 'new')
+  core.db.exec(`INSERT INTO handoffs VALUES ('old', 'new', 'done', 0)`)
   events.length = 0
   answer()
   await service.runs.waitFor(cwd, runId, 1000)

@@ -1,4 +1,4 @@
-import { type FlowRun, fields, text } from '@pelmoria/contract'
+import { type FlowRun, fields, type MethodParams, text } from '@pelmoria/contract'
 import type { ImageEstimate } from '../../approvals'
 import { errorText } from '../../core'
 import type { FolderEvents } from './folder-events'
@@ -7,21 +7,18 @@ import { type ImageRuns, newRunId } from './image-runs'
 import type { PlannedRun, RunWish } from './run-plans'
 import { isSameRun, type RunQuote, RunQuotes } from './run-quotes'
 import { runSummary } from './run-summary'
-import { passesMore, SpendCaps } from './spend-caps'
+import { passedCaps, passesMore, ROUNDING_USD } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
 /** Lets runs begin that the person has agreed to, or that need no consent. */
 export class RunRequests {
-  readonly caps: SpendCaps
   private readonly quotes = new RunQuotes()
 
   constructor(
     private readonly deps: ImageDeps,
     private readonly runs: ImageRuns,
     private readonly folders: FolderEvents,
-  ) {
-    this.caps = new SpendCaps(deps, runs.live)
-  }
+  ) {}
 
   /** The price of an agent's call. Once the call is allowed, `run` may begin this run and no other. */
   async estimateLine(sessionKey: string, cwd: string, input: unknown): Promise<ImageEstimate | null> {
@@ -52,8 +49,15 @@ export class RunRequests {
   }
 
   /** The person's run. It begins at once, or after they have agreed to its price or its code. */
-  async request(sessionKey: string, wish: RunWish): Promise<{ runId: string; approvalId?: string }> {
+  async request(
+    sessionKey: string,
+    wish: RunWish,
+    seen: Pick<MethodParams<'image.run'>, 'version' | 'usd'> = {},
+  ): Promise<{ runId: string; approvalId?: string }> {
     const plan = await this.runs.plan(wish)
+    const { version = plan.version, usd = plan.usd } = seen
+    if (version !== plan.version || plan.usd > usd + ROUNDING_USD)
+      throw new Error(IMAGE_COPY.changed(plan.usd))
     const quote = this.quote(sessionKey, plan)
     if (quote.caps.length === 0 && quote.code.length === 0) {
       return { runId: this.runs.begin(plan, { sessionKey, by: 'person' }).id }
@@ -104,13 +108,13 @@ export class RunRequests {
     else this.runs.begin(planned, { sessionKey, by: 'person', id, code: quote.code })
   }
 
-  private quote(sessionKey: string, { hash, usd, code = [], cwd, name }: PlannedRun): RunQuote {
+  private quote(sessionKey: string, { hash, usd, code = [], steps }: PlannedRun): RunQuote {
     return {
       hash,
       usd,
       at: this.deps.clock.now(),
       code: code.map(({ node }) => node),
-      caps: this.caps.passed({ usd, sessionKey, cwd, name }),
+      caps: passedCaps(this.deps.spend, steps, sessionKey),
     }
   }
 }

@@ -28,6 +28,8 @@ export const IMAGE_COPY = {
   stopping: '앱을 끄는 중이라 실행하지 않았어요',
   requote:
     'the graph or its cost changed after the run was approved — nothing was run; call image_run again so the person sees the new estimate',
+  changed: (usd: number) =>
+    `그사이 그래프나 비용이 바뀌어서 실행하지 않았어요 · 지금 예상 ${dollars(usd)} · 확인하고 다시 눌러 주세요`,
   notStarted: (name: string, why = '승인을 기다리는 사이 그래프나 비용이 바뀌었어요 · 다시 실행해 주세요') =>
     `‘${name}’ 실행을 시작하지 못했어요 · ${why}`,
   badPc: '다른 PC는 image_pcs(image.pcs)의 id로 골라 주세요',
@@ -54,10 +56,23 @@ export const IMAGE_COPY = {
   overConversation: (cap: number, spent: number) =>
     ` · 이 대화의 한도 ${cents(cap)}를 넘어요 (지금까지 ${cents(spent)})`,
 
-  videoDone: (name: string, status: RunStatus, clips: number, usd: number) =>
-    status === 'done'
-      ? `VideoPelmoria · ‘${name}’ 실행이 끝났어요 · 영상 ${clips}개 · ${dollars(usd)} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
-      : `VideoPelmoria · ‘${name}’ 실행이 ${status === 'cancelled' ? '멈췄어요' : '실패했어요'} · ${dollars(usd)} 썼어요`,
+  videoDone: (
+    name: string,
+    status: RunStatus,
+    clips: number,
+    usd: number,
+    /** Those that are made although the run has ended. */
+    left: { clips: number; usd: number },
+  ) => {
+    if (status === 'done')
+      return `VideoPelmoria · ‘${name}’ 실행이 끝났어요 · 영상 ${clips}개 · ${dollars(usd)} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
+    const spent = left.clips > 0 && usd === 0 ? '' : ` · ${dollars(usd)} 썼어요`
+    const goesOn =
+      left.clips > 0
+        ? ` · 영상 ${left.clips}개는 모델 회사가 계속 만들고 있어요 · 최대 ${dollars(left.usd)}까지 더 들 수 있어요`
+        : ''
+    return `VideoPelmoria · ‘${name}’ 실행이 ${status === 'cancelled' ? '멈췄어요' : '실패했어요'}${spent}${goesOn}`
+  },
   resumed: (clips: number) => `앱이 꺼진 사이 만들던 영상 ${clips}개를 이어서 기다려요`,
 }
 

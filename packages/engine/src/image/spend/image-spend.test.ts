@@ -11,7 +11,7 @@ const open = (now = new Date(2026, 0, 5, 12).getTime()) => {
 }
 
 const book = (spend: ImageSpend, usd: number, origin: 'here' | 'remote' = 'here') =>
-  spend.record({ sessionKey: origin === 'here' ? 'a' : null, runId: 'r', nodeId: 'n', usd, origin })
+  spend.record({ sessionKey: origin === 'here' ? 'a' : null, runId: 'r', nodeId: 'n', usd })
 
 test('a day ends at local midnight, a conversation’s sum does not', () => {
   const { clock, spend } = open(new Date(2026, 0, 5, 23, 59).getTime())
@@ -35,7 +35,7 @@ test('what a full disk cannot store counts at once, and only once', async () => 
   const { clock, core, spend } = open()
   core.db.pragma('max_page_count = 1')
   const runId = 'r'.repeat(10_000)
-  spend.record({ sessionKey: 'a', runId, nodeId: 'n', usd: 0.25, origin: 'here' })
+  spend.record({ sessionKey: 'a', runId, nodeId: 'n', usd: 0.25 })
   const stored = () => core.db.prepare('SELECT count(*) FROM image_spend').pluck().get()
   const sums = () => [spend.today(), spend.today('remote'), spend.conversation('a'), spend.conversation('b')]
   expect([stored(), sums()]).toEqual([0, [0.25, 0, 0.25, 0]])

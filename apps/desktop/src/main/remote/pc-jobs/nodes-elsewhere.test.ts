@@ -2,7 +2,9 @@
 import { readdirSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { writeInstalledImageWorker } from '@pelmoria/engine/testing/installed-image-worker'
+import { openEngine } from '@pelmoria/engine/testing/open-engine'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { KLING_KEY } from '@pelmoria/stand-ins/image-providers'
 import { expect, test } from 'vitest'
 import { generatingPcs } from '../../../../test/support/generating-pcs'
 
@@ -97,4 +99,33 @@ test('a model is downloaded for another PC only when the person agrees', async (
   expect((await run.ended())?.error).toMatch(
     /^데스크톱: ‘데스크톱’에 local\/sd15 가중치\([\d.]+GB\)가 아직 없고 받는 것을 허락받지 못했어요/,
   )
+})
+
+test('a film that its sender stops counts and is booked at the PC that has it made, also after a restart', async () => {
+  const { desktop, start, question, until } = await generatingPcs()
+  const { switches, requests } = desktop.providers
+  switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
+  switches.rounds = Number.POSITIVE_INFINITY
+  await desktop.call('image.setKey', { provider: 'kling', key: KLING_KEY })
+  await desktop.call('image.setSettings', { remote: { autoUsd: 1 } })
+  const film = (prompt: string) =>
+    start({ kind: 'text_to_video', model: 'kling/kling-v3', params: { prompt } })
+  const ordered = () => requests.filter(({ method }) => method === 'POST').length
+
+  const rain = await film('rain')
+  await until(() => ordered() === 1)
+  await rain.cancel()
+  expect(await rain.ended()).toMatchObject({ state: 'cancelled' })
+  const snow = await film('snow')
+  expect((await question()).summary).toContain('kling/kling-v3 · 예상 $0.840')
+  await snow.cancel()
+  await snow.ended()
+
+  await desktop.engine.stop()
+  switches.rounds = 0
+  const next = openEngine(desktop.dataDir, desktop.world)
+  await next.start()
+  const { key: sessionKey } = await next.call('zun.history', {})
+  await until(async () => (await next.call('image.list', { sessionKey })).spend?.todayUsd === 0.84)
+  expect(ordered()).toBe(1)
 })

@@ -44,11 +44,11 @@ test('only making a film from nothing but words needs words', () => {
 /** Runs a node with a model that keeps what it was asked for. */
 const film = async (kind: Kind, model: string, inputs: Parameters<typeof testRun>[1] = {}, params = {}) => {
   const asked: VideoRequest[] = []
-  const { context } = testRun(nodeOf(kind, model, params), {
+  const { context, value } = testRun(nodeOf(kind, model, params), {
     model: modelById(model, VIDEO_MODELS),
     video: async (_, request) => {
       asked.push(request)
-      return { videos: [{ mediaType: 'video/mp4', data: new Uint8Array(1) }], costUsd: 0.5 }
+      return { values: [value({ mediaType: 'video/mp4', data: new Uint8Array(1) })], costUsd: 0.5 }
     },
     ...inputs,
   })

@@ -93,7 +93,7 @@ const videoModel = <Kind extends VideoModelKind>(
     const prompt = promptOf(context)
     if (prompt === '' && !PROMPTLESS.includes(mode)) throw new Error(MODEL_NODE_COPY.noPrompt)
     const pictures = await imagesFor(context, model, mode)
-    const { videos, costUsd } = await context.video(model, {
+    return context.video(model, {
       mode,
       prompt,
       images: pictures,
@@ -103,7 +103,6 @@ const videoModel = <Kind extends VideoModelKind>(
         ...(await clipSeconds(context.inputs)),
       }),
     })
-    return { values: await context.keep(videos), costUsd }
   },
 })
 

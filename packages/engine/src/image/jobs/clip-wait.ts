@@ -1,0 +1,249 @@
+import { bounded, Stopped } from '../../core'
+import { ResultStore } from '../cache/result-store'
+import { makePosters } from '../ffmpeg/posters'
+import type { Sleep } from '../flow/default-sleep'
+import type { MediaValue } from '../flow/flow-value'
+import type { FfmpegRunner } from '../flow/media-runners'
+import type { ModelFetch, VideoModelApi } from '../flow/model-adapter'
+import type { ClipPayment, ImageSpend } from '../spend/image-spend'
+import { isSameStep, type Step } from '../spend/spend-rows'
+import type { JobIndex } from './job-index'
+import { clipId, forgetJob, type VideoJob } from './video-job'
+import { EXPIRED_MS, JobFailure, POLL_MS, waitForJob } from './wait-for-job'
+
+const CANCEL_MS = 10_000
+/** After so many usual pauses a clip is looked for again that could not be had. */
+const REST_POLLS = 30
+
+export interface ClipDeps {
+  spend: ImageSpend
+  index: JobIndex
+  fetch: ModelFetch
+  now(): number
+  sleep: Sleep
+  pollMs?: number
+  ffmpeg?(): FfmpegRunner | undefined
+}
+
+/** Which clip is made, by whom. */
+export interface ClipSource {
+  /** The conversation's folder. */
+  cwd: string
+  /** Of the node's work. */
+  key: string
+  video: VideoModelApi
+  apiKey: string
+}
+
+/** A node that waits for a clip. */
+export interface ClipCaller {
+  step: Step
+  signal: AbortSignal
+  /** Whether the clip is to be made although the caller has been stopped. */
+  keepsClip(): boolean
+  note(text?: string): void
+  /** The caller pays for the clip: it was ready while they waited, or they ordered it. */
+  paid(usd: number): void
+}
+
+export interface MadeClips {
+  values: MediaValue[]
+  /** 0 for those who share a clip that another caller has paid. */
+  costUsd: number
+}
+
+interface Waiting {
+  caller: ClipCaller
+  done(clips: MadeClips): void
+  fail(error: unknown): void
+}
+
+/** The clip was stored, given up with this failure, or called off. */
+export type ClipEnd = 'stored' | 'called off' | JobFailure
+
+/**
+ * One clip from its order to its file. It is waited for, booked and stored whether or not a run still wants it; only a
+ * provider that takes the order back ends it earlier.
+ */
+export class ClipWait {
+  /** The provider was asked to stop. Nobody can join until it has answered. */
+  callingOff = false
+  private readonly clip: string
+  private waiting: Waiting[] = []
+  private waitingSince = 0
+  /** The last caller was stopped, and nobody needs the clip. */
+  private unwanted = false
+  private attempt = new AbortController()
+  private rest = new AbortController()
+  private payment: ClipPayment | undefined
+  private decide = () => {}
+  /** Resolves when it is known whether an unwanted clip goes on being made. */
+  decided: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly source: ClipSource,
+    private readonly deps: ClipDeps,
+    /** The application quits: jobs stay saved. */
+    private readonly quitting: AbortSignal,
+  ) {
+    this.clip = clipId(source.cwd, source.key)
+  }
+
+  /** Waits for the clip together with everybody else who wants it. */
+  async join(caller: ClipCaller): Promise<MadeClips> {
+    const made = new Promise<MadeClips>((done, fail) => {
+      if (!this.isWanted) this.waitingSince = this.deps.now()
+      this.waiting.push({ caller, done, fail })
+    })
+    this.unwanted = false
+    this.decide()
+    this.rest.abort()
+    this.passOn()
+    try {
+      return await bounded(made, { signal: caller.signal })
+    } catch (error) {
+      if (!(error instanceof Stopped)) throw error
+      this.leave(caller)
+      throw new Error('cancelled')
+    }
+  }
+
+  get isWanted(): boolean {
+    return this.waiting.length > 0
+  }
+
+  /** Orders the clip, or takes up its job, and sees to it until it is stored. `over` is told right before the callers. */
+  async run(order: () => Promise<VideoJob>, over: (job?: VideoJob, end?: ClipEnd) => void): Promise<void> {
+    let job: VideoJob | undefined
+    const end = (how: ClipEnd | undefined, tell: (waiting: Waiting) => void) => {
+      over(job, how)
+      this.decide()
+      this.tellAll(tell)
+    }
+    try {
+      job = await order()
+      this.passOn()
+      const values = await this.untilMade(job)
+      if (values) end('stored', ({ caller, done }) => done({ values, costUsd: this.costFor(caller) }))
+      else end('called off', ({ fail }) => fail(new Error('cancelled')))
+    } catch (error) {
+      end(error instanceof JobFailure ? error : undefined, ({ fail }) => fail(error))
+    }
+  }
+
+  /** Undefined when the provider took the order back. */
+  private async untilMade(job: VideoJob): Promise<MediaValue[] | undefined> {
+    for (;;) {
+      if (this.unwanted && (await this.callOff(job))) return undefined
+      this.attempt = new AbortController()
+      this.rest = new AbortController()
+      try {
+        return await this.tryOnce(job, AbortSignal.any([this.quitting, this.attempt.signal]))
+      } catch (error) {
+        if (this.quitting.aborted) throw new Error('cancelled')
+        if (this.attempt.signal.aborted) continue
+        if (error instanceof JobFailure && error.givenUp) {
+          this.giveUp(job)
+          throw error
+        }
+        this.tellAll(({ fail }) => fail(error)) // whoever comes later waits for the same job
+        await this.pause()
+      }
+    }
+  }
+
+  private async tryOnce(job: VideoJob, signal: AbortSignal): Promise<MediaValue[]> {
+    const { source, deps } = this
+    const { cwd, key, video, apiKey } = source
+    const { spend, fetch, now, sleep, pollMs, index, ffmpeg } = deps
+    const estimateUsd = spend.dueFor(this.clip) ?? job.estimateUsd
+    const clips = await waitForJob({
+      ...{ video, now, sleep, pollMs },
+      job: { ...job, estimateUsd }, // anyone can write the job's file
+      ctx: { key: apiKey, fetch, signal },
+      since: () => (this.isWanted ? this.waitingSince : now()),
+      note: (text) => {
+        for (const { caller } of this.waiting) caller.note(text)
+      },
+      made: (usd) => this.pay(usd),
+    })
+    const store = new ResultStore({ cwd, graphName: job.graph, key, preview: async () => null })
+    const values = await store.keep(clips)
+    await store.writeManifest(this.payment?.usd ?? 0, now())
+    forgetJob(cwd, key, index)
+    await makePosters(ffmpeg?.(), values, this.quitting)
+    return values
+  }
+
+  /** Books the price at once, since fetching a clip takes a while in which the run can be stopped or killed. */
+  private pay(usd: number): void {
+    const payment = this.deps.spend.recordClip(this.clip, usd)
+    if (!payment) return // before a clip that could not be fetched
+    this.payment = payment
+    this.waiting.find(({ caller }) => isSameStep(caller.step, payment))?.caller.paid(payment.usd)
+  }
+
+  private costFor({ step }: ClipCaller): number {
+    return this.payment && isSameStep(this.payment, step) ? this.payment.usd : 0
+  }
+
+  private leave(caller: ClipCaller): void {
+    this.waiting = this.waiting.filter((one) => one.caller !== caller)
+    this.passOn()
+    const isPaid = this.deps.spend.dueFor(this.clip) === undefined
+    if (this.isWanted || isPaid || caller.keepsClip()) return
+    this.unwanted = true
+    this.decided = new Promise((resolve) => {
+      this.decide = resolve
+    })
+    this.attempt.abort()
+  }
+
+  /** The first who waits pays. */
+  private passOn(): void {
+    const [first] = this.waiting
+    if (first) this.deps.spend.takeOver(first.caller.step, this.clip)
+  }
+
+  /** True when the provider makes no clip, and so none has to be paid. */
+  private async callOff({ job }: VideoJob): Promise<boolean> {
+    const { source, deps } = this
+    const { cwd, key, video, apiKey } = source
+    this.callingOff = true
+    const context = { key: apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
+    const isOver =
+      video.cancel !== undefined &&
+      (await video.cancel(job, context).then(
+        () => true,
+        () => false,
+      ))
+    if (isOver) {
+      forgetJob(cwd, key, deps.index)
+      deps.spend.recordClip(this.clip, 0)
+    }
+    this.callingOff = false
+    this.unwanted = false
+    if (!isOver) this.decide()
+    return isOver
+  }
+
+  private giveUp({ submittedAt }: VideoJob): void {
+    const { source, deps } = this
+    forgetJob(source.cwd, source.key, deps.index)
+    // What a provider refuses costs nothing. After a day without an answer nobody can tell.
+    const isExpired = deps.now() - submittedAt > EXPIRED_MS
+    deps.spend.recordClip(this.clip, isExpired ? undefined : 0)
+  }
+
+  private async pause(): Promise<void> {
+    const { sleep, pollMs = POLL_MS } = this.deps
+    const signal = AbortSignal.any([this.quitting, this.rest.signal])
+    await sleep(REST_POLLS * pollMs, signal).catch(() => {}) // somebody waits again, or the application quits
+  }
+
+  private tellAll(tell: (waiting: Waiting) => void): void {
+    const { waiting } = this
+    this.waiting = []
+    for (const one of waiting) tell(one)
+  }
+}

@@ -1,0 +1,213 @@
+import { bounded, errorText, type Log, Stopped } from '../../core'
+import { readManifest } from '../cache/read-manifest'
+import { defaultSleep, type Sleep } from '../flow/default-sleep'
+import type { ModelAdapter, VideoRequest } from '../flow/model-adapter'
+import { scrub } from '../keys/scrub'
+import { MODEL_COPY } from '../models/texts'
+import { RUN_COPY } from '../run/texts'
+import {
+  type ClipCaller,
+  type ClipDeps,
+  type ClipEnd,
+  type ClipSource,
+  ClipWait,
+  type MadeClips,
+} from './clip-wait'
+import { clipId, forgetJob, keepJob, readJob, saveJob, type VideoJob } from './video-job'
+import { EXPIRED_MS } from './wait-for-job'
+
+/** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
+const SUBMIT_MS = 10 * 60_000
+
+interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
+  sleep?: Sleep
+  models(): readonly ModelAdapter[]
+  /** The person's keys. Await `ready` before reading one. */
+  keys: { ready(): Promise<void>; get(provider: string): string | null }
+  log: Log
+  /** What is booked or ordered in the conversation has changed, without a run that would tell. */
+  changed(job: SavedJob): void
+}
+
+/** A clip that a node wants to have made. */
+export interface ClipWish extends ClipSource, ClipCaller {
+  /** The model's id. */
+  model: string
+  /** The graph's name. */
+  graph: string
+  by: VideoJob['by']
+  request: VideoRequest
+  /** A clip that is there already does not do. */
+  remake: boolean
+  /** Fails when a new clip costs more than the run was planned with. */
+  checkPrice(): Promise<void>
+  /** Whether money was promised for a new clip, or is left within the limits. */
+  mayPay(usd: number): boolean
+}
+
+export interface SavedJob extends VideoJob {
+  /** The conversation's folder. */
+  cwd: string
+}
+
+/** All clips that video models make for this PC, whoever wants them. Each is ordered, booked and stored once. */
+export class VideoJobs {
+  private readonly waits = new Map<string, ClipWait>()
+  private readonly running = new Set<Promise<void>>()
+  private readonly quitting = new AbortController()
+  private readonly clips: ClipDeps
+
+  constructor(private readonly deps: VideoJobsDeps) {
+    this.clips = { ...deps, sleep: deps.sleep ?? defaultSleep }
+    deps.spend.reopen(
+      this.saved().map(
+        ({ cwd, key, estimateUsd: usd, submittedAt: orderedAt, runId, nodeId, sessionKey }) => ({
+          ...{ runId, nodeId, sessionKey, usd, orderedAt },
+          clip: clipId(cwd, key),
+        }),
+      ),
+    )
+  }
+
+  /** Waits for a clip that is being made already, or orders it. */
+  async make(wish: ClipWish): Promise<MadeClips> {
+    const id = clipId(wish.cwd, wish.key)
+    for (let wait = this.waits.get(id); wait?.callingOff; wait = this.waits.get(id)) {
+      await bounded(wait.decided, { signal: wish.signal }).catch(() => {}) // stopped, as the next line finds
+    }
+    // Another run may have stored it a moment ago.
+    const kept = wish.remake || this.waits.has(id) ? undefined : await readManifest(wish.cwd, wish.key)
+    if (kept) return { values: kept, costUsd: 0 }
+    if (wish.signal.aborted || this.quitting.signal.aborted) throw new Error('cancelled')
+    const known = this.waits.get(id)
+    if (known) return known.join(wish)
+    const wait = this.open(wish, async () => savedJob(wish) ?? (await this.order(wish, wait)))
+    return wait.join(wish)
+  }
+
+  /** Waits for the clips that were being made when the application ended. */
+  resume(): SavedJob[] {
+    const jobs = this.saved()
+    for (const job of jobs) this.track(this.takeUp(job))
+    return jobs
+  }
+
+  /** Resolves once providers have said whether they stop what nobody wants any more. */
+  async decided(): Promise<void> {
+    await Promise.all([...this.waits.values()].map((wait) => wait.decided))
+  }
+
+  /** The jobs stay saved for the next start, also those whose submission is still to be answered. */
+  async stop(): Promise<void> {
+    this.quitting.abort(new Stopped())
+    await Promise.all(this.running)
+  }
+
+  private open(source: ClipSource, order: () => Promise<VideoJob>): ClipWait {
+    const { cwd, key, apiKey } = source
+    const id = clipId(cwd, key)
+    const wait = new ClipWait(source, this.clips, this.quitting.signal)
+    this.waits.set(id, wait)
+    // Not before the caller has joined.
+    const run = Promise.resolve().then(() =>
+      wait.run(order, (job, end) => {
+        this.waits.delete(id)
+        if (job && end) this.ended({ ...job, cwd }, end, wait.isWanted, apiKey)
+      }),
+    )
+    this.track(run)
+    return wait
+  }
+
+  private ended(job: SavedJob, end: ClipEnd, isWanted: boolean, apiKey: string): void {
+    if (isWanted) return // its run tells
+    const { graph, nodeId: node } = job
+    if (end === 'stored') this.deps.log('image.job.collected', null, { graph, node })
+    else if (end !== 'called off') {
+      this.deps.log('image.job.collect-failed', null, { graph, error: scrub(errorText(end), apiKey) })
+    }
+    this.deps.changed(job)
+  }
+
+  private async order(wish: ClipWish, wait: ClipWait): Promise<VideoJob> {
+    await wish.checkPrice() // a saved job that was to be waited for may be gone
+    if (!wait.isWanted) throw new Error('cancelled')
+    const { cwd, key, model, video, apiKey, graph, by, step, request } = wish
+    const { spend, index, fetch, now } = this.deps
+    const { mode, params, inputSeconds } = request
+    const draft: VideoJob = {
+      ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...step },
+      estimateUsd: video.estimate(params, mode, { inputSeconds }),
+    }
+    // The clip that it was to share may have gone, and with it the money.
+    if (!wish.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
+    const signal = AbortSignal.timeout(SUBMIT_MS)
+    const clip = clipId(cwd, key)
+    try {
+      // A folder or disk that takes no job is found out before there is one to pay for.
+      saveJob(cwd, draft, index)
+      spend.order(step, clip, draft.estimateUsd)
+      const job = await video.submit(request, { key: apiKey, fetch, signal })
+      const ordered = { ...draft, job, submittedAt: now() }
+      keepJob(cwd, ordered, index)
+      return ordered
+    } catch (error) {
+      forgetJob(cwd, key, index)
+      // Without an answer nobody can tell whether the clip is made.
+      spend.recordClip(clip, signal.aborted ? undefined : 0)
+      throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
+    }
+  }
+
+  private async takeUp(job: SavedJob): Promise<void> {
+    const { keys, models, index, spend, now } = this.deps
+    await keys.ready()
+    const { cwd, key } = job
+    const model = models().find(({ id, video }) => video && id === job.model)
+    const apiKey = model && keys.get(model.provider)
+    if (this.waits.has(clipId(cwd, key)) || this.quitting.signal.aborted || !readJob(cwd, key)) return
+    if (model?.video && apiKey) this.open({ cwd, key, video: model.video, apiKey }, async () => job)
+    else if (now() - job.submittedAt > EXPIRED_MS) {
+      // Until then a later start may have the model and its key.
+      forgetJob(cwd, key, index)
+      spend.recordClip(clipId(cwd, key))
+    }
+  }
+
+  private saved(): SavedJob[] {
+    const { index } = this.deps
+    return index.list().flatMap(({ cwd, key, sessionKey }) => {
+      const job = readJob(cwd, key)
+      if (job) return { ...job, cwd, sessionKey: job.sessionKey ?? sessionKey }
+      this.unlist(cwd, key)
+      return []
+    })
+  }
+
+  private unlist(cwd: string, key: string): void {
+    try {
+      this.deps.index.remove(cwd, key)
+    } catch {
+      // The list cannot be written; the next start removes the entry.
+    }
+  }
+
+  private track(work: Promise<void>): void {
+    const tracked = work.finally(() => this.running.delete(tracked))
+    this.running.add(tracked)
+  }
+}
+
+/** The job of a node's work, unless it belongs to another model. */
+export const savedJob = ({
+  cwd,
+  key,
+  model,
+}: {
+  cwd: string
+  key: string
+  model?: string
+}): VideoJob | null => {
+  const job = readJob(cwd, key)
+  return job?.model === model ? job : null
+}

@@ -1,0 +1,134 @@
+import { type Core, localDate } from '../../core'
+
+/** One paid step of a run. */
+export interface Step {
+  /** For another PC's node, the id of its job. */
+  runId: string
+  nodeId: string
+  /** The conversation whose run pays; null for a node that runs here for another PC. */
+  sessionKey: string | null
+}
+
+/**
+ * promised: the run may begin the step, at that price
+ * begun: the step's model was called
+ * booked: the step has cost that
+ */
+type SpendState = 'promised' | 'begun' | 'booked'
+
+export interface SpendRow extends Step {
+  usd: number
+  state: SpendState
+  /** The clip that was ordered or is wanted. Steps that want the same clip pay for it once. */
+  clip: string | null
+}
+
+interface StoredRow extends SpendRow {
+  at: number
+  day: string
+  origin: SpendOrigin
+}
+
+/** Nodes that other PCs sent are "remote". */
+export type SpendOrigin = 'here' | 'remote'
+
+export const originOf = ({ sessionKey }: Pick<Step, 'sessionKey'>): SpendOrigin =>
+  sessionKey === null ? 'remote' : 'here'
+
+export const isSameStep = (
+  one: Pick<Step, 'runId' | 'nodeId'>,
+  other: Pick<Step, 'runId' | 'nodeId'>,
+): boolean => one.runId === other.runId && one.nodeId === other.nodeId
+
+const ROW = 'session_key AS sessionKey, run_id AS runId, node_id AS nodeId, usd, state, clip'
+/** Whether the same cost is booked already. */
+const BOOKED = `SELECT 1 FROM image_spend
+  WHERE run_id = @runId AND node_id = @nodeId AND usd = @usd AND state = 'booked'`
+
+/** The table of all money that generation spends. A full disk delays what is stored, but not what is read here. */
+export class SpendRows {
+  private readonly statements
+  /** In their order. */
+  private unstored: StoredRow[] = []
+
+  constructor(private readonly core: Pick<Core, 'db' | 'writes' | 'clock'>) {
+    const { db, writes } = core
+    this.statements = {
+      // Deferred, since the money is gone whether or not the disk has room.
+      remove: writes.prepare<[StoredRow]>(
+        `DELETE FROM image_spend WHERE run_id = @runId AND node_id = @nodeId AND state <> 'booked'`,
+      ),
+      add: writes.prepare<[StoredRow]>(
+        `INSERT INTO image_spend (at, day, session_key, run_id, node_id, usd, origin, state, clip)
+         SELECT @at, @day, @sessionKey, @runId, @nodeId, @usd, @origin, @state, @clip
+         WHERE @state <> 'booked' OR NOT EXISTS (${BOOKED})`,
+      ),
+      booked: db.prepare<[StoredRow]>(BOOKED),
+      open: db.prepare<[], SpendRow>(`SELECT ${ROW} FROM image_spend WHERE state <> 'booked' ORDER BY rowid`),
+      day: db
+        .prepare<[string, SpendOrigin], number>(
+          `SELECT total(usd) FROM image_spend WHERE day = ? AND origin = ? AND state = 'booked'`,
+        )
+        .pluck(),
+      conversation: db
+        .prepare<[string], number>(
+          `SELECT total(usd) FROM image_spend WHERE session_key = ? AND state = 'booked'`,
+        )
+        .pluck(),
+      wasBooked: db.prepare<[Pick<Step, 'runId' | 'nodeId'> & { clip: string; since: number }]>(
+        `SELECT 1 FROM image_spend WHERE state = 'booked'
+           AND (run_id = @runId AND node_id = @nodeId OR clip = @clip AND at >= @since)`,
+      ),
+    }
+  }
+
+  /** Each row takes the place of its step's open one. One of $0 only removes that. */
+  put(rows: readonly SpendRow[]): void {
+    const { db, writes, clock } = this.core
+    if (!db.open || rows.length === 0) return // closed: by a run that outlived the engine
+    const at = clock.now()
+    const stored = rows.map((row) => ({ ...row, at, day: localDate(at), origin: originOf(row) }))
+    writes.atomically(() => {
+      for (const row of stored) {
+        this.statements.remove.run(row)
+        if (row.usd > 0) this.statements.add.run(row)
+      }
+    })
+    if (writes.waiting) this.unstored.push(...stored)
+  }
+
+  /** Money that is spoken for and not booked. */
+  open(): SpendRow[] {
+    if (!this.core.db.open) return []
+    return this.waiting().reduce<SpendRow[]>((rows, row) => {
+      const others = rows.filter((other) => !isSameStep(row, other))
+      return row.state === 'booked' || row.usd === 0 ? others : [...others, row]
+    }, this.statements.open.all())
+  }
+
+  bookedOn(day: string, origin: SpendOrigin): number {
+    const stored = this.statements.day.get(day, origin) ?? 0
+    return stored + this.unstoredUsd((row) => row.day === day && row.origin === origin)
+  }
+
+  bookedIn(sessionKey: string): number {
+    const stored = this.statements.conversation.get(sessionKey) ?? 0
+    return stored + this.unstoredUsd((row) => row.sessionKey === sessionKey)
+  }
+
+  /** Whether the clip that this step ordered at that time is paid. */
+  wasBooked(order: Pick<Step, 'runId' | 'nodeId'> & { clip: string; since: number }): boolean {
+    return this.statements.wasBooked.get(order) !== undefined
+  }
+
+  private unstoredUsd(counts: (row: StoredRow) => boolean): number {
+    return this.waiting()
+      .filter((row) => row.state === 'booked' && counts(row) && !this.statements.booked.get(row))
+      .reduce((sum, { usd }) => sum + usd, 0)
+  }
+
+  private waiting(): readonly StoredRow[] {
+    if (!this.core.writes.waiting) this.unstored = []
+    return this.unstored
+  }
+}

@@ -1,0 +1,54 @@
+import { createCore, openDb, systemClock } from '../src/core'
+import type { JobIndex, PendingJob } from '../src/image/jobs/job-index'
+import { VideoJobs } from '../src/image/jobs/video-jobs'
+import { directPixels } from '../src/image/pixels/direct-pixels'
+import type { RunPc } from '../src/image/run/run-options'
+import { ImageSpend } from '../src/image/spend/image-spend'
+
+interface Given extends Partial<Omit<RunPc, 'spend' | 'clips'>> {
+  pollMs?: number
+  /** Where the ledger is kept; in memory without it. */
+  dbFile?: string
+  index?: JobIndex
+}
+
+const memoryIndex = (): JobIndex => {
+  let listed: PendingJob[] = []
+  const without = (cwd: string, key: string) => listed.filter((job) => job.cwd !== cwd || job.key !== key)
+  return {
+    list: () => listed,
+    add: (job) => {
+      listed = [...without(job.cwd, job.key), job]
+    },
+    remove: (cwd, key) => {
+      listed = without(cwd, key)
+    },
+  }
+}
+
+/** A PC for runs of the test, with a ledger and jobs of its own. Nothing limits what they spend. */
+export const runPc = ({ pollMs, dbFile = ':memory:', index = memoryIndex(), ...given }: Given = {}) => {
+  const core = createCore({
+    ...{ db: openDb(dbFile), dataDir: '', pcId: 'pc' },
+    clock: { ...systemClock, now: given.now ?? systemClock.now },
+    emit: () => {},
+  })
+  const spend = new ImageSpend(core)
+  spend.setSettings({ dailyCapUsd: 10_000, conversationCapUsd: 10_000 })
+  const pc = {
+    models: [],
+    keyFor: () => 'the-key',
+    fetch: async () => new Response(),
+    pixels: directPixels(),
+    now: core.clock.now,
+    ...given,
+  }
+  const clips = new VideoJobs({
+    ...{ ...pc, spend, pollMs, log: core.log },
+    index,
+    models: () => pc.models,
+    keys: { ready: async () => {}, get: (provider) => pc.keyFor(provider) ?? null },
+    changed: () => {},
+  })
+  return { ...pc, spend, clips, core, listed: () => index.list().length }
+}
