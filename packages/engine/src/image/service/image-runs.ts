@@ -87,8 +87,9 @@ export class ImageRuns {
         ...{ id, sessionKey, cwd, name, graph, force, by, estimateUsd: usd, prices, credited, resumeOnly },
         allowCode: new Set(code),
         onChange: (run) => {
-          live.view = run
-          folders.tell(live.sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run }))
+          const view = run.endedAt === null ? run : this.withClips(run)
+          live.view = view
+          folders.tell(live.sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run: view }))
         },
         doc: async (doc, values) => {
           const saved = values.map(({ path }) => path)
@@ -123,7 +124,8 @@ export class ImageRuns {
   async waitFor(cwd: string, id: string, ms: number): Promise<FlowRun | undefined> {
     const live = this.live.get(cwd, id)
     if (!live) return this.view(cwd, id)
-    return bounded(live.handle.done, { ms, clock: this.deps.clock }).catch((error: unknown) => {
+    const ended = live.handle.done.then((run) => this.withClips(run))
+    return bounded(ended, { ms, clock: this.deps.clock }).catch((error: unknown) => {
       if (error instanceof TimedOut) return live.view
       throw error
     })

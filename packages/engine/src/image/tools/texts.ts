@@ -77,8 +77,12 @@ export const RESULT_TEXTS = {
 
   noRuns: 'no runs yet',
   noRun: (id: string) => `no run ${id}`,
-  run: ({ id, graph, status, costUsd, estimateUsd }: FlowRun) =>
-    `run ${id} of "${graph}": ${status} · cost ${dollars(costUsd)} (estimated ${dollars(estimateUsd)})`,
+  run: ({ id, graph, status, costUsd, estimateUsd, clipsUsd }: FlowRun) =>
+    `run ${id} of "${graph}": ${status} · cost ${dollars(costUsd)} (estimated ${dollars(estimateUsd)})${
+      clipsUsd
+        ? ` · its clips are still being made and may cost up to ${dollars(clipsUsd)} more; running the unchanged nodes again waits for them`
+        : ''
+    }`,
   noPoster: (file: string) => `(no poster of ${file}: this PC has no ffmpeg)`,
   lastOf: (shown: number, all: number) => `(previews of the last ${shown} of ${all} results)`,
 }

@@ -2,6 +2,7 @@ import type { FlowRun } from '@pelmoria/contract'
 import { classes, shortTime } from '../../kit'
 import { RUN_STATUS } from '../labels'
 import { usd } from '../money'
+import { runCost } from '../run-cost'
 import { IMG } from '../texts'
 
 /** What the graph's runs cost and how they went, the newest first. */
@@ -27,7 +28,8 @@ export const RunLog = ({ runs }: { runs: readonly FlowRun[] }) => (
   </section>
 )
 
-const Entry = ({ run: { startedAt, status, costUsd, creditUsd, by, nodes } }: { run: FlowRun }) => {
+const Entry = ({ run }: { run: FlowRun }) => {
+  const { startedAt, status, by, nodes } = run
   const states = Object.entries(nodes)
   return (
     <li className="wrap-anywhere">
@@ -38,8 +40,7 @@ const Entry = ({ run: { startedAt, status, costUsd, creditUsd, by, nodes } }: { 
         <span className={classes('font-medium', status === 'failed' && 'text-danger')}>
           {RUN_STATUS[status]}
         </span>
-        <span>{usd(costUsd)}</span>
-        {creditUsd ? <span>{IMG.runCredit(usd(creditUsd))}</span> : null}
+        <span>{runCost(run)}</span>
         <span className="ml-auto text-muted-foreground">{IMG.by[by] ?? by}</span>
       </div>
       {states.map(

@@ -1,4 +1,4 @@
-import type { Approval, FlowGraph, GraphEntry } from '@pelmoria/contract'
+import type { Approval, FlowGraph, FlowRun, GraphEntry } from '@pelmoria/contract'
 import { expect, onTestFinished, test } from 'vitest'
 import { heldClient } from '../../../testing/held-client'
 import { ImageList } from '../list/image-list'
@@ -60,7 +60,7 @@ test("the AI's change keeps the unsaved copy and starts no run; saving again rep
   await running
   expect([calls.length, desk.state.note?.text, shownText()]).toEqual([2, IMG.conflict, 'mine'])
 
-  const runningAgain = desk.run('laptop', ['idea'])
+  const runningAgain = desk.run('laptop', { force: ['idea'] })
   await answer(2, { graph: entry(6, 'mine') })
   await answer(3, { runId: 'r', approvalId: 'a' })
   await runningAgain
@@ -70,6 +70,32 @@ test("the AI's change keeps the unsaved copy and starts no run; saving again rep
   expect(desk.state).toMatchObject({ busy: false, draft: undefined, note: { text: IMG.asked } })
   decided('a')
   expect(desk.state.note).toBeUndefined()
+})
+
+test('a click runs the version and the price that its button showed, and asks for the price again when refused', async () => {
+  const { answer, sent, desk, type } = await setUp()
+  const quote = { version: 1, usd: 0.013 }
+  const running = desk.run(undefined, { quote })
+  await answer(1, new Error('비용이 바뀌었어요'))
+  await answer(2, { graphs: [entry(2, 'of the AI')], runs: [], results: [] })
+  await running
+  expect(sent[1]).toEqual({ sessionKey: 's1', name: 'ad', version: 1, usd: 0.013 })
+  expect(desk.state).toMatchObject({ refusals: 1, note: { text: '비용이 바뀌었어요' } })
+
+  type('mine') // The button says no price now.
+  const savingAndRunning = desk.run(undefined, { quote })
+  await answer(3, { graph: entry(3, 'mine') })
+  await answer(4, { runId: 'r' })
+  await savingAndRunning
+  expect(sent[4]).toEqual({ sessionKey: 's1', name: 'ad', version: 3 })
+})
+
+test('a stop that does not arrive says so', async () => {
+  const { answer, desk } = await setUp()
+  const stopping = desk.cancel({ id: 'r' } as FlowRun)
+  await answer(1, new Error('연결이 끊겼어요'))
+  await stopping
+  expect(desk.state.note).toMatchObject({ tone: 'failed', text: IMG.notStopped('연결이 끊겼어요') })
 })
 
 test('a failed save keeps the copy, and a screen that goes leaves it to the next one', async () => {

@@ -5,12 +5,15 @@ import { crashCopies, keptWork, lastWork, unsavedEdits } from '../../unsaved'
 import type { ImageList } from '../list/image-list'
 import { IMG } from '../texts'
 import { type App, type Draft, type ShownWork, shownWork, titleOf } from './shown-work'
+import type { Quote } from './use-quote'
 
 interface Note {
   tone: Tone
   text: string
   /** The card of which it tells. */
   approvalId?: string
+  /** The run that it says goes on. */
+  runId?: string
 }
 
 /** Results to pass on. */
@@ -33,6 +36,15 @@ interface DeskState {
   /** How the last action went. */
   note?: Note
   busy: boolean
+  /** How many runs did not begin. */
+  refusals: number
+}
+
+interface RunWish {
+  /** Nodes that are made again. */
+  force?: string[]
+  /** What the pressed button said. */
+  quote?: Pick<Quote, 'version' | 'usd'>
 }
 
 /** What the person does with one conversation's graphs: choose, edit, save, run and pass on. */
@@ -45,7 +57,7 @@ export class GraphDesk extends PageStore<DeskState> {
   private running: Promise<void> | undefined
 
   constructor({ call }: EngineClient, sessionKey: string, list: ImageList, app: App) {
-    super({ busy: false })
+    super({ busy: false, refusals: 0 })
     this.app = app
     this.call = call
     this.sessionKey = sessionKey
@@ -120,29 +132,46 @@ export class GraphDesk extends PageStore<DeskState> {
       if ((await this.store()) && !this.state.draft) this.say(IMG.saved)
     })
 
-  /** Saves first what is not saved. `force` names nodes that are made again, `on` another PC. */
-  run = (on: string | undefined, force: string[] = []): Promise<void> =>
+  /** Saves first what is not saved. `on` names another PC. Nothing runs that the person has not seen, or that costs more. */
+  run = (on: string | undefined, { force = [], quote }: RunWish = {}): Promise<void> =>
     this.act(async () => {
       const { name } = this.shown
+      const isSaved = !this.state.draft
       if (!name || !(await this.store())) return
-      const { approvalId } = await this.call('image.run', {
-        sessionKey: this.sessionKey,
-        name,
-        ...(force.length > 0 && { force }),
-        ...(on && { on }),
-      })
-      if (approvalId) this.set({ note: { tone: 'waiting', text: IMG.asked, approvalId } })
+      const version = this.shown.entry?.updatedAt
+      const seen = isSaved && quote ? { version: quote.version, usd: quote.usd } : { version }
+      try {
+        const { approvalId } = await this.call('image.run', {
+          ...{ sessionKey: this.sessionKey, name, ...seen },
+          ...(force.length > 0 && { force }),
+          ...(on && { on }),
+        })
+        if (approvalId) this.set({ note: { tone: 'waiting', text: IMG.asked, approvalId } })
+      } catch (error) {
+        this.list.reload()
+        this.set({ refusals: this.state.refusals + 1 })
+        throw error
+      }
     })
 
-  /** A card that has been answered is no longer spoken of. */
+  /** A card that has been answered is no longer spoken of, nor is a run that has ended after all. */
   hear = (event: EngineEvent): void => {
-    if (event.type === 'approval.decided' && event.approval.id === this.state.note?.approvalId)
-      this.set({ note: undefined })
+    const { approvalId, runId } = this.state.note ?? {}
+    const isOver =
+      (event.type === 'approval.decided' && event.approval.id === approvalId) ||
+      (event.type === 'image.run' && event.run.id === runId && event.run.status !== 'running')
+    if (isOver) this.set({ note: undefined })
   }
 
   /** Its end comes as an event. */
-  cancel = ({ id }: FlowRun): void => {
-    this.call('image.cancel', { sessionKey: this.sessionKey, runId: id }).catch(() => {})
+  cancel = async ({ id: runId }: FlowRun): Promise<void> => {
+    this.set({ note: undefined })
+    try {
+      await this.call('image.cancel', { sessionKey: this.sessionKey, runId })
+    } catch (error) {
+      const text = IMG.notStopped((error as Error).message)
+      this.set({ note: { tone: 'failed', text, runId } })
+    }
   }
 
   /** Results of the graph on screen. */

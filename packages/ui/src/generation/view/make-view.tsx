@@ -48,7 +48,7 @@ export const MakeView = ({ client, shell, sessionKey, work, desk, mode, timeline
   const { app, shown } = desk
   const { name, graph, entry, run, liveRun } = shown
   const place = useRunPlace(client)
-  const quote = useQuote(client, sessionKey, shown, place.on)
+  const quote = useQuote(client, sessionKey, shown, place.on, desk.state.refusals)
   const models = useAnswer(client, 'image.models', editable ? {} : null).answer?.models ?? NO_MODELS
 
   if (name === undefined) {
@@ -85,7 +85,9 @@ export const MakeView = ({ client, shell, sessionKey, work, desk, mode, timeline
                 run={run}
                 onChange={(change) => desk.edit(selected.id, change)}
                 onRemake={
-                  callsModel(selected.kind) && !liveRun ? () => desk.run(place.on, [selected.id]) : undefined
+                  callsModel(selected.kind) && !liveRun
+                    ? () => desk.run(place.on, { force: [selected.id] })
+                    : undefined
                 }
               />
               {isTouchable(selected) && (

@@ -4,6 +4,7 @@ import { BusyDot, classes, Notice } from '../../kit'
 import { RUN_STATUS } from '../labels'
 import type { ImageState } from '../list/image-list'
 import { credits, usd } from '../money'
+import { runCost } from '../run-cost'
 import { IMG } from '../texts'
 import type { GraphDesk } from './graph-desk'
 import type { ShownWork } from './shown-work'
@@ -56,17 +57,16 @@ export const StatusLines = ({ desk, shown: { entry, graph, run, liveRun }, quote
   )
 }
 
-const RunLine = ({ run: { status, costUsd, creditUsd } }: { run: FlowRun }) => (
+const RunLine = ({ run }: { run: FlowRun }) => (
   <p
     className={classes(
       'flex items-center gap-1.5 font-medium',
-      status === 'running' && 'text-info',
-      status === 'failed' && 'text-danger',
+      run.status === 'running' && 'text-info',
+      run.status === 'failed' && 'text-danger',
     )}
   >
-    {status === 'running' && <BusyDot />}
-    {RUN_STATUS[status]} · {usd(costUsd)}
-    {creditUsd ? ` · ${IMG.runCredit(usd(creditUsd))}` : ''}
+    {run.status === 'running' && <BusyDot />}
+    {RUN_STATUS[run.status]} · {runCost(run)}
   </p>
 )
 

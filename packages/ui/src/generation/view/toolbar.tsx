@@ -47,7 +47,7 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
           disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
           onClick={(event) => {
             releaseKeys(event) // The button stays while the run waits for its approval.
-            desk.run(place.on)
+            desk.run(place.on, { quote })
           }}
         >
           {runLabel(quote, draft !== undefined)}

@@ -3,6 +3,8 @@ import { useEffect, useState } from 'react'
 import type { ShownWork } from './shown-work'
 
 export interface Quote extends MethodResult<'image.estimate'> {
+  /** Of the graph's file. */
+  version: number
   /** What is left of the credits, if the run uses any and the balance is known. */
   balanceUsd?: number | null
 }
@@ -13,11 +15,14 @@ export const useQuote = (
   sessionKey: string,
   { entry, runs: [newest] }: ShownWork,
   on: string | undefined,
+  /** Runs that did not begin, perhaps since they cost more by now. */
+  refusals: number,
 ): Quote | undefined => {
   const [known, setKnown] = useState<{ name: string; quote: Quote }>()
   const name = entry?.graph ? entry.name : undefined
   // Each of these may change the price: the file, what its last run has left in the store, and the PC.
-  const version = `${entry?.updatedAt} ${newest?.id} ${newest?.status}`
+  const version = entry?.updatedAt ?? 0
+  const change = `${version} ${newest?.id} ${newest?.status} ${refusals}`
 
   // Missing keys are put in elsewhere, perhaps in another window.
   const [returns, setReturns] = useState(0)
@@ -29,12 +34,13 @@ export const useQuote = (
     return () => window.removeEventListener('focus', returned)
   }, [lacksKeys])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each version has its price
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change may have its price
   useEffect(() => {
     if (name === undefined) return
     let outdated = false
     const ask = async () => {
-      const quote = await client.call('image.estimate', { sessionKey, name, ...(on && { on }) })
+      const estimate = await client.call('image.estimate', { sessionKey, name, ...(on && { on }) })
+      const quote = { ...estimate, version }
       // The last balance stands until the new one is known.
       if (!outdated) setKnown((last) => ({ name, quote: { ...quote, balanceUsd: last?.quote.balanceUsd } }))
       if (!quote.creditUsd) return
@@ -45,7 +51,7 @@ export const useQuote = (
     return () => {
       outdated = true
     }
-  }, [client, sessionKey, name, version, on, returns])
+  }, [client, sessionKey, name, change, on, returns])
 
   return known?.name === name ? known?.quote : undefined
 }
