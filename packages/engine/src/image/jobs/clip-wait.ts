@@ -12,8 +12,9 @@ import { clipId, forgetJob, type VideoJob } from './video-job'
 import { EXPIRED_MS, JobFailure, POLL_MS, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
-/** After so many usual pauses a clip is looked for again that could not be had. */
+/** After so many usual pauses a clip is looked for again that could not be had; then after twice as many, and so on. */
 const REST_POLLS = 30
+const MOST_REST_POLLS = 360
 
 export interface ClipDeps {
   spend: ImageSpend
@@ -42,7 +43,9 @@ export interface ClipCaller {
   /** Whether the clip is to be made although the caller has been stopped. */
   keepsClip(): boolean
   note(text?: string): void
-  /** The caller pays for the clip: it was ready while they waited, or they ordered it. */
+  /** Whether money was promised to the caller for a new clip, or is left within the limits. */
+  mayPay(usd: number): boolean
+  /** The clip is made, and this caller pays for it. */
   paid(usd: number): void
 }
 
@@ -75,6 +78,7 @@ export class ClipWait {
   private unwanted = false
   private attempt = new AbortController()
   private rest = new AbortController()
+  private restPolls = REST_POLLS
   private payment: ClipPayment | undefined
   private decide = () => {}
   /** Resolves when it is known whether an unwanted clip goes on being made. */
@@ -92,13 +96,14 @@ export class ClipWait {
   /** Waits for the clip together with everybody else who wants it. */
   async join(caller: ClipCaller): Promise<MadeClips> {
     const made = new Promise<MadeClips>((done, fail) => {
-      if (!this.isWanted) this.waitingSince = this.deps.now()
+      if (!this.payer) this.waitingSince = this.deps.now()
       this.waiting.push({ caller, done, fail })
     })
     this.unwanted = false
     this.decide()
+    this.restPolls = REST_POLLS
     this.rest.abort()
-    this.passOn()
+    this.share()
     try {
       return await bounded(made, { signal: caller.signal })
     } catch (error) {
@@ -108,8 +113,9 @@ export class ClipWait {
     }
   }
 
-  get isWanted(): boolean {
-    return this.waiting.length > 0
+  /** The first who waits; nobody when the clip is made for a later run. */
+  get payer(): ClipCaller | undefined {
+    return this.waiting[0]?.caller
   }
 
   /** Orders the clip, or takes up its job, and sees to it until it is stored. `over` is told right before the callers. */
@@ -122,7 +128,7 @@ export class ClipWait {
     }
     try {
       job = await order()
-      this.passOn()
+      this.share()
       const values = await this.untilMade(job)
       if (values) end('stored', ({ caller, done }) => done({ values, costUsd: this.costFor(caller) }))
       else end('called off', ({ fail }) => fail(new Error('cancelled')))
@@ -161,7 +167,7 @@ export class ClipWait {
       ...{ video, now, sleep, pollMs },
       job: { ...job, estimateUsd }, // anyone can write the job's file
       ctx: { key: apiKey, fetch, signal },
-      since: () => (this.isWanted ? this.waitingSince : now()),
+      since: () => (this.payer ? this.waitingSince : now()),
       note: (text) => {
         for (const { caller } of this.waiting) caller.note(text)
       },
@@ -189,9 +195,9 @@ export class ClipWait {
 
   private leave(caller: ClipCaller): void {
     this.waiting = this.waiting.filter((one) => one.caller !== caller)
-    this.passOn()
+    this.share()
     const isPaid = this.deps.spend.dueFor(this.clip) === undefined
-    if (this.isWanted || isPaid || caller.keepsClip()) return
+    if (this.payer || isPaid || caller.keepsClip()) return
     this.unwanted = true
     this.decided = new Promise((resolve) => {
       this.decide = resolve
@@ -199,10 +205,12 @@ export class ClipWait {
     this.attempt.abort()
   }
 
-  /** The first who waits pays. */
-  private passOn(): void {
-    const [first] = this.waiting
-    if (first) this.deps.spend.takeOver(first.caller.step, this.clip)
+  /** Tells the ledger who waits. */
+  share(): void {
+    this.deps.spend.shareClip(
+      this.clip,
+      this.waiting.map(({ caller }) => caller.step),
+    )
   }
 
   /** True when the provider makes no clip, and so none has to be paid. */
@@ -238,7 +246,9 @@ export class ClipWait {
   private async pause(): Promise<void> {
     const { sleep, pollMs = POLL_MS } = this.deps
     const signal = AbortSignal.any([this.quitting, this.rest.signal])
-    await sleep(REST_POLLS * pollMs, signal).catch(() => {}) // somebody waits again, or the application quits
+    const restMs = this.restPolls * pollMs
+    this.restPolls = Math.min(2 * this.restPolls, MOST_REST_POLLS)
+    await sleep(restMs, signal).catch(() => {}) // somebody waits again, or the application quits
   }
 
   private tellAll(tell: (waiting: Waiting) => void): void {

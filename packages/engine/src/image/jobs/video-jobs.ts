@@ -5,6 +5,7 @@ import type { ModelAdapter, VideoRequest } from '../flow/model-adapter'
 import { scrub } from '../keys/scrub'
 import { MODEL_COPY } from '../models/texts'
 import { RUN_COPY } from '../run/texts'
+import type { OrderedClip } from '../spend/image-spend'
 import {
   type ClipCaller,
   type ClipDeps,
@@ -41,8 +42,6 @@ export interface ClipWish extends ClipSource, ClipCaller {
   remake: boolean
   /** Fails when a new clip costs more than the run was planned with. */
   checkPrice(): Promise<void>
-  /** Whether money was promised for a new clip, or is left within the limits. */
-  mayPay(usd: number): boolean
 }
 
 export interface SavedJob extends VideoJob {
@@ -59,30 +58,31 @@ export class VideoJobs {
 
   constructor(private readonly deps: VideoJobsDeps) {
     this.clips = { ...deps, sleep: deps.sleep ?? defaultSleep }
-    deps.spend.reopen(
-      this.saved().map(
-        ({ cwd, key, estimateUsd: usd, submittedAt: orderedAt, runId, nodeId, sessionKey }) => ({
-          ...{ runId, nodeId, sessionKey, usd, orderedAt },
-          clip: clipId(cwd, key),
-        }),
-      ),
-    )
+    deps.spend.reopen(this.saved().map(orderedClip))
   }
 
   /** Waits for a clip that is being made already, or orders it. */
   async make(wish: ClipWish): Promise<MadeClips> {
-    const id = clipId(wish.cwd, wish.key)
-    for (let wait = this.waits.get(id); wait?.callingOff; wait = this.waits.get(id)) {
-      await bounded(wait.decided, { signal: wish.signal }).catch(() => {}) // stopped, as the next line finds
+    const { cwd, key, remake, signal } = wish
+    let hasLooked = remake
+    while (!signal.aborted && !this.quitting.signal.aborted) {
+      const wait = this.waits.get(clipId(cwd, key))
+      if (wait?.callingOff) {
+        await bounded(wait.decided, { signal }).catch(() => {}) // the run was stopped
+        hasLooked = remake
+      } else if (wait) {
+        return wait.join(wish)
+      } else if (hasLooked) {
+        const begun = this.open(wish, async () => this.known(wish) ?? (await this.order(wish, begun)))
+        return begun.join(wish)
+      } else {
+        // Another run may have had it made a moment ago.
+        const values = await readManifest(cwd, key)
+        if (values) return { values, costUsd: 0 }
+        hasLooked = true
+      }
     }
-    // Another run may have stored it a moment ago.
-    const kept = wish.remake || this.waits.has(id) ? undefined : await readManifest(wish.cwd, wish.key)
-    if (kept) return { values: kept, costUsd: 0 }
-    if (wish.signal.aborted || this.quitting.signal.aborted) throw new Error('cancelled')
-    const known = this.waits.get(id)
-    if (known) return known.join(wish)
-    const wait = this.open(wish, async () => savedJob(wish) ?? (await this.order(wish, wait)))
-    return wait.join(wish)
+    throw new Error('cancelled')
   }
 
   /** Waits for the clips that were being made when the application ended. */
@@ -112,7 +112,7 @@ export class VideoJobs {
     const run = Promise.resolve().then(() =>
       wait.run(order, (job, end) => {
         this.waits.delete(id)
-        if (job && end) this.ended({ ...job, cwd }, end, wait.isWanted, apiKey)
+        if (job && end) this.ended({ ...job, cwd }, end, wait.payer !== undefined, apiKey)
       }),
     )
     this.track(run)
@@ -129,24 +129,33 @@ export class VideoJobs {
     this.deps.changed(job)
   }
 
+  private known(wish: ClipWish): VideoJob | undefined {
+    const job = savedJob(wish)
+    if (!job) return undefined
+    this.deps.spend.adopt(orderedClip({ ...job, cwd: wish.cwd }))
+    return job
+  }
+
   private async order(wish: ClipWish, wait: ClipWait): Promise<VideoJob> {
     await wish.checkPrice() // a saved job that was to be waited for may be gone
-    if (!wait.isWanted) throw new Error('cancelled')
-    const { cwd, key, model, video, apiKey, graph, by, step, request } = wish
+    const { payer } = wait
+    if (!payer) throw new Error('cancelled')
+    const { cwd, key, model, video, apiKey, graph, by, request } = wish
     const { spend, index, fetch, now } = this.deps
     const { mode, params, inputSeconds } = request
     const draft: VideoJob = {
-      ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...step },
+      ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...payer.step },
       estimateUsd: video.estimate(params, mode, { inputSeconds }),
     }
     // The clip that it was to share may have gone, and with it the money.
-    if (!wish.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
+    if (!payer.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
     const signal = AbortSignal.timeout(SUBMIT_MS)
     const clip = clipId(cwd, key)
     try {
       // A folder or disk that takes no job is found out before there is one to pay for.
       saveJob(cwd, draft, index)
-      spend.order(step, clip, draft.estimateUsd)
+      spend.order(payer.step, clip, draft.estimateUsd)
+      wait.share()
       const job = await video.submit(request, { key: apiKey, fetch, signal })
       const ordered = { ...draft, job, submittedAt: now() }
       keepJob(cwd, ordered, index)
@@ -193,9 +202,16 @@ export class VideoJobs {
   }
 
   private track(work: Promise<void>): void {
-    const tracked = work.finally(() => this.running.delete(tracked))
+    const tracked = work
+      .catch((error: unknown) => console.error('[pelmoria] a clip could not be waited for', error))
+      .finally(() => this.running.delete(tracked))
     this.running.add(tracked)
   }
+}
+
+const orderedClip = (job: SavedJob): OrderedClip => {
+  const { cwd, key, runId, nodeId, sessionKey, estimateUsd: usd, submittedAt: orderedAt } = job
+  return { runId, nodeId, sessionKey, clip: clipId(cwd, key), usd, orderedAt }
 }
 
 /** The job of a node's work, unless it belongs to another model. */

@@ -187,6 +187,25 @@ test('a stop before the first node cancels them all', async () => {
   expect(seen.flatMap(statesOf)).not.toContain('a running')
 })
 
+test('a picture that a stop cut off has cost its estimate, as nobody can tell whether it was made', async () => {
+  let cutOff = () => {}
+  const { model, keys } = painter(
+    () =>
+      new Promise((_, reject) => {
+        cutOff = () => reject(new Error('aborted'))
+      }),
+  )
+  const { handle, spent } = start({
+    ...{ nodes: [paint('p'), save('q')], edges: [edge('p>q')], models: [model] },
+    prices: new Map([['p', 0.04]]),
+  })
+  await vi.waitFor(() => expect(keys).toHaveLength(1))
+  handle.cancel()
+  cutOff()
+  expect(await handle.done).toMatchObject({ status: 'cancelled', costUsd: 0.04 })
+  expect(spent()).toEqual([{ runId: 'run1', nodeId: 'p', usd: 0.04 }])
+})
+
 describe('money that a node spent is booked although it failed', () => {
   const spoil = (cwd: string) => {
     mkdirSync(path.join(cwd, '.pelmoria/image'), { recursive: true })

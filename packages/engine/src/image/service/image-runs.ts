@@ -164,11 +164,12 @@ export class ImageRuns {
     void this.tellEnd(sessionKey, run, made)
   }
 
-  /** A stopped run's provider is asked first whether it stops, too. */
+  /** After a stop, the models' providers are asked first whether they stop, too. */
   private async tellEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
     const { clock, spend, notify } = this.deps
-    await bounded(this.clips.decided(), { ms: DECIDED_MS, clock }).catch(() => {}) // then it may go on
     const { graph, id, status, costUsd } = run
+    const decided = status === 'cancelled' ? this.clips.decided() : undefined
+    if (decided) await bounded(decided, { ms: DECIDED_MS, clock }).catch(() => {}) // then they may go on
     notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.orderedBy(id)))
   }
 }

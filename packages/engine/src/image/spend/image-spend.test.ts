@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
 import { tempDb } from '../../../testing/temp-db'
 import { createCore } from '../../core'
+import { roundUsd } from '../flow/usd'
 import { ImageSpend } from './image-spend'
 
 const open = (now = new Date(2026, 0, 5, 12).getTime()) => {
@@ -43,6 +44,67 @@ test('what a full disk cannot store counts at once, and only once', async () => 
   core.db.pragma('max_page_count = 1000000')
   await clock.advance(2000)
   expect([stored(), sums()]).toEqual([1, [0.25, 0, 0.25, 0]])
+})
+
+describe('what a run was promised', () => {
+  const run = { runId: 'r', sessionKey: 'a' }
+  const step = (nodeId: string) => ({ ...run, nodeId })
+  const promised = () => {
+    const opened = open()
+    const { spend } = opened
+    spend.promise(run, [
+      { nodeId: 'p', usd: 0.1 },
+      { nodeId: 'q', usd: 0.2 },
+      { nodeId: 'clip', usd: 0.8 },
+    ])
+    /** Booked today, and all that counts for the day and for the conversation. */
+    const sums = () => [spend.today(), spend.todayWith([]), spend.conversationWith([], 'a')].map(roundUsd)
+    return { ...opened, sums }
+  }
+
+  test('counts until its cost is known, and what has not begun is free again at the end', () => {
+    const { spend, clock, sums } = promised()
+    expect(sums()).toEqual([0, 1.1, 1.1])
+    spend.begin(step('p'))
+    spend.order(step('clip'), 'K', 0.84)
+    clock.sleep(24 * 60 * 60_000) // an open promise counts on any day
+    spend.record({ ...step('p'), usd: 0.04 })
+    expect(sums()).toEqual([0.04, 1.08, 1.08])
+    spend.release('r')
+    expect(sums()).toEqual([0.04, 0.88, 0.88])
+    expect(spend.recordClip('K')).toEqual({ runId: 'r', nodeId: 'clip', usd: 0.84 })
+    expect([spend.recordClip('K'), sums()]).toEqual([undefined, [0.88, 0.88, 0.88]])
+  })
+
+  test('is settled by the next start: what had begun has cost its estimate, unless its clip is waited for', () => {
+    const { core, spend, sums } = promised()
+    spend.begin(step('p'))
+    spend.order(step('clip'), 'K', 0.84)
+    const old = { runId: 'old', nodeId: 'n', sessionKey: 'a', clip: 'L', usd: 0.5, orderedAt: 0 }
+    new ImageSpend(core).reopen([{ ...old, ...step('clip'), clip: 'K' }, old])
+    expect(sums()).toEqual([0.1, 1.44, 1.44])
+  })
+
+  test('goes along with a history that is put aside', () => {
+    const { core, spend } = promised()
+    core.db.exec(`UPDATE image_spend SET session_key = 'archive' WHERE session_key = 'a'`)
+    spend.record({ ...step('p'), usd: 0.1 })
+    spend.order(step('clip'), 'K', 0.8)
+    spend.recordClip('K')
+    expect([spend.conversationWith([], 'a'), spend.conversation('archive')]).toEqual([0, 0.9])
+  })
+
+  test('counts on a full disk, too', async () => {
+    const { clock, core, spend, sums } = promised()
+    core.db.pragma('max_page_count = 1')
+    const filler = 'r'.repeat(10_000)
+    spend.promise({ runId: filler, sessionKey: 'a' }, [{ nodeId: 'p', usd: 1 }])
+    spend.record({ ...step('p'), usd: 0.05 })
+    expect(sums()).toEqual([0.05, 2.05, 2.05])
+    core.db.pragma('max_page_count = 1000000')
+    await clock.advance(2000)
+    expect(sums()).toEqual([0.05, 2.05, 2.05])
+  })
 })
 
 const DEFAULTS = { dailyCapUsd: 5, conversationCapUsd: 10, remote: { accept: true, autoUsd: 0 } }

@@ -85,15 +85,12 @@ export class ImageSpend {
     if (row) this.rows.put([{ ...row, state: 'begun' }])
   }
 
-  /** Books what a step has cost. Where nobody can tell, the estimate stands. Returns the amount. */
-  record({ usd, ...step }: Step & { usd?: number }): number {
+  /** Books what a step has cost. An amount that is none leaves the estimate. */
+  record({ usd, ...step }: Step & { usd: number }): void {
     const row = this.openRow(step)
-    if (row && isOrdered(row)) return 0 // the clip has its own booking
-    const known = usd !== undefined && Number.isFinite(usd) && usd >= 0
-    const cost = known ? usd : (row?.usd ?? 0)
-    if (!row && cost === 0) return 0
-    this.rows.put([{ clip: null, ...step, ...row, usd: cost, state: 'booked' }])
-    return cost
+    if (row && isOrdered(row)) return // the clip has its own booking
+    const cost = Number.isFinite(usd) && usd >= 0 ? usd : (row?.usd ?? 0)
+    if (row || cost > 0) this.rows.put([{ clip: null, ...step, ...row, usd: cost, state: 'booked' }])
   }
 
   /** The run has ended: what it had not begun is free again. */
@@ -112,14 +109,18 @@ export class ImageSpend {
     this.rows.put([{ ...this.payerOf(step), usd, state: 'begun', clip }])
   }
 
-  /** Another step waits for an ordered clip now, and pays for it in place of the one that ordered it. */
-  takeOver(step: Step, clip: string): void {
+  /** These steps wait for an ordered clip. The first pays for it, in place of the one that ordered it. */
+  shareClip(clip: string, [payer, ...others]: readonly Step[]): void {
     const ordered = this.orderOf(clip)
-    if (!ordered || isSameStep(ordered, step)) return
-    this.rows.put([
-      { ...ordered, usd: 0 },
-      { ...ordered, ...this.payerOf(step) },
-    ])
+    if (!ordered || !payer) return
+    const sharing = others.flatMap((step) => this.openRow(step) ?? []).map((row) => ({ ...row, clip }))
+    const paying = isSameStep(ordered, payer)
+      ? []
+      : [
+          { ...ordered, usd: 0 },
+          { ...ordered, ...this.payerOf(payer) },
+        ]
+    this.rows.put([...sharing, ...paying])
   }
 
   /** The price of an ordered clip that has not been booked. */
@@ -153,10 +154,13 @@ export class ImageSpend {
     this.rows.put(
       left.map((row) => (row.state === 'promised' ? { ...row, usd: 0 } : { ...row, state: 'booked' })),
     )
-    for (const { clip, usd, orderedAt, ...step } of waited) {
-      const isKnown = this.orderOf(clip) || this.rows.wasBooked({ ...step, clip, since: orderedAt })
-      if (!isKnown) this.order(step, clip, usd) // by an older version, which counted it from its job alone
-    }
+    for (const order of waited) this.adopt(order)
+  }
+
+  /** Counts a saved job that the ledger does not know, such as one of an older version. */
+  adopt({ clip, usd, orderedAt, ...step }: OrderedClip): void {
+    const isKnown = this.orderOf(clip) || this.rows.wasBooked({ ...step, clip, since: orderedAt })
+    if (!isKnown) this.order(step, clip, usd)
   }
 
   settings(): ImageSettings {
