@@ -51,8 +51,8 @@ export const parseJob = (raw: unknown): VideoJob | null => {
   }
 }
 
-/** Names a clip in the ledger: what is made, and for which folder. */
-export const clipId = (cwd: string, key: string): string => `${key} ${cwd}`
+/** Names a clip in the ledger: what is made, and in which folder or on which other PC. */
+export const clipId = (place: string, key: string): string => `${key} ${place}`
 
 /** The file of a job, which need not exist. */
 const jobFile = (cwd: string, key: string): string | undefined => {

@@ -1,5 +1,6 @@
 import { isOneOf, VIDEO_MODEL_KINDS } from '@pelmoria/contract'
 import { type Clock, cut, type Log } from '../../core'
+import { GivenUp } from '../flow/given-up'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { RemoteNodeCall, RemoteResult } from '../run/run-options'
 import type { PcJobPeer, PcJobServer, PcJobState, PcJobStatus } from './pc-job-server'
@@ -47,9 +48,6 @@ const FAILURES: Partial<Record<PcJobStatus, (pc: string) => string>> = {
   cancelled: () => REMOTE_COPY.cancelled,
 }
 
-/** The other PC may still work on the job, and is told to stop. */
-class GivenUp extends Error {}
-
 /** Waits until another PC has answered. However that ends, the cloud forgets the job. */
 export const followJob = async (deps: SenderDeps, job: SentJob): Promise<RemoteResult> => {
   const { server } = deps
@@ -80,9 +78,10 @@ const answerTo = async (
   const parts: Uint8Array[] = []
   let status: PcJobStatus = 'queued'
   let lostLooks = 0
+  const givenUp = (why: string) => new GivenUp(why, status === 'running')
 
   for (;;) {
-    if (signal.aborted) throw new GivenUp(REMOTE_COPY.cancelled)
+    if (signal.aborted) throw givenUp(REMOTE_COPY.cancelled)
     const state = await stateOf(server, id)
     if (state && state.status !== status) {
       status = state.status
@@ -103,12 +102,12 @@ const answerTo = async (
 
     const waitedMs = clock.now() - startedAt
     if (state && !(await mayBeClaimed(server, peer, state, waitedMs))) {
-      throw new GivenUp(REMOTE_COPY.offline(peer.name))
+      throw givenUp(REMOTE_COPY.offline(peer.name))
     }
     if (waitedMs > longestMs) {
       const goesOn = state !== undefined && state.status !== 'done'
       lostLooks += 1
-      if (goesOn || lostLooks > LOST_LOOKS) throw new GivenUp(REMOTE_COPY.late(peer.name))
+      if (goesOn || lostLooks > LOST_LOOKS) throw givenUp(REMOTE_COPY.late(peer.name))
     }
     await untilNextLook(server, { clock, signal })
   }

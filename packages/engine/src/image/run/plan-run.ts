@@ -97,7 +97,7 @@ interface Price {
   credited: boolean
   /** A provider. */
   missingKey?: string
-  /** What the node has a model make on this PC, where its inputs are known. */
+  /** What the node has a video model make, where its inputs are known. */
   clip?: string
 }
 
@@ -116,21 +116,21 @@ const priceOf = async (
   const { provider } = model
   const usd = (await kind.estimate?.(node, model, images, inputs)) ?? 0
   // Another PC pays with its own keys, and asks there.
-  const isHere = pcOf(node.where) === undefined
-  const paysHere = isHere && needsKey(model)
+  const otherPc = pcOf(node.where)
+  const paysHere = otherPc === undefined && needsKey(model)
   const credited = paysHere && !byokOnly(model) && credit?.(provider) === true
   return {
     node: node.id,
     usd,
     credited,
     ...(paysHere && !credited && !hasKey(provider) && { missingKey: provider }),
-    ...(isHere && kind.modelOutput === 'video' && inputs && { clip: await clipOf(cwd, node, inputs) }),
+    ...(kind.modelOutput === 'video' && inputs && { clip: await clipOf(cwd, node, inputs) }),
   }
 }
 
 const clipOf = async (cwd: string, node: FlowNode, inputs: NodeInputs): Promise<string | undefined> => {
   const key = await keyOf(node, inputs, cwd).catch(() => undefined) // the run itself will say why
-  return key && clipId(cwd, key)
+  return key && clipId(pcOf(node.where) ?? cwd, key)
 }
 
 /** A node's values, where they are known without running it. */

@@ -1,5 +1,7 @@
 import type { ResultStore } from '../cache/result-store'
+import { GivenUp } from '../flow/given-up'
 import type { NodeResult } from '../flow/run-context'
+import { clipId } from '../jobs/video-job'
 import { estimateOf } from './check-price'
 import type { Execution } from './execution'
 import { RUN_COPY } from './texts'
@@ -10,17 +12,37 @@ export const runElsewhere = async (
   otherPc: string,
   store: ResultStore,
 ): Promise<NodeResult> => {
-  const { options, pc, node, inputs, signal, spending, note } = execution
+  const { options, pc, node, inputs, signal, note } = execution
   const { force, name, by } = options
   if (!pc.remote) throw new Error(RUN_COPY.noRemote)
-  const { images: made, ...answer } = await pc.remote({
-    ...{ node, inputs, signal, note, by },
+  const estimateUsd = await estimateOf(execution)
+  const call = {
+    ...{ node, inputs, signal, note, by, estimateUsd },
     pc: otherPc,
-    estimateUsd: await estimateOf(execution),
     force: force.includes(node.id),
     graph: name,
+  }
+  const { images: made, ...answer } = await pc.remote(call).catch((error: unknown) => {
+    if (error instanceof GivenUp && error.hasBegun) leaveBehind(execution, otherPc, estimateUsd)
+    throw error
   })
-  spending.usd += answer.costUsd
+  pay(execution, otherPc, answer.costUsd)
   note()
   return { values: await store.keep(made), ...answer }
+}
+
+/** The other PC goes on with a clip. Of anything else nobody can tell here how far it has come. */
+const leaveBehind = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
+  if (kind.modelOutput === 'video') pc.spend.order(step, clipId(otherPc, key), usd)
+  else spending.cutOff = true
+}
+
+const pay = ({ pc, key, step, spending }: Execution, otherPc: string, usd: number): void => {
+  spending.usd += usd
+  const clip = clipId(otherPc, key)
+  if (pc.spend.dueFor(clip) === undefined) return
+  // An earlier run has left this clip behind. Where it costs nothing now, it was paid for that one.
+  if (usd > 0) pc.spend.shareClip(clip, [step])
+  pc.spend.recordClip(clip, usd || undefined)
+  spending.bookedUsd += usd
 }

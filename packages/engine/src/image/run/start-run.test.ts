@@ -11,13 +11,14 @@ import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
 import { thumbOf } from '../cache/result-store'
 import { ffmpegAt } from '../ffmpeg/ffmpeg-at'
+import { GivenUp } from '../flow/given-up'
 import type { MadeImages, ModelAdapter, ModelRequest, VideoPoll } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import { JOB_COPY } from '../jobs/texts'
 import { type VideoJob, writeJob } from '../jobs/video-job'
 import { BLENDER_COPY } from '../kinds/blender/texts'
 import { planRun } from './plan-run'
-import type { RunOptions } from './run-options'
+import type { RemoteResult, RunOptions } from './run-options'
 import { startRun } from './start-run'
 import { RUN_COPY } from './texts'
 
@@ -312,6 +313,23 @@ describe('a node on another PC', () => {
     expect(spent()).toHaveLength(1)
     expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['p cached'])
   })
+
+  test.each([0.84, 0])(
+    'that goes on with a clip after a stop is paid once, also when it then asks for $%f',
+    async (costUsd) => {
+      const film = { ...paint('clip', {}, where), kind: 'text_to_video' as const }
+      const remote = vi.fn(async (): Promise<RemoteResult> => ({ images: [PNG], costUsd }))
+      const model = { ...painter().model, video: { estimate: () => 0.84 } } as unknown as ModelAdapter
+      const pc = runPc({ models: [model], remote })
+      remote.mockRejectedValueOnce(new GivenUp('stopped', true))
+      const first = start({ nodes: [film], pc })
+      expect((await first.handle.done).costUsd).toBe(0)
+      expect(pc.spend.orderedBy('run1').clips).toBe(1)
+      const next = start({ nodes: [film], pc, cwd: first.cwd, id: 'run2' })
+      expect((await next.handle.done).costUsd).toBe(costUsd)
+      expect(next.spent()).toEqual([{ runId: costUsd ? 'run2' : 'run1', nodeId: 'clip', usd: 0.84 }])
+    },
+  )
 
   test('needs a way to get there, and no key here', async () => {
     const { handle, cwd } = start(graph)

@@ -106,7 +106,11 @@ export class ImageSpend {
 
   /** The step orders a clip, which has to be paid whatever becomes of the run. */
   order(step: Step, clip: string, usd: number): void {
-    this.rows.put([{ ...this.payerOf(step), usd, state: 'begun', clip }])
+    const former = this.orderOf(clip)
+    this.rows.put([
+      ...(former ? [{ ...former, usd: 0 }] : []),
+      { ...this.payerOf(step), usd, state: 'begun', clip },
+    ])
   }
 
   /** These steps wait for an ordered clip. The first pays for it, in place of the one that ordered it. */

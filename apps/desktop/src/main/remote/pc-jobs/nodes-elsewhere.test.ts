@@ -102,7 +102,7 @@ test('a model is downloaded for another PC only when the person agrees', async (
 })
 
 test('a film that its sender stops counts and is booked at the PC that has it made, also after a restart', async () => {
-  const { desktop, start, question, until } = await generatingPcs()
+  const { desktop, laptop, start, question, until } = await generatingPcs()
   const { switches, requests } = desktop.providers
   switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
   switches.rounds = Number.POSITIVE_INFINITY
@@ -114,8 +114,11 @@ test('a film that its sender stops counts and is booked at the PC that has it ma
 
   const rain = await film('rain')
   await until(() => ordered() === 1)
+  await until(async () => (await rain.note()) === '‘데스크톱’에서 만드는 중')
   await rain.cancel()
   expect(await rain.ended()).toMatchObject({ state: 'cancelled' })
+  const notes = async () => (await laptop.call('zun.history', {})).messages.map(({ text }) => text)
+  await until(async () => (await notes()).some((text) => text.includes('계속 만들고 있어요 · 최대 $0.840')))
   const snow = await film('snow')
   expect((await question()).summary).toContain('kling/kling-v3 · 예상 $0.840')
   await snow.cancel()
