@@ -31,6 +31,7 @@ test('an older file keeps its rows, which take the defaults of the newer columns
   old.exec(`
     INSERT INTO sessions (key, kind, cwd) VALUES ('s', 'project', '/p');
     INSERT INTO mail_account (account_id, updated_at) VALUES ('m', 1);
+    INSERT INTO image_spend VALUES (1, '2026-01-05', 's', 'r', 'n', 0.5, 'here');
   `)
   old.close()
 
@@ -42,6 +43,7 @@ test('an older file keeps its rows, which take the defaults of the newer columns
     archived_at: null,
   })
   expect(db.prepare('SELECT daily_cap FROM mail_account').pluck().get()).toBe(50)
+  expect(db.prepare('SELECT usd, state FROM image_spend').get()).toEqual({ usd: 0.5, state: 'booked' })
   db.close()
 })
 

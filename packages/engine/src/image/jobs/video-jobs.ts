@@ -6,6 +6,7 @@ import { scrub } from '../keys/scrub'
 import { MODEL_COPY } from '../models/texts'
 import { RUN_COPY } from '../run/texts'
 import type { OrderedClip } from '../spend/image-spend'
+import type { Step } from '../spend/spend-rows'
 import {
   type ClipCaller,
   type ClipDeps,
@@ -90,6 +91,19 @@ export class VideoJobs {
     const jobs = this.saved()
     for (const job of jobs) this.track(this.takeUp(job))
     return jobs
+  }
+
+  /** Another PC goes on with a clip that no run waits for any more. After a day it is taken to be made. */
+  leaveToOtherPc(step: Step, clip: string, usd: number): void {
+    const { spend, sleep } = this.clips
+    spend.order(step, clip, usd)
+    const day = sleep(EXPIRED_MS, this.quitting.signal)
+    this.track(
+      day.then(
+        () => void spend.recordClip(clip),
+        () => {}, // the application quits; the next start does the same
+      ),
+    )
   }
 
   /** Resolves once providers have said whether they stop what nobody wants any more. */

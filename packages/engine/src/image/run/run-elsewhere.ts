@@ -33,7 +33,7 @@ export const runElsewhere = async (
 
 /** The other PC goes on with a clip. Of anything else nobody can tell here how far it has come. */
 const leaveBehind = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
-  if (kind.modelOutput === 'video') pc.spend.order(step, clipId(otherPc, key), usd)
+  if (kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
   else spending.cutOff = true
 }
 

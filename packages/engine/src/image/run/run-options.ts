@@ -43,7 +43,7 @@ export interface RunPc {
   pixels: Pixels
   spend: ImageSpend
   /** Has clips made. They outlive their run. */
-  clips: Pick<VideoJobs, 'make'>
+  clips: Pick<VideoJobs, 'make' | 'leaveToOtherPc'>
   /** Runs nodes on the person's other PCs. */
   remote?(call: RemoteNodeCall): Promise<RemoteResult>
   ffmpeg?(): FfmpegRunner | undefined

@@ -321,6 +321,7 @@ describe('a node on another PC', () => {
       const remote = vi.fn(async (): Promise<RemoteResult> => ({ images: [PNG], costUsd }))
       const model = { ...painter().model, video: { estimate: () => 0.84 } } as unknown as ModelAdapter
       const pc = runPc({ models: [model], remote })
+      onTestFinished(() => pc.clips.stop())
       remote.mockRejectedValueOnce(new GivenUp('stopped', true))
       const first = start({ nodes: [film], pc })
       expect((await first.handle.done).costUsd).toBe(0)
