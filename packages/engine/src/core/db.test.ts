@@ -21,8 +21,8 @@ test('a new file has the current schema', () => {
       .pluck()
       .get(type)
   expect(db.pragma('user_version', { simple: true })).toBe(36)
-    expect(count('table')).toBe(32)
-    expect(count('index')).toBe(17)
+  expect(count('table')).toBe(32)
+  expect(count('index')).toBe(17)
   expect(db.pragma('journal_mode', { simple: true })).toBe('wal')
 })
 

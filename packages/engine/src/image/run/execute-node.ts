@@ -22,7 +22,7 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   if (kept) return { values: kept, costUsd: 0, cached: true }
   const otherPc = pcOf(node.where)
   const makesClip = kind.modelOutput === 'video' && otherPc === undefined
-  const isOrdered = makesClip && savedJob({ cwd, key, model: node.model }) !== null // and costs no more than it does
+  const isOrdered = makesClip && savedJob({ cwd, key, model: node.model }) !== null // and costs nothing more
   if (kind.paid && !isOrdered) {
     await checkPrice(execution)
     await checkRoom(cwd)
