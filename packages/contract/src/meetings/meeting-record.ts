@@ -35,6 +35,8 @@ export interface MeetingRecord {
   startedAt: number
   durationSec: number
   captureGaps: number
+  /** The import of its file was cut off, so that only the beginning is there. */
+  isCut?: true
   models: MeetingModelIds
   segments: DiarSegment[]
   /** In time order. */

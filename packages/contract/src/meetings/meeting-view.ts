@@ -33,6 +33,7 @@ export interface MeetingView {
   startedAt: number
   durationSec: number
   captureGaps: number
+  isCut?: true
   minutesPath: string | null
   speakers: MeetingSpeakerView[]
   error: string | null

@@ -181,6 +181,7 @@ export class MeetingStore {
   /** A meeting whose audio cannot be repaired now is "recorded" in memory only, so that the next start tries again. */
   recover(id: string): MeetingRecord {
     const record = this.getOrThrow(id)
+    if (record.status === 'recording' && record.source === 'import') record.isCut = true
     try {
       if (record.status === 'recording') {
         record.durationSec = this.hasAudio(id) ? recoverTruncatedWav(this.audioPath(id)).durationSec : 0

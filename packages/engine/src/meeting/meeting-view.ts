@@ -13,6 +13,7 @@ export const meetingView = (record: MeetingRecord, hasAudio: boolean): MeetingVi
     startedAt,
     durationSec,
     captureGaps,
+    ...(record.isCut && { isCut: true }),
     minutesPath,
     speakers: record.clusters.map(({ speaker, autoMatched, profileId, seconds }) => ({
       n: speaker,

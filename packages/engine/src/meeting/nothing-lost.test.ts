@@ -81,6 +81,22 @@ test('after a kill, the sound and the notes are there and become minutes', async
   )
 })
 
+test('an import that a kill has cut off says so, and so do its minutes', async () => {
+  const [dataDir, programs] = await instantFolder()
+  const program = await testProgram('killed-recording.ts')
+  const sound = path.join(tempFolder(), 'sound')
+  writeFileSync(sound, audioOf(SOUND).pcm)
+  expect(await runProcess(process.execPath, [program, dataDir, sound, 'import'])).toMatchObject({
+    stderr: '',
+  })
+  const { call, finish } = await startMeetings(dataDir, programs)
+  const [meeting] = (await call('meeting.list', {})).meetings
+  expect(meeting).toMatchObject({ status: 'recorded', isCut: true })
+  expect(readFileSync((await finish(meeting?.id ?? '')).minutesPath, 'utf8')).toContain(
+    '끊겨서 앞부분만 있어요',
+  )
+})
+
 test('a full disk ends the recording with all that fitted, which is processed once there is room', async () => {
   const { call, record, meeting, finish, fileOf } = await startMeetings(...(await instantFolder()))
   const id = await record()

@@ -12,6 +12,7 @@ export const MEETING_COPY = {
   pickOne: '회의를 고르면 회의록이 보여요',
   minutes: '회의록',
   open: '열기',
+  cut: '파일을 가져오다가 끊겨서 앞부분만 있어요',
   share: '방에 올리기',
   shareAnew: '회의록 파일을 옮겼거나 지웠어요. 새로 만든 회의록을 올릴까요?',
   shareAnewDetail: '파일에서 지운 말도 다시 들어 있어요.',

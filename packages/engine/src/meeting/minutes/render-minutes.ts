@@ -17,6 +17,7 @@ export const renderMeetingMarkdown = (record: MeetingRecord): string => {
     MINUTES_COPY.when(meetingWhen(record)),
     record.clusters.length > 0 && speakersLine(record),
     record.captureGaps > 0 && MINUTES_COPY.gaps(record.captureGaps),
+    record.isCut && MINUTES_COPY.cut,
     MINUTES_COPY.transcribedHere,
     MINUTES_COPY.origin,
     ...(notes.length > 0 ? [MINUTES_COPY.notes, noteList, MINUTES_COPY.conversation] : []),

@@ -6,6 +6,7 @@ export const MINUTES_COPY = {
   spoke: (name: string, minutes: number) => `${name} ${minutes}분`,
   speakers: (shares: string[]) => `**말한 사람** ${shares.join(' · ')}`,
   gaps: (count: number) => `녹음에 끊김이 있었어요 (${count}회)`,
+  cut: '파일을 가져오다가 끊겨서 앞부분만 있어요',
   transcribedHere: '받아쓰기: 이 PC에서',
   origin: '이 문서는 녹음에서 자동으로 만들어졌어요. 녹음 파일은 녹음한 PC에만 있어요.',
   notes: '## 메모',

@@ -4,7 +4,7 @@ import { ChatMarkdown } from '../../chat'
 import { isLinkDown } from '../../client/link-down'
 import { Notice } from '../../kit'
 import { notMadeText, reason } from '../error-texts'
-import { WAITING_TEXT } from '../texts'
+import { MEETING_COPY, WAITING_TEXT } from '../texts'
 
 const NOTES_SECTION = /(^|\n)## 메모\r?\n((?:[\s\S]*?\n)??)## 대화(?:\r?\n(?:\r?\n)?|$)/
 /** The first line that is no entry of the list. */
@@ -45,7 +45,10 @@ export const Minutes = ({ client, meeting }: { client: EngineClient; meeting: Me
   const { markdown, error } = useMinutes(client, meeting)
   const { status } = meeting
   if (status === 'failed') return <Notice tone="failed">{notMadeText(meeting.error)}</Notice>
-  if (status !== 'done') return <p className="text-sm text-muted-foreground">{WAITING_TEXT[status]}</p>
+  if (status !== 'done') {
+    const lines = [meeting.isCut && MEETING_COPY.cut, WAITING_TEXT[status]].filter(Boolean)
+    return <p className="text-sm text-muted-foreground">{lines.join(' · ')}</p>
+  }
   if (error) return <Notice tone="failed">{error}</Notice>
   if (markdown === undefined) return null
   return (
