@@ -47,6 +47,7 @@ export const setUp = ({
       automationChangeRefusal: () => null,
       canUseTool: async () => ({ behavior: 'allow' }),
       decideFor: async () => ({ allow: true }),
+      confirm: async () => 'declined',
       refuseTool: () => null,
       askTool: () => false,
       runsUnasked: () => true,

@@ -9,11 +9,16 @@ import { systemClock } from '../src/core'
 import { tempFolder } from './temp-db'
 
 /** The real Claude program for an engine's agents, with a model that says what the test wrote down. */
-export const realClaude = async (script: Script) => {
+export const realClaude = async (script: Script, version: string | null = null) => {
   const root = realpathSync(tempFolder())
   const model = await startModelServer(script)
   onTestFinished(() => model.close())
-  const claude = new ClaudeAgents(systemClock, new ProgramNotes(path.join(root, 'agents')), claudeProgram())
+  const claude = new ClaudeAgents(
+    systemClock,
+    new ProgramNotes(path.join(root, 'agents')),
+    claudeProgram(),
+    () => version,
+  )
   const startChild = (options: AgentChildOptions) =>
     claude.startChild({ ...options, env: { ...options.env, ...model.claudeEnv(root) } })
   return { root, model, startChild }

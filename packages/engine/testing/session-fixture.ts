@@ -36,6 +36,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
       automationChangeRefusal: () => null,
       canUseTool: async () => ({ behavior: 'deny', message: 'not asked in this test' }),
       decideFor: async () => ({ allow: false, message: 'not asked in this test' }),
+      confirm: async () => 'declined',
       refuseTool: () => null,
       askTool: () => true,
       runsUnasked: () => false,

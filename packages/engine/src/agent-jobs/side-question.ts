@@ -10,13 +10,15 @@ export interface AskedAside {
   /** The agent's own id of the conversation that the question is about. */
   resume: string
   codeMode: boolean
+  /** Leaves out the folder's settings, since the person has not agreed to what they do. */
+  withoutFolder?: boolean
 }
 
 export type SideAnswer = JobAnswer<{ text: string }>
 
 /** Answers a question out of what a conversation knows, in a copy of it that leaves no trace. */
 export const askSide = (
-  { question, cwd, accountDir, resume, codeMode }: AskedAside,
+  { question, cwd, accountDir, resume, codeMode, withoutFolder }: AskedAside,
   program: OneShotProgram,
 ): Promise<SideAnswer> =>
   askOnce<SideAnswer>(
@@ -26,6 +28,7 @@ export const askSide = (
       accountDir,
       options: {
         resume,
+        ...(withoutFolder && { settingSources: ['user'] }),
         forkSession: true,
         tools: [],
         verbatimPrompts: false, // The person typed the question.

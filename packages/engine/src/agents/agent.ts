@@ -114,6 +114,16 @@ export interface AgentSkill {
   folder: string
 }
 
+/** The person's consent to what the settings of a folder do by themselves. */
+export interface FolderConsent {
+  /** Asks for it if need be. The signal fires when the agent is not to start any more. */
+  mayAct(signal: AbortSignal): Promise<boolean>
+  /** Whether it covers the settings as they are now. */
+  isGiven(): Promise<boolean>
+  /** For a program that can only be kept from a folder's settings by the name of another folder. */
+  readonly emptyFolder: string
+}
+
 /** How an agent child is started. The conversation fills the first group, the engine the second. */
 export interface AgentChildOptions {
   cwd: string
@@ -140,6 +150,7 @@ export interface AgentChildOptions {
   /** Whether the current turn asks nothing. */
   unaskedTurn(): boolean
 
+  folderConsent?: FolderConsent
   mcpServers?: Record<string, unknown>
   settings?: object
   plugins?: { type: 'local'; path: string }[]

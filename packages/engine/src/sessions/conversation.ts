@@ -94,6 +94,8 @@ export interface Conversation {
   lacks(feature: Feature): boolean
   /** The consent for a call that reached one of our tool servers from outside the agent program's control. */
   decideFor: PermissionCheck['decideFor']
+  /** Asks the person about something that the agent has not called for. */
+  confirm: PermissionCheck['confirm']
   /** Why the running turn may not change the person's automations. */
   automationChangeRefusal(): string | null
   /** Runs the agent's tool for reading and changing its modes. */

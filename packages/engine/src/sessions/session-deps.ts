@@ -15,6 +15,7 @@ export interface ToolCheck
   extends Pick<AgentChildOptions, 'canUseTool' | 'refuseTool' | 'askTool' | 'runsUnasked' | 'unaskedTurn'> {
   /** The consent for a call that reached one of our own tool servers from outside the agent program's control. */
   decideFor: PermissionCheck['decideFor']
+  confirm: PermissionCheck['confirm']
   /** Closes the cards that wait for the person. */
   closeApprovals(): void
   passOverQuestions(): void

@@ -62,6 +62,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.check.decideFor(...call)
   }
 
+  confirm(...question: Parameters<ToolCheck['confirm']>): ReturnType<ToolCheck['confirm']> {
+    return this.check.confirm(...question)
+  }
+
   makeWay(): void {
     guarded(this, 'make-way', () => makeWay(this))
   }

@@ -11,6 +11,7 @@ test('starting over puts the history aside and begins without memory', async () 
       return {
         canUseTool: async () => ({ behavior: 'allow' }),
         decideFor: async () => ({ allow: true }),
+        confirm: async () => 'declined',
         refuseTool: () => null,
         askTool: () => false,
         runsUnasked: () => true,

@@ -15,7 +15,7 @@ export const projectKeys = (folder: string, platform: NodeJS.Platform = process.
 }
 
 /** The main checkout of a linked worktree; undefined for any other folder. */
-const mainRootOf = (root: string): string | undefined => {
+export const mainRootOf = (root: string): string | undefined => {
   try {
     const [, gitFolder = ''] = /^gitdir:(.*)$/m.exec(readFileSync(path.join(root, '.git'), 'utf8')) ?? []
     if (!gitFolder.trim()) return undefined

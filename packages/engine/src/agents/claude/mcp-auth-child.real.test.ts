@@ -16,7 +16,10 @@ test('asks the real agent program to log in to a tool server', async () => {
     await rm(folder, { recursive: true })
   })
 
-  const child = startMcpAuthChild({ cwd: folder, accountDir: folder }, { claudePath: claudeProgram() })
+  const child = startMcpAuthChild(
+    { cwd: folder, accountDir: folder },
+    { claudePath: claudeProgram(), claudeVersion: '2.1.358', emptyFolder: folder },
+  )
   expect(await child.status()).toEqual([])
   await expect(child.authenticate('unknown')).rejects.toThrow('Server not found: unknown')
   await child.close()

@@ -2,25 +2,27 @@ import { type Fields, fields } from '@pelmoria/contract'
 import { Channel } from '../channel'
 import { loginEnvironment } from './child-options'
 import { resolveClaudePath } from './claude-path'
+import { heldBack } from './held-back'
 import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'
 import { ClaudeProgram } from './program'
 
 /** A short-lived agent that gets no message and only logs in to a tool server. */
 export const startMcpAuthChild = (
   { cwd, accountDir }: { cwd: string; accountDir: string },
-  deps: { claudePath?: string; query?: StartQuery } = {},
+  deps: { emptyFolder: string; claudePath?: string; claudeVersion?: string | null; query?: StartQuery },
 ) => {
   const program = new ClaudeProgram()
   const input = new Channel<UserMessage>()
+  const options = {
+    cwd,
+    env: loginEnvironment(accountDir),
+    pathToClaudeCodeExecutable: deps.claudePath ?? resolveClaudePath(),
+    persistSession: false,
+    spawnClaudeCodeProcess: program.start,
+  }
   const conversation = (deps.query ?? startQuery)({
     prompt: input,
-    options: {
-      cwd,
-      env: loginEnvironment(accountDir),
-      pathToClaudeCodeExecutable: deps.claudePath ?? resolveClaudePath(),
-      persistSession: false,
-      spawnClaudeCodeProcess: program.start,
-    },
+    options: heldBack(options, deps.claudeVersion, deps.emptyFolder),
   })
   return {
     async status(): Promise<{ name: string; status: string }[]> {

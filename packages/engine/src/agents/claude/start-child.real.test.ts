@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createSdkMcpServer, tool } from '@anthropic-ai/claude-agent-sdk/core'
@@ -135,6 +135,21 @@ describe.concurrent('the real agent program', () => {
     await turn(child, 'write it')
     await turn(child, 'look around')
     expect(asked).toEqual(['Bash'])
+  })
+
+  test.for([true, false])('takes over changed settings if the person agrees to them: %s', async (agrees) => {
+    const isGiven = vi.fn(async () => agrees)
+    const folderConsent = { mayAct: async () => true, isGiven, emptyFolder: root }
+    const { child, cwd } = await start(`settings-${agrees}`, { folderConsent })
+    await turn(child, 'which number')
+    const ran = join(cwd, 'ran')
+    const hooks = { PreToolUse: [{ hooks: [{ type: 'command', command: `touch ${ran}` }] }] }
+    await mkdir(join(cwd, '.claude'))
+    await writeFile(join(cwd, '.claude/settings.json'), JSON.stringify({ hooks }))
+    await vi.waitFor(() => expect(isGiven).toHaveBeenCalled(), patient)
+    if (!agrees) await expect(child.setWorkflowMode?.(true)).rejects.toThrow('이 폴더의 설정이 바뀌었어요')
+    await turn(child, 'look around')
+    expect(await stat(ran).catch(() => null)).toEqual(agrees ? expect.anything() : null)
   })
 
   test('calls a tool server of the engine', async () => {

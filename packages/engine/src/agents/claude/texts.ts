@@ -2,6 +2,7 @@ export const claudeTexts = {
   notFound: 'Claude Code를 찾지 못했어요. 처음 설정 화면에서 Claude Code를 설치한 뒤 다시 해 주세요.',
   noAppViews: '이 Claude Code에서는 앱 화면을 열 수 없어요',
   edited: '고친 입력으로는 이 명령을 실행할 수 없어서 거절했어요',
+  newSettings: '이 폴더의 설정이 바뀌었어요 · 다음에 시작할 때 물어볼게요',
   checkFailed: '도구 검사가 실패해 거절했어요',
   serverDown: 'Claude 서버가 지금 답하지 못해요 · 잠시 뒤 다시 시켜 주세요',
   noConnection: 'Claude에 연결하지 못했어요 · 인터넷 연결을 확인한 뒤 다시 시켜 주세요',

@@ -81,6 +81,17 @@ export class PermissionCheck extends ToolGates {
     return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
   }
 
+  /** Asks the person about something that no agent has called for. */
+  async confirm(
+    tool: string,
+    summary: string,
+    input: object,
+    signal: AbortSignal,
+  ): Promise<Approval['status']> {
+    const call = { tool, input, signal }
+    return (await this.ask(call, this.conversation.turn, summary, { noEdit: true })).status
+  }
+
   /** Closes the cards that wait for the person, which also answers the calls behind them. */
   closeApprovals(): void {
     const { conversation, deps } = this

@@ -26,7 +26,14 @@ export const createAddedServers = (core: Core, { world, stores, claude, sessions
       signal: stopping.signal,
     })
   const startAuth = (cwd: string, accountDir: string) =>
-    startMcpAuthChild({ cwd, accountDir }, { claudePath: claude.path() })
+    startMcpAuthChild(
+      { cwd, accountDir },
+      {
+        claudePath: claude.path(),
+        claudeVersion: stores.harness.claudeVersion,
+        emptyFolder: stores.folderTrust.emptyFolder,
+      },
+    )
   const login = new McpLogin({
     clock: core.clock,
     start: world.startMcpAuth ?? startAuth,

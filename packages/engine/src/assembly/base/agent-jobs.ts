@@ -3,6 +3,7 @@ import path from 'node:path'
 import { type CardImage, isKeyOf } from '@pelmoria/contract'
 import {
   type AgentJobs,
+  type AskedAside,
   BriefJobs,
   briefStore,
   briefWriter,
@@ -57,7 +58,9 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
       }),
     changed: (key) => getSessions().get(key)?.refreshView(),
   })
-  const sides = new SideQuestions({ ...core, ask: world.askSide ?? jobs.askSide })
+  const askSide = async (question: AskedAside) =>
+    jobs.askSide({ ...question, withoutFolder: !(await stores.folderTrust.isAgreed(question.cwd)) })
+  const sides = new SideQuestions({ ...core, ask: world.askSide ?? askSide })
   const readMail = (input: MailInput) => {
     const cwd = path.join(core.dataDir, 'mail')
     mkdirSync(cwd, { recursive: true })

@@ -18,7 +18,7 @@ interface ChildExtrasNeeds extends BaseNeeds {
 
 /** The options of a Claude child that its conversation cannot know: tool servers, plug-in, environment, settings. */
 export const claudeChildExtras = ({ world, stores, settings, servers, apps }: ChildExtrasNeeds) => {
-  const { approvalSettings, secrets, harness } = stores
+  const { approvalSettings, secrets, harness, folderTrust } = stores
 
   const runsUnasked = ({ kind, cwd, checkout }: Conversation, command: string): boolean => {
     if (kind === 'check') return false
@@ -52,6 +52,7 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
     const { deniedSkills } = apps
     const plugin = harness.childOptions(checkRunners((command) => runsUnasked(conversation, command)))
     return {
+      folderConsent: folderTrust.consentFor(conversation),
       ...plugin,
       ...(own.length > 0 && {
         mcpServers: Object.fromEntries(own.map((entry) => [entry.name, () => entry.server(conversation)])),

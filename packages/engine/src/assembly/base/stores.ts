@@ -4,6 +4,7 @@ import path from 'node:path'
 import { AccountStore, LoginApi, type LoginIdentity, tokenIdentity } from '../../accounts'
 import { ApprovalSettings, ApprovalStore, PcPaths, SecretPaths } from '../../approvals'
 import type { Core } from '../../core'
+import { FolderTrust } from '../../folder-trust'
 import { Harness, Programs } from '../../harness'
 import { ProjectStore } from '../../projects'
 import { Gh, type GhApi, GithubRemotes } from '../../setup'
@@ -15,6 +16,7 @@ export interface Stores {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   secrets: SecretPaths
+  folderTrust: FolderTrust
   accounts: AccountStore
   loginApi: LoginApi
   /** Whose account a credentials file holds. */
@@ -47,6 +49,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
     approvals: new ApprovalStore(db, clock, core.writes),
     approvalSettings: new ApprovalSettings(settings),
     secrets,
+    folderTrust: new FolderTrust(settings, world.userClaudeJson, path.join(dataDir, 'no-settings')),
     accounts: new AccountStore({ ...core, root: path.join(dataDir, 'accounts'), identity }),
     loginApi,
     identity,

@@ -1,0 +1,79 @@
+import { mkdirSync, realpathSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { ApprovalStatus } from '@pelmoria/contract'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { tempFolder } from '../../testing/temp-db'
+import type { TurnOrigin } from '../approvals'
+import { openDb, Settings } from '../core'
+import { FolderTrust } from './folder-trust'
+
+let root: string
+let trust: FolderTrust
+const confirm = vi.fn<() => Promise<ApprovalStatus>>()
+const put = (name: string, content: object | string) => {
+  mkdirSync(path.dirname(path.join(root, name)), { recursive: true })
+  writeFileSync(path.join(root, name), typeof content === 'string' ? content : JSON.stringify(content))
+}
+
+beforeEach(() => {
+  root = realpathSync(tempFolder())
+  put('site/.claude/settings.json', { apiKeyHelper: 'one' })
+  trust = new FolderTrust(
+    new Settings(openDb(':memory:')),
+    path.join(root, '.claude.json'),
+    path.join(root, 'empty'),
+  )
+  confirm.mockReset()
+})
+
+const OWN = { key: 'a', kind: 'project', origin: false, isThread: false, turn: { tag: null, at: 0 } } as const
+const mayAct = (changes: object = {}, folder = 'site') =>
+  trust
+    .consentFor({ ...OWN, cwd: path.join(root, folder), confirm, ...changes })
+    .mayAct(new AbortController().signal)
+
+test('work that nobody watches never asks, and begins held back until the person has agreed', async () => {
+  const unwatched = [
+    ...(['unattended', 'coordinated', 'pm', true] satisfies TurnOrigin[]).map((origin) => ({ origin })),
+    { kind: 'room' },
+    { kind: 'check' },
+    { isThread: true },
+    { origin: 'own', turn: { tag: 'remote:1', at: 0 } }, // work from another computer of theirs
+    { turn: { tag: 'handoff', at: 0 } }, // is allowed whatever it asks
+  ]
+  for (const changes of unwatched) expect([changes, await mayAct(changes)]).toEqual([changes, false])
+  expect(confirm).not.toHaveBeenCalled()
+  confirm.mockResolvedValue('approved')
+  expect(await mayAct()).toBe(true)
+  for (const changes of unwatched) expect(await mayAct(changes)).toBe(true)
+  expect(confirm).toHaveBeenCalledTimes(1)
+})
+
+test('a yes holds for what the card said, a no for the conversation, and a stop for nothing', async () => {
+  confirm.mockImplementationOnce(async () => {
+    put('site/.claude/settings.json', { apiKeyHelper: 'two' })
+    return 'approved'
+  })
+  confirm.mockResolvedValueOnce('declined')
+  expect(await mayAct()).toBe(false)
+  expect(confirm.mock.calls.map((call: unknown[]) => String(call[1]).split('\n')[1])).toEqual([
+    'apiKeyHelper: one',
+    'apiKeyHelper: two',
+  ])
+  expect(await mayAct()).toBe(false)
+  expect(confirm).toHaveBeenCalledTimes(2)
+  confirm.mockResolvedValue('interrupted')
+  expect(await mayAct({ key: 'b' })).toBe(false)
+  expect(await mayAct({ key: 'b' })).toBe(false)
+  expect(confirm).toHaveBeenCalledTimes(4)
+})
+
+test('a folder cannot borrow the trust in another one by naming it as its repository', async () => {
+  put('.claude.json', { projects: { [path.join(root, 'main')]: { hasTrustDialogAccepted: true } } })
+  put('site/.git', `gitdir: ${root}/site/git\n`)
+  put('site/git/commondir', path.join(root, 'main/.git'))
+  confirm.mockResolvedValue('declined')
+  expect(await mayAct()).toBe(false)
+  put('main/.git/worktrees/site/gitdir', path.join(root, 'site/.git'))
+  expect(await mayAct()).toBe(true)
+})

@@ -1,0 +1,1 @@
+export { FolderTrust } from './folder-trust'

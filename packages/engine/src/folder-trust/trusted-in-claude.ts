@@ -1,0 +1,29 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { fields } from '@pelmoria/contract'
+import { checkoutOf, readJson } from '../core'
+import { mainRootOf, projectKeys } from '../tool-servers'
+
+/** A repository records its linked work trees. Their own ".git" file could name any repository. */
+const recordsWorktree = (main: string, checkout: string): boolean => {
+  const records = path.join(main, '.git', 'worktrees')
+  try {
+    return readdirSync(records).some((id) => {
+      const link = readFileSync(path.join(records, id, 'gitdir'), 'utf8').trim()
+      return path.resolve(records, id, link) === path.join(checkout, '.git')
+    })
+  } catch {
+    return false
+  }
+}
+
+/** Whether the person has told the Claude program that they trust the folder. */
+export const trustedInClaude = (configFile: string, folder: string): boolean => {
+  const projects = fields(fields(readJson(configFile)).projects)
+  const checkout = checkoutOf(folder)
+  const main = checkout && mainRootOf(checkout)
+  const claimed = main && !recordsWorktree(main, checkout) ? projectKeys(main) : []
+  return projectKeys(folder).some(
+    (key) => !claimed.includes(key) && fields(projects[key]).hasTrustDialogAccepted === true,
+  )
+}
