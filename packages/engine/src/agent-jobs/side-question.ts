@@ -10,25 +10,26 @@ export interface AskedAside {
   /** The agent's own id of the conversation that the question is about. */
   resume: string
   codeMode: boolean
-  /** Leaves out the folder's settings, since the person has not agreed to what they do. */
-  withoutFolder?: boolean
+  /** Whether the person has agreed to what the folder's settings do; without that they are left out. */
+  isAgreed?(): Promise<boolean>
 }
 
 export type SideAnswer = JobAnswer<{ text: string }>
 
 /** Answers a question out of what a conversation knows, in a copy of it that leaves no trace. */
-export const askSide = (
-  { question, cwd, accountDir, resume, codeMode, withoutFolder }: AskedAside,
+export const askSide = async (
+  { question, cwd, accountDir, resume, codeMode, isAgreed }: AskedAside,
   program: OneShotProgram,
-): Promise<SideAnswer> =>
-  askOnce<SideAnswer>(
+): Promise<SideAnswer> => {
+  const withFolder = (await isAgreed?.()) ?? true
+  return askOnce<SideAnswer>(
     {
       prompt: `${SIDE_REMINDER}\n\n${question}`,
       cwd,
       accountDir,
       options: {
         resume,
-        ...(withoutFolder && { settingSources: ['user'] }),
+        ...(!withFolder && { settingSources: ['user'] }),
         forkSession: true,
         tools: [],
         verbatimPrompts: false, // The person typed the question.
@@ -45,6 +46,7 @@ export const askSide = (
       return answer.ok || end.failed || end.limited ? answer : undefined
     },
   )
+}
 
 const SIDE_REMINDER = `<system-reminder>
 This is a side question from the user. Answer it directly, in a single response.

@@ -58,8 +58,8 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
       }),
     changed: (key) => getSessions().get(key)?.refreshView(),
   })
-  const askSide = async (question: AskedAside) =>
-    jobs.askSide({ ...question, withoutFolder: !(await stores.folderTrust.isAgreed(question.cwd)) })
+  const askSide = (question: AskedAside) =>
+    jobs.askSide({ ...question, isAgreed: () => stores.folderTrust.isAgreed(question.cwd) })
   const sides = new SideQuestions({ ...core, ask: world.askSide ?? askSide })
   const readMail = (input: MailInput) => {
     const cwd = path.join(core.dataDir, 'mail')
