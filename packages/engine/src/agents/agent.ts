@@ -120,7 +120,10 @@ export interface FolderConsent {
   mayAct(signal: AbortSignal): Promise<boolean>
   /** Whether it covers the settings as they are now. */
   isGiven(): Promise<boolean>
-  /** For a program that can only be kept from a folder's settings by the name of another folder. */
+  /**
+   * For a program that can only be kept from a folder's settings by the name of another folder. It reads some settings of
+   * the folders above that too, so these must be the person's own.
+   */
   readonly emptyFolder: string
 }
 

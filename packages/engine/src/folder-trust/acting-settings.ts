@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { fields, parseJson } from '@pelmoria/contract'
+import { realPath } from '../agents'
 import { checkoutOf, foldersUp, sha256 } from '../core'
 import { mainRootOf } from '../tool-servers'
 import { type Act, actLine } from './act-line'
@@ -68,7 +69,10 @@ const actsIn = async (file: string, read: (json: unknown) => Act[]): Promise<Act
  * Reads what the Claude program would take from the settings that come with a folder; null when they do nothing by
  * themselves. The home folder's own are the person's.
  */
-export const actingSettings = async (folder: string, home = homedir()): Promise<ActingSettings | null> => {
+export const actingSettings = async (
+  folder: string,
+  home = realPath(homedir()),
+): Promise<ActingSettings | null> => {
   const cwd = path.resolve(folder)
   const checkout = checkoutOf(cwd)
   // The program takes some of a linked work tree's settings from the main checkout.

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs'
 import type { ApprovalStatus } from '@pelmoria/contract'
 import { type FolderConsent, realPath } from '../agents'
 import { isWatched } from '../approvals'
@@ -30,9 +29,7 @@ export class FolderTrust {
     /** Where the Claude program keeps what the person has told it. */
     private readonly claudeConfig: string,
     readonly emptyFolder: string,
-  ) {
-    mkdirSync(emptyFolder, { recursive: true })
-  }
+  ) {}
 
   /** For an agent of the conversation. */
   consentFor(conversation: Starting): FolderConsent {

@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { isAtLeast } from '../versions'
 import type { KitOptions } from './kit'
 
@@ -23,10 +24,9 @@ export const heldBack = (
   options: KitOptions,
   version: string | null | undefined,
   emptyFolder: string,
-): KitOptions => ({
-  ...options,
-  env: withoutMonitor(options.env ?? process.env),
-  ...(isAtLeast(version, HOLDS_BACK_CLI)
-    ? { extraArgs: { 'ignore-persisted-trust': null } }
-    : { projectConfigRoot: emptyFolder }),
-})
+): KitOptions => {
+  const held = { ...options, env: withoutMonitor(options.env ?? process.env) }
+  if (isAtLeast(version, HOLDS_BACK_CLI)) return { ...held, extraArgs: { 'ignore-persisted-trust': null } }
+  mkdirSync(emptyFolder, { recursive: true })
+  return { ...held, projectConfigRoot: emptyFolder }
+}
