@@ -55,8 +55,8 @@ export class PermissionCheck extends ToolGates {
   /** The terminal's line holds typed text that no Enter has ended. */
   private terminalUnfinished = false
   private readonly terminalFolders = new TerminalFolders()
-  /** The cards for whose answer agents wait, with whom each call acts for. */
-  private readonly awaited = new Map<string, TurnOrigin>()
+  /** The cards for whose answer agents wait, with whom each call acts for; null where no agent has called for it. */
+  private readonly awaited = new Map<string, TurnOrigin | null>()
   /** In this turn the person has not answered, so no further card keeps it waiting. */
   private unanswered: RunningTurn = null
 
@@ -88,7 +88,7 @@ export class PermissionCheck extends ToolGates {
     input: object,
     signal: AbortSignal,
   ): Promise<Approval['status']> {
-    const call = { tool, input, signal }
+    const call = { tool, input, signal, from: null }
     return (await this.ask(call, this.conversation.turn, summary, { noEdit: true })).status
   }
 
@@ -110,10 +110,11 @@ export class PermissionCheck extends ToolGates {
   private goOnWithout(id: string): void {
     const { conversation, deps } = this
     const card = deps.approvals.get(id)
-    const origin = this.awaited.get(id) ?? true
+    const origin = this.awaited.get(id) ?? null
     const isQuestion = card?.tool === 'AskUserQuestion'
     // The others in a room see a card as long as its turn, and a secret is handed to the agent that asks for it.
-    if (isQuestion || conversation.kind === 'room' || card?.tool === SECRET_REQUEST) {
+    const endsWithTurn = isQuestion || conversation.kind === 'room' || card?.tool === SECRET_REQUEST
+    if (origin === null || endsWithTurn) {
       const closed = deps.approvals.closeOne(id, isQuestion ? 'declined' : 'interrupted')
       this.tellClosed(closed ? [closed] : [])
     } else deps.approvals.makeLate(id, { origin, cwd: conversation.cwd })
@@ -280,7 +281,7 @@ export class PermissionCheck extends ToolGates {
 
   /** Puts a card to the person and waits until it is settled. */
   private async ask(
-    { tool, input, signal, from }: ToolCall & { from: TurnOrigin },
+    { tool, input, signal, from }: ToolCall & { from: TurnOrigin | null },
     turn: RunningTurn,
     summary: string,
     { created, ...options }: CardOptions = {},
@@ -288,7 +289,7 @@ export class PermissionCheck extends ToolGates {
     // The agent may have been stopped while others were asked; then nobody would close the card.
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
-    const known = this.lateAnswer({ tool, input, summary }, turn, from)
+    const known = from !== null && this.lateAnswer({ tool, input, summary }, turn, from)
     if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
       // The price on the card holds for that very run.
