@@ -1,8 +1,11 @@
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
@@ -76,8 +79,7 @@ beforeAll(async () => {
       {
         tool: 'exec_command',
         input: {
-          cmd: `git init -q && echo 'touch hooked; sleep 20' > .git/hooks/pre-commit && chmod +x .git/hooks/pre-commit &&
-            git add own && git -c user.name=a -c user.email=a commit -qam own`,
+          cmd: 'git -c user.name=a -c user.email=a commit -qa --allow-empty -m empty',
           sandbox_permissions: 'require_escalated', // Inside git cannot write.
           justification: 'to commit',
         },
@@ -268,11 +270,21 @@ describe.concurrent('the real Codex program', () => {
       patient,
     )
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
+  })
 
+  test.each(['stopped', 'closed'])('lets git take its lock away when it is %s at once', async (how) => {
+    const { child, cwd } = await start(how)
+    await promisify(execFile)('git', ['init', '-q'], { cwd })
+    await writeFile(join(cwd, '.git', 'hooks', 'pre-commit'), '#!/bin/sh\nsleep 20\n', { mode: 0o700 })
+    const lock = join(cwd, '.git', 'index.lock')
     child.send('commit it')
-    await vi.waitFor(() => stat(join(cwd, 'hooked')), patient)
-    await child.close()
-    await expect(stat(join(cwd, '.git', 'index.lock'))).rejects.toThrow('ENOENT')
+    await vi.waitFor(() => stat(lock), { ...patient, interval: 5 })
+    if (how === 'closed') await child.close()
+    else {
+      await child.interrupt()
+      await until(child, 'idle')
+    }
+    await vi.waitFor(() => expect(existsSync(lock)).toBe(false), { timeout: 5000 })
   })
 
   test('stops a command without the web server that an earlier turn left running', async () => {

@@ -1,4 +1,4 @@
-import { type Fields, fields, records, text } from '@pelmoria/contract'
+import { type Fields, fields, text } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
 import type { Start } from '../../process'
 import type {
@@ -32,12 +32,11 @@ import {
   openThread,
   startFailure,
 } from './open-thread'
+import { RunningCommands } from './running-commands'
 import { CODEX_COPY } from './texts'
 
 /** How long a stalled turn may take to stop. */
 const STALL_KILL_MS = 5000
-/** How long Codex may take to end its commands before it is ended itself. */
-const COMMANDS_MS = 1000
 /** How long Codex may take to take up a turn that is to be stopped. */
 const STOP_GRACE_MS = 3000
 const STEP_MS = 10_000
@@ -97,8 +96,7 @@ class CodexChild implements AgentHandle {
   private readonly turns: Turns<CodexTurn>
   /** What Codex is working on, by thread: sub-agents have threads of their own. */
   private readonly atWork = new Map<unknown, unknown>()
-  /** Those that run, by item id. */
-  private readonly commands = new Set<string>()
+  private readonly commands: RunningCommands
   /** What outlasted the turn: commands, such as a web server, and sub-agents, by their threads. */
   private leftRunning: string[] = []
   /** Ends Codex when a turn that is to stop does not. */
@@ -121,6 +119,7 @@ class CodexChild implements AgentHandle {
     this.subagentCards = new ApprovalCards(canUseTool, onEdited)
     const args = [...launch.args, 'app-server', ...SETTINGS]
     this.codex = startProgram({ ...launch, args }, { cwd, env }, start)
+    this.commands = new RunningCommands(this.codex)
     this.codex.onNotification((method, params) => this.onNotification(method, params))
     this.codex.onRequest((method, params, id) => this.onRequest(method, params, id))
     this.stepMs = stepMs
@@ -166,8 +165,7 @@ class CodexChild implements AgentHandle {
 
   async close(): Promise<void> {
     this.opening.abort()
-    // Killed along with Codex, git would leave a lock behind that keeps every later git from its work.
-    if (this.commands.size > 0) await bounded(this.endAllCommands(), { ms: COMMANDS_MS }).catch(() => {})
+    await this.commands.endAll()
     this.end()
     await this.exited
   }
@@ -203,29 +201,13 @@ class CodexChild implements AgentHandle {
   /** Stops the turn with its sub-agents and commands, all of which Codex would leave running. */
   private async stopTurn(): Promise<void> {
     const stop = async (threadId: unknown, turnId: unknown) => {
+      if (this.commands.ids.length > 0) await this.commands.listed(threadId)
       await this.codex.request('turn/interrupt', { threadId, turnId })
-      await this.endCommands(threadId)
+      // A web server that an earlier turn has left running goes on, but not what a sub-agent has been at since then.
+      await this.commands.end(threadId, this.isOwn(threadId) ? this.leftRunning : [])
     }
     // What has ended meanwhile cannot be stopped; the end of the turn is told by itself.
     await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
-  }
-
-  /** A web server that an earlier turn has left running goes on, but not what a sub-agent has been at since then. */
-  private async endCommands(threadId: unknown): Promise<void> {
-    const terminals = (method: string, params = {}) =>
-      this.codex.request(`thread/backgroundTerminals/${method}`, { threadId, ...params })
-    if (this.leftRunning.length === 0 || !this.isOwn(threadId)) return void (await terminals('clean'))
-    const spared = this.leftRunning
-    const endOthers = async () => {
-      for (const { itemId, processId } of records(fields(await terminals('list')).data))
-        if (!spared.includes(String(itemId))) await terminals('terminate', { processId })
-    }
-    await endOthers().catch(() => terminals('clean')) // An older program ends them only together.
-  }
-
-  private async endAllCommands(): Promise<void> {
-    const end = (threadId: unknown) => this.codex.request('thread/backgroundTerminals/clean', { threadId })
-    await Promise.allSettled([this.thread?.id, ...this.atWork.keys()].map(end))
   }
 
   private onNotification(method: string, params: unknown): void {
@@ -234,11 +216,11 @@ class CodexChild implements AgentHandle {
     if (method === 'turn/started') this.atWork.set(threadId, fields(turn).id)
     if (method === 'turn/completed') this.atWork.delete(threadId)
     const item = fields(changed)
-    if (item.type === 'commandExecution') this.noteCommand(method, String(item.id))
+    if (item.type === 'commandExecution') this.noteCommand(method, String(item.id), threadId)
     if (method === 'turn/completed' && this.isOwn(threadId)) {
       // Those of a stopped turn are about to end.
       if (fields(turn).status !== 'interrupted' || this.turn?.question)
-        this.tellLeftRunning([...this.commands, ...[...this.atWork.keys()].map(String)])
+        this.tellLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
     } else if (method === 'turn/completed') this.tellEnded(String(threadId))
     if (method === 'item/started' && this.turn && this.isOwn(threadId) && !BEFORE_WORK.includes(item.type))
       this.turn.taken = true
@@ -265,8 +247,8 @@ class CodexChild implements AgentHandle {
     void this.codex.request('turn/interrupt', running).catch(() => {}) // it has gone on by itself
   }
 
-  private noteCommand(method: string, id: string): void {
-    if (method === 'item/started') this.commands.add(id)
+  private noteCommand(method: string, id: string, threadId: unknown): void {
+    if (method === 'item/started') this.commands.add(id, threadId)
     if (method !== 'item/completed') return
     this.commands.delete(id)
     this.tellEnded(id)
@@ -353,7 +335,9 @@ class CodexChild implements AgentHandle {
         this.note(plan.note)
         return DECLINED[method] ?? {}
       case 'ask': {
+        const isCommand = this.commands.delete(String(itemId)) // until it is allowed
         const allowed = !this.lost && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
+        if (allowed && isCommand) this.commands.add(String(itemId), threadId)
         if (allowed && changesFiles && itemId) this.changes.noteAllowed(itemId)
         return decisionAnswer(method, allowed)
       }

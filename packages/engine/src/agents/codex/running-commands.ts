@@ -1,0 +1,76 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { fields, records } from '@pelmoria/contract'
+import { bounded } from '../../core'
+import type { RpcProgram } from '../rpc'
+
+/** How long Codex may take to list a command, or to end one. */
+const LIMIT_MS = 1000
+const AGAIN_MS = 50
+
+/**
+ * The commands that Codex runs. It lists a command some 250 ms after its start. Those it can terminate; a younger one it kills
+ * along with the turn or with itself, and a killed git leaves a lock behind that keeps every later git from its work.
+ */
+export class RunningCommands {
+  /** Their threads, by item id. */
+  private readonly threads = new Map<string, unknown>()
+
+  constructor(private readonly codex: RpcProgram) {}
+
+  get ids(): string[] {
+    return [...this.threads.keys()]
+  }
+
+  add(id: string, threadId: unknown): void {
+    this.threads.set(id, threadId)
+  }
+
+  /** Whether it ran. */
+  delete(id: string): boolean {
+    return this.threads.delete(id)
+  }
+
+  /** Waits until Codex lists what runs in the thread. */
+  async listed(threadId: unknown): Promise<void> {
+    await poll(async () => {
+      const listed = (await this.list(threadId)).map(({ itemId }) => itemId)
+      return this.ids.every((id) => this.threads.get(id) !== threadId || listed.includes(id))
+    })
+  }
+
+  /** Ends what runs in the thread, but not the items that are to be spared. */
+  async end(threadId: unknown, spared: string[]): Promise<void> {
+    if (spared.length === 0) return void (await this.ask('clean', threadId))
+    const endOthers = async () => {
+      for (const { itemId, processId } of await this.list(threadId))
+        if (!spared.includes(String(itemId))) await this.ask('terminate', threadId, { processId })
+    }
+    await endOthers().catch(() => this.ask('clean', threadId)) // An older program ends them only together.
+  }
+
+  async endAll(): Promise<void> {
+    if (this.threads.size === 0) return
+    await poll(async () => {
+      await Promise.all([...new Set(this.threads.values())].map((threadId) => this.ask('clean', threadId)))
+      return this.threads.size === 0
+    })
+  }
+
+  private async list(threadId: unknown): Promise<Record<string, unknown>[]> {
+    return records(fields(await this.ask('list', threadId)).data)
+  }
+
+  private ask(method: string, threadId: unknown, params = {}): Promise<unknown> {
+    return this.codex.request(`thread/backgroundTerminals/${method}`, { threadId, ...params })
+  }
+}
+
+/** Waits until the test holds, fails or has taken too long. */
+const poll = async (holds: () => Promise<boolean>): Promise<void> => {
+  let over = false
+  const polling = async () => {
+    while (!over && !(await holds())) await pause(AGAIN_MS)
+  }
+  await bounded(polling(), { ms: LIMIT_MS }).catch(() => {})
+  over = true
+}
