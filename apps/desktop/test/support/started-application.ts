@@ -153,9 +153,10 @@ export class StartedApplication {
     }
   }
 
-  /** The ids of those that descend from this start. */
+  /** The ids of those that descend from this start and still run. */
   processes(): string[] {
-    return readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
+    const ids = readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
+    return ids.filter(isRunning)
   }
 }
 
@@ -166,5 +167,8 @@ const read = (id: string, file: string): string => {
     return '' // no process, or one that has ended meanwhile
   }
 }
+
+/** Not a zombie: without an init, as in many containers, nobody ever collects those. */
+const isRunning = (id: string): boolean => /^State:\t[^ZX]/m.test(read(id, 'status'))
 
 const commandLine = (id: string): string => read(id, 'cmdline').replaceAll('\0', ' ')
