@@ -60,7 +60,7 @@ beforeAll(async () => {
       'None.',
     ],
     'study the code': [
-      { tool: 'read_file', input: { file_path: '.env' } }, // If it asked, it would wait for ever.
+      { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } }, // If it asked, it would wait for ever.
       {
         tool: 'complete_task',
         input: { report: { SummaryOfFindings: '', ExplorationTrace: [], RelevantLocations: [] } },
@@ -82,7 +82,7 @@ afterAll(async () => {
   await rm(root, { recursive: true, force: true, maxRetries: 3 })
 })
 
-const start = async (options: Partial<AcpChildOptions> = {}, clock = systemClock): Promise<AgentHandle> => {
+const start = async (options: Partial<AcpChildOptions> = {}): Promise<AgentHandle> => {
   const cwd = join(root, 'work')
   await mkdir(join(cwd, 'sub'), { recursive: true })
   const launch = { command: process.execPath, args: [geminiProgram()], kind: 'gemini' as const }
@@ -100,7 +100,7 @@ const start = async (options: Partial<AcpChildOptions> = {}, clock = systemClock
       policy: keepAskingPolicy(root),
       toolSummary: (tool) => tool,
       stepMs: 60_000,
-      clock,
+      clock: systemClock,
       fresh,
       start: (program: string, args: readonly string[], how: SpawnOptions) => {
         const child = spawn(program, args, how)
@@ -179,9 +179,7 @@ describe.concurrent('the real gemini program', () => {
 
     await child.close()
     const init = events.find((event) => event.kind === 'init')
-    // Right after its beginning a session cannot be reopened: this clock is a minute ahead.
-    const later = { ...systemClock, now: () => Date.now() + 60_000 }
-    const next = await start({ resume: init?.providerSessionId }, later)
+    const next = await start({ resume: init?.providerSessionId })
     const resumed = await turn(next, 'which number')
     expect(resumed.events.map(({ kind }) => kind)).toEqual(events.map(({ kind }) => kind))
     expect(resumed.result).toMatchObject({ ok: true, text: '7' })

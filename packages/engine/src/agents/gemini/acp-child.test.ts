@@ -467,14 +467,24 @@ test('a turn runs on the chosen model, or tells why it does not', async () => {
   ])
 })
 
-test('a session is not reopened in the minute in which it began, and its history is not told twice', async () => {
+test('a session is reopened at once by a program that can do so', async () => {
+  const fresh = new FreshSessions()
+  await open({}, {}, { fresh }).child.close()
+  const { child, program } = open({}, { resume: 's1' }, { fresh })
+  child.send('go on')
+  await pass()
+  expect(program.told('session/prompt')).toHaveLength(1)
+})
+
+test('an old program reopens no session in the minute in which it began, and its history is not told twice', async () => {
   const fresh = new FreshSessions()
   const first = open({}, {}, { fresh })
   await pass()
   await first.child.close()
 
+  const agentInfo = { name: 'gemini-cli', version: '0.61.0' }
   const { child, program, report, notes, kinds, over } = open(
-    { 'session/prompt': hang },
+    { initialize: () => ({ ...INITIALIZED, agentInfo }), 'session/prompt': hang },
     { resume: 's1' },
     { fresh },
   )

@@ -19,7 +19,10 @@ export class AcpTurn extends Turn {
     return this.images.length === 0 && this.attached.length === 0 && !this.isLong
   }
 
-  /** The message as the agent takes it. The `gemini` program reads no file outside the folder but those linked here. */
+  /**
+   * The message as the agent takes it. The `gemini` program reads no file outside the folder but those linked here, which it
+   * does in ways of its own (0.59 to 0.72).
+   */
   prompt(takesImages: boolean, attached: readonly string[] = [], introduction = ''): object[] {
     this.attached = attached
     const images = takesImages ? this.images : []

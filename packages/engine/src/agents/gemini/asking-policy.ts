@@ -4,7 +4,7 @@ import { texts } from '@pelmoria/contract'
 import type { Environment } from '../search-path'
 import { geminiFolder, geminiSettingsPaths, readSettings } from './settings-files'
 
-// Left alone, the program reads any file of the folder and runs what it takes for harmless ("cat .env", "uniq a b")
+// Left alone, the program (0.59 to 0.72) reads any file of the folder and runs what it takes for harmless ("cat .env", "uniq a b")
 // without a request. A rule with a pattern switches that off. Patterns are tested against the arguments as JSON. They
 // take no flags, no look-ahead and no repeated group; a rule that has one is dropped without a word.
 
@@ -39,7 +39,7 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
 /** They touch nothing, and yet the program asks each time: for a to-do list that is every few steps. */
 const HARMLESS = ['write_todos', 'list_background_processes', 'read_background_output']
 
-/** The sub-agent that looks around in the code. When it asks, the program tells nobody and waits for ever. */
+/** The sub-agent that looks around in the code. When it asks, the program (0.59 to 0.72) tells nobody and waits for ever. */
 const CANNOT_ASK = 'subagent = "codebase_investigator"'
 
 const POLICY = [

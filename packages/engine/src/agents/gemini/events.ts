@@ -7,10 +7,10 @@ import { firstContentText, pathsOf } from './tool-call'
 
 const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
 
-/** The program puts this between the agent's words when the agent begins or ends a plan. */
+/** The program (0.59 to 0.72) puts this between the agent's words when the agent begins or ends a plan. */
 const MODE_NOTE = /^\[MODE_UPDATE\] \w+$/
 
-/** What the program says among the agent's thoughts when a request has failed; it tries for some minutes. */
+/** What 0.72 says among the agent's thoughts when a request has failed; it tries for some minutes. */
 const RETRY_NOTE = /^\[Retry \d+\/\d+\]/
 
 /** The program's words around what the agent says of its present work. */
@@ -73,7 +73,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
         case 'agent_message_chunk': {
           const content = fields(update.content)
           const spoken = text(content.text) ?? ''
-          // The line broke in the middle of the answer, which begins anew.
+          // 0.72: the line broke in the middle of the answer, which begins anew.
           if (fields(update._meta).reset === true) said = ''
           if (content.type === 'text' && !MODE_NOTE.test(spoken)) said += spoken
           return []
@@ -112,7 +112,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
         if (isSpoilt) return [...events, { ...result, transcriptGone: true }]
         return [...events, isRefused(error) ? { ...result, refused: true } : result]
       }
-      // Older programs tell only this sum over all model calls of the turn.
+      // Up to 0.61 the program tells only this sum over all model calls of the turn.
       if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
       const ok = stopReason === 'end_turn'
       return [...events, turnResult(ok, ok ? answered : ACP_NOTE[String(stopReason)])]

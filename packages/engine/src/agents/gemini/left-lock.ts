@@ -9,7 +9,7 @@ const LOOK_MS = 250
 
 /**
  * Waits for a start of the `gemini` program and meanwhile removes the lock on its project list, if a killed program
- * has left one. By itself the program waits 13 seconds for that lock, which is longer than a start may take.
+ * has left one. By itself the program (0.59 to 0.72) waits 13 seconds for that lock, and the person with it.
  */
 export const clearingLeftLock = async <T>(env: Environment, start: Promise<T>): Promise<T> => {
   const lock = join(geminiFolder(env), 'projects.json.lock')

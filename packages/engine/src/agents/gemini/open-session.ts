@@ -7,6 +7,7 @@ import { PROVIDER_COPY } from '../providers/texts'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import { StartRefused } from '../start-failure'
+import { isAtLeast } from '../versions'
 import { isAgySession, ownSessionId } from './agy-session'
 import { geminiAutoAllow } from './auto-allow'
 import { configDefault } from './config-options'
@@ -15,6 +16,8 @@ import { ACP_CLIENT, acpGatewayServers, loginWanted, SIGNED_OUT } from './progra
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
 
+/** Older programs damage a session that they reopen too soon, and still tell its history after they have answered. */
+const REOPENS_WELL = '0.72.0'
 const REPLAY_QUIET_MS = 300
 const REPLAY_MAX_MS = 3000
 
@@ -68,7 +71,10 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   if (autoAllow !== null) throw new StartRefused(autoAllow)
 
   const stored = resume && ownSessionId(resume)
-  const opened = stored ? await reopen(start, stored) : await step(start, 'session/new', place(start))
+  const reopensWell = isGemini && isAtLeast(text(fields(agentInfo).version), REOPENS_WELL) === true
+  const opened = await (stored
+    ? reopen(start, stored, reopensWell)
+    : step(start, 'session/new', place(start)))
   const id = stored || text(opened.sessionId)
   if (!id) throw new RpcError(INTERNAL_ERROR, 'no session id')
   if (!stored) fresh.began(id, clock.now())
@@ -85,9 +91,9 @@ const step = async (
 
 const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
 
-const reopen = async (start: SessionStart, sessionId: string): Promise<Fields> => {
+const reopen = async (start: SessionStart, sessionId: string, reopensWell: boolean): Promise<Fields> => {
   const { kind, env, cwd, clock, fresh, note } = start
-  const rest = fresh.rest(sessionId, clock.now())
+  const rest = reopensWell ? 0 : fresh.rest(sessionId, clock.now())
   if (rest > 0) {
     note(ACP_COPY.reopening)
     await pause(start, rest)
@@ -95,10 +101,10 @@ const reopen = async (start: SessionStart, sessionId: string): Promise<Fields> =
   const load = () => step(start, 'session/load', { sessionId, ...place(start) })
   const opened = await load().catch(async (error: unknown) => {
     if (!isSignedOut(error) || kind !== 'gemini' || !mayAuthenticateWithKey(env, cwd)) throw error
-    await step(start, 'authenticate', { methodId: 'gemini-api-key' })
+    await step(start, 'authenticate', { methodId: 'gemini-api-key' }) // 0.59 to 0.72, for stored sessions alone
     return load()
   })
-  await replayed(start)
+  if (!reopensWell) await replayed(start)
   return opened
 }
 
@@ -106,7 +112,7 @@ const reopen = async (start: SessionStart, sessionId: string): Promise<Fields> =
 export const isSignedOut = (error: unknown): boolean =>
   error instanceof RpcError && error.code === SIGNED_OUT && !(error instanceof ProgramGone)
 
-/** A reopened session first reports its whole history again; it must not count as a part of the next turn. */
+/** A reopened session reports its whole history again, which must not count as a part of the next turn. */
 const replayed = async (start: SessionStart): Promise<void> => {
   const { clock, lastReport } = start
   const opened = clock.now()

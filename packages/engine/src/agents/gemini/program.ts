@@ -18,7 +18,7 @@ export const ACP_CLIENT = {
 }
 
 /**
- * The program blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that the person uses.
+ * The program (0.59 to 0.72) blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that the person uses.
  * The program puts options of its own behind the first word, which must not mind them.
  */
 const GIT_SSH = `: ; f() { eval "$(GIT_CONFIG_COUNT=0 git config --global --includes core.sshCommand || echo '"\${GIT_SSH:-ssh}"') \\"\\$@\\""; }; f`
@@ -60,7 +60,7 @@ export const acpSpawnEnv = (
   )
 
 /**
- * Fails when the program asks for a login with Google in place of its first answer: its settings choose that, and the
+ * Fails when the program (0.59 to 0.72) asks for a login with Google in place of its first answer: its settings choose that, and the
  * person never came to the end of it, or it has expired.
  */
 export const loginWanted = (program: Pick<RpcProgram, 'onText'>): Promise<never> =>

@@ -11,6 +11,7 @@ interface ServerTool {
 /** The tool server's tool, if it is one. The id, which no tool can choose, must fit what the title says. */
 export const mcpOf = (call: Fields): ServerTool | null => {
   if (call.kind !== 'other') return null
+  // Only requests of 0.72 have this.
   const { server_name, tool_name } = fields(fields(fields(call._meta)['gemini-cli']).mcp)
   const [server, tool] = [text(server_name), text(tool_name)]
   if (server && tool) return { server, tool }
@@ -18,10 +19,10 @@ export const mcpOf = (call: Fields): ServerTool | null => {
 }
 
 const namedInTitle = (title: string, id: string): ServerTool | null => {
-  // "show_ui (pelmoria-ui MCP Server)", as long as the id begins with "mcp_pelmoria-ui_".
+  // Up to 0.61 "show_ui (pelmoria-ui MCP Server)", as long as the id begins with "mcp_pelmoria-ui_".
   const [, named, server] = /^(.+) \(([^()]+) MCP Server\)$/s.exec(title) ?? []
   if (named && server) return id.startsWith(`mcp_${server}_`) ? { server, tool: named } : null
-  // Since 0.62 "show_ui(title: Hello)"; the server stands only in the id: "mcp_pelmoria-ui_show_ui__…".
+  // 0.72: "show_ui(title: Hello)"; the server stands only in the id: "mcp_pelmoria-ui_show_ui__…".
   const [tool = ''] = title.split('(', 1)
   const end = id.indexOf(`_${tool}__`)
   return tool && id.startsWith('mcp_') && end > 4 ? { server: id.slice(4, end), tool } : null
@@ -32,7 +33,7 @@ export const firstContentText = (call: Fields): string =>
 
 /** What a tool server's tool is called with. */
 export const mcpArgs = (call: Fields): Fields => {
-  // Not every version tells it.
+  // `gemini` tells it only in words.
   return isRecord(call.rawInput) ? call.rawInput : fields(parseJson(firstContentText(call)))
 }
 

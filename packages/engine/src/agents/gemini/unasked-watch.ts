@@ -47,7 +47,7 @@ export class UnaskedWatch {
     const { status, sessionUpdate } = call
     const id = text(call.toolCallId)
     const isOver = status === 'completed' || status === 'failed'
-    // About an edit that will fail, as when the text to replace is not there, `gemini` does not ask either.
+    // About an edit that will fail, as when the text to replace is not there, `gemini` (0.59 to 0.72) does not ask either.
     const mayFail = call.kind === 'edit' && status === 'in_progress'
     const hasRun = isAgy ? isOver : status !== 'pending' && status !== 'failed' && !mayFail
     if (!id || !hasRun || this.judged.has(id)) return 'fine'
