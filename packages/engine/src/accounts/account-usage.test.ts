@@ -39,6 +39,22 @@ test('nobody waits long for a usage; the last known one serves meanwhile, and fo
   expect(await usage.usageOf('gone')).toBeNull()
 })
 
+test('after the clock was set back, a usage is read again and lifts a limit', async () => {
+  const { usage, accounts, clock, id, reads, freed } = await setUp()
+  const reading = async () => {
+    const asked = usage.usageOf(id)
+    await clock.advance(0)
+    reads.pop()?.({ pct: 40, full: false })
+    return asked
+  }
+  await reading()
+  accounts.markLimited(id, clock.now() + 3_600_000)
+  usage.noteLimited(id)
+  clock.sleep(-7_200_000)
+  await reading()
+  expect(freed).toEqual([id])
+})
+
 test('a reading lifts a limit only when it began after the limit was met', async () => {
   const { usage, accounts, clock, id, reads, freed } = await setUp()
   const early = usage.reread(id)

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { bounded, type Clock, type Log } from '../core'
+import { bounded, type Clock, isRecent, type Log } from '../core'
 import type { AccountStore } from './account-store'
 import { CREDENTIALS_FILE } from './login-token'
 import type { UsageRead } from './usage'
@@ -23,20 +23,20 @@ interface AccountUsageDeps {
 export class AccountUsage {
   private readonly known = new Map<string, { at: number; pct: number | null }>()
   private readonly asks = new Map<string, Promise<number | null>>()
-  private readonly limitedAt = new Map<string, number>()
+  /** Those that reached a limit after their latest reading began, which says nothing about it. */
+  private readonly limitedSince = new Set<string>()
 
   constructor(private readonly deps: AccountUsageDeps) {}
 
-  /** The login has just reached a limit, so that what was read before says nothing about it. */
   noteLimited(accountId: string): void {
-    this.limitedAt.set(accountId, this.deps.clock.now())
+    this.limitedSince.add(accountId)
   }
 
   /** The used percentage, or null when it is unknown. */
   async usageOf(accountId: string): Promise<number | null> {
     const { clock } = this.deps
     const known = this.known.get(accountId)
-    if (known && clock.now() - known.at < USAGE_TTL_MS) return known.pct
+    if (known && isRecent(known.at, USAGE_TTL_MS, clock)) return known.pct
     return bounded(this.ask(accountId), { ms: USAGE_WAIT_MS, clock }).catch(() => known?.pct ?? null)
   }
 
@@ -60,10 +60,10 @@ export class AccountUsage {
 
   private async read(accountId: string): Promise<number | null> {
     const { accounts, clock, log, read, freed } = this.deps
-    const startedAt = clock.now()
+    this.limitedSince.delete(accountId)
     const { pct, full } = await read(join(accounts.dirOf(accountId), CREDENTIALS_FILE))
     this.known.set(accountId, { at: clock.now(), pct })
-    const limitIsOlder = (this.limitedAt.get(accountId) ?? Number.NEGATIVE_INFINITY) < startedAt
+    const limitIsOlder = !this.limitedSince.has(accountId)
     if (full === false && limitIsOlder && accounts.view(accountId)?.status === 'limited') {
       accounts.clearLimited(accountId)
       log('account.unlimited', null, { accountId })

@@ -1,4 +1,4 @@
-import type { Clock } from '../core'
+import { type Clock, isRecent } from '../core'
 
 const RENEW_EVERY_MS = 10 * 60_000
 
@@ -6,9 +6,8 @@ const RENEW_EVERY_MS = 10 * 60_000
 export const renewSparingly = (clock: Clock, renew: (folder: string) => Promise<void>) => {
   const triedAt = new Map<string, number>()
   return async (folder: string): Promise<void> => {
-    const now = clock.now()
-    if (now - (triedAt.get(folder) ?? Number.NEGATIVE_INFINITY) < RENEW_EVERY_MS) return
-    triedAt.set(folder, now)
+    if (isRecent(triedAt.get(folder) ?? Number.NEGATIVE_INFINITY, RENEW_EVERY_MS, clock)) return
+    triedAt.set(folder, clock.now())
     await renew(folder)
   }
 }

@@ -10,6 +10,12 @@ export interface Timer {
   unref?(): unknown
 }
 
+/** Whether the time lies within the last `ms`. One in the future, as after the clock was set back, does not. */
+export const isRecent = (time: number, ms: number, clock: Clock): boolean => {
+  const age = clock.now() - time
+  return age >= 0 && age < ms
+}
+
 export const systemClock: Clock = {
   now: () => Date.now(),
   setTimeout: (run, ms) => setTimeout(run, ms),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openSession } from '../../testing/session-fixture'
+import { openSession, takeUp } from '../../testing/session-fixture'
 import { codeFromColumns } from './modes/mode-columns'
 import { givenTitle, titleFromMessage } from './turns/titles'
 
@@ -10,6 +10,20 @@ test('the newest messages come in time order, those of one moment as they were w
     session.history(...range).map(({ text }) => text)
   expect(texts(3)).toEqual(['3', '4', '5'])
   expect([texts(3, ids[4]), texts(3, ids[1]), texts(3, ids[0])]).toEqual([['2', '3', '4'], ['1'], []])
+})
+
+test('after the clock was set back, what is said next still stands at the end', async () => {
+  const { session, agent, clock, settle, transcript } = openSession({ kind: 'zun' })
+  session.send('하나')
+  clock.sleep(-3_600_000)
+  session.send('둘')
+  takeUp(agent())
+  agent().answer('1')
+  await settle()
+  takeUp(agent())
+  agent().answer('2')
+  await settle()
+  expect(transcript()).toEqual(['user: 하나', 'assistant: 1', 'user: 둘', 'assistant: 2'])
 })
 
 test('only project conversations tell the pages about their view', () => {

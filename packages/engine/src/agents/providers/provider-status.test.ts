@@ -39,6 +39,11 @@ test('everyone who asks within a minute shares one look', async () => {
   void status.all()
   expect(looks).toHaveLength(4)
   expect(status.peek()).toBe(first)
+  answerAll()
+  await clock.advance(0)
+  clock.sleep(-3_600_000) // set back
+  void status.all()
+  expect(looks).toHaveLength(6)
 })
 
 test('a program that hangs or fails leaves its AI unknown, which nobody is kept from choosing', async () => {

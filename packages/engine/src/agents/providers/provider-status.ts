@@ -1,5 +1,5 @@
 import type { ProviderId, ProviderState } from '@pelmoria/contract'
-import type { Clock } from '../../core'
+import { type Clock, isRecent } from '../../core'
 import { PROVIDER_COPY } from './texts'
 
 const PROBE_TIMEOUT_MS = 10_000
@@ -29,7 +29,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
   const ending = new AbortController()
   const probes = new Set<Promise<unknown>>()
 
-  const knownFor = (ms: number) => (known && clock.now() - known.at < ms ? known.states : null)
+  const knownFor = (ms: number) => (known && isRecent(known.at, ms, clock) ? known.states : null)
 
   /** A program that hangs or fails leaves its AI unknown. */
   const probed = (id: ProbedId) =>

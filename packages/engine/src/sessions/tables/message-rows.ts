@@ -54,6 +54,9 @@ export const messageRows = (db: Statements) => {
   const firstAt = db
     .prepare<[string], number | null>('SELECT min(ts) FROM messages WHERE session_key = ?')
     .pluck()
+  const lastAt = db
+    .prepare<[string], number | null>('SELECT max(ts) FROM messages WHERE session_key = ?')
+    .pluck()
   const fromUser = db
     .prepare<[string], number>(`SELECT 1 FROM messages WHERE session_key = ? AND role = 'user' LIMIT 1`)
     .pluck()
@@ -113,6 +116,10 @@ export const messageRows = (db: Statements) => {
     },
     firstAt(sessionKey: string): number | null {
       return firstAt.get(sessionKey) ?? null
+    },
+    /** The time of a message that comes last now, also after the PC's clock was set back. */
+    nextAt(sessionKey: string, now: number): number {
+      return Math.max(now, lastAt.get(sessionKey) ?? 0)
     },
     anyFromUser(sessionKey: string): boolean {
       return fromUser.get(sessionKey) !== undefined

@@ -33,8 +33,9 @@ export const unqueue = (session: SessionState, msgId: string, move = true): void
   const { key, deps, queue } = session
   const message = queue.unmarkQueued(msgId)
   if (!message) return
-  const ts = move ? Math.max(deps.clock.now(), message.ts) : message.ts
-  if (move) deps.tables.messages.moveToEnd(msgId, ts)
+  const { messages } = deps.tables
+  const ts = move ? messages.nextAt(key, deps.clock.now()) : message.ts
+  if (move) messages.moveToEnd(msgId, ts)
   deps.emit({ type: 'message', sessionKey: key, message: { ...message, ts } })
 }
 

@@ -12,7 +12,7 @@ export const newMessage = (
   id: randomUUID(),
   role,
   text,
-  ts: session.deps.clock.now(),
+  ts: session.deps.tables.messages.nextAt(session.key, session.deps.clock.now()),
   ...(meta && { meta }),
 })
 
