@@ -44,5 +44,5 @@ export const summaryFor = (question: string, answer: string): string =>
   `이전 대화 요약:\n사용자: ${question}\nAI: ${answer}\n\n`
 
 /** Tells an agent what the person had said before and got no whole answer to. */
-export const unanswered = (text: string, answer: string | null): string =>
-  `[pelmoria 메모: 사용자가 아래 말을 먼저 보냈는데, AI가 다 답하기 전에 멈췄어요. 그 일은 다음 말이 시킬 때만 하세요.]\n${text}\n${answer ? `AI: ${answer}\n` : ''}[메모 끝 — 사용자의 말은 아래부터예요.]\n\n`
+export const unanswered = (text: string): string =>
+  `[pelmoria 메모: 사용자가 아래 말을 먼저 보냈는데, AI가 다 답하기 전에 멈췄어요. 그 일은 다음 말이 시킬 때만 하세요.]\n${text}\n[메모 끝 — 사용자의 말은 아래부터예요.]\n\n`

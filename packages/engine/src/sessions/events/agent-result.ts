@@ -83,7 +83,7 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
     if (turn.steered && !isForGiver) {
       // The message that was put into the turn may still be waiting for its own answer.
       postPartialAnswer(session, turn)
-      session.queue.noteHeard(turn.userText)
+      session.queue.takeUnheard(turn.userText)
       turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''
@@ -104,7 +104,7 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
     turn.refused = true
     // Told again with the next message, it would have that refused as well.
     turn.images = []
-    turn.userText = turn.userText.slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
+    turn.userText = session.queue.takeUnheard(turn.userText).slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
     session.deps.tables.turns.setRefused(turn.id)
   }
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {

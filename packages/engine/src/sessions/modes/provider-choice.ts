@@ -2,7 +2,6 @@ import type { ProviderId } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
 import { setProviderSession } from '../child/provider-session'
 import type { SessionState } from '../state/session-state'
-import { unanswered } from '../texts'
 import { latestQuestion } from '../turns/attached'
 
 /** An agent has begun to work here, or is about to, and what it begins with cannot be changed under it. */
@@ -29,7 +28,7 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
     // What others have asked for must not reach the new one as the person's own words.
     const origins = deps.tables.turns.originsSince(session.key, deps.clock.now())
     const question = origins.every((origin) => origin === false) ? latestQuestion(session) : null
-    if (question) session.queue.unheard = { ...question, text: unanswered(question.text, null) }
+    if (question) session.queue.unheard = question
     setProviderSession(session, null)
   }
   session.record.setProvider(id)

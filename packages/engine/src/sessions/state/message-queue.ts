@@ -1,5 +1,6 @@
 import type { ChatMessage } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../../approvals'
+import { unanswered } from '../texts'
 import type { HeldMessage, PendingNote } from './turn-record'
 
 /** The messages of a conversation that its agent has not read yet. */
@@ -118,9 +119,13 @@ export class MessageQueue {
     return take(this.#ownerTags, msgId) ?? []
   }
 
-  /** The agent has answered this text, and so knows all that stood in it. */
-  noteHeard(text: string): void {
-    if (this.unheard && text.includes(this.unheard.text)) this.unheard = null
+  /** The text of a turn that has ended, with the plain words in place of the note in which it told what was unheard. */
+  takeUnheard(text: string): string {
+    const words = this.unheard?.text ?? ''
+    const note = unanswered(words)
+    if (!text.includes(note)) return text
+    this.unheard = null
+    return text.replace(note, () => `${words}\n\n`)
   }
 
   setNote(note: PendingNote | null): void {

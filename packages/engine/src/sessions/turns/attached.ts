@@ -1,7 +1,7 @@
 import type { ChatMessage, ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
 import { filesNote, imagesNote, type StoredFile } from '../../attachments'
 import type { SessionState } from '../state/session-state'
-import { RESUME_PROMPT, unanswered } from '../texts'
+import { RESUME_PROMPT } from '../texts'
 import type { Attaching } from './send-options'
 
 /** A message of the person as an agent gets it. */
@@ -73,7 +73,7 @@ export const unheardBeforeStart = ({ key, providerId, deps }: SessionState): Que
   })
   if (asked.length === 0) return null
   return {
-    text: unanswered(asked.map(({ text }) => text).join('\n\n'), null),
+    text: asked.map(({ text }) => text).join('\n\n'),
     images: asked.flatMap(({ images }) => images),
   }
 }

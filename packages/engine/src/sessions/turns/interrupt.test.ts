@@ -58,7 +58,7 @@ test('an agent that never got a stopped message hears of it with the next one', 
     await settle()
   }
   session.send('셋')
-  expect(agent().sent.at(-1)?.text).toMatch(/멈췄어요.*하나.*둘.*셋$/s)
+  expect(agent().sent.at(-1)?.text).toMatch(/^\[pelmoria 메모: .*멈췄어요[^[]*하나[^[]*둘\n\[메모 끝[^[]*셋$/)
   takeUp(agent())
   await session.interrupt()
   agent().answer('', { ok: false })

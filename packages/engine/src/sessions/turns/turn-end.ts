@@ -4,7 +4,7 @@ import { noteDelivered } from '../handoff/seed'
 import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
-import { SESSION_TEXTS, unanswered } from '../texts'
+import { SESSION_TEXTS } from '../texts'
 import { addNamedFiles } from './created-files'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
@@ -64,8 +64,8 @@ const noteUnheard = (
   const hasRead = !refused && (startedBy !== null || answer !== null)
   // Gemini forgets what it did not answer to the end.
   const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
-  if (!isKnown) queue.unheard = { text: unanswered(userText, answer), images }
-  else queue.noteHeard(userText)
+  const words = queue.takeUnheard(userText)
+  if (!isKnown) queue.unheard = { text: answer ? `${words}\nAI: ${answer}` : words, images }
 }
 
 const lastMessage = (

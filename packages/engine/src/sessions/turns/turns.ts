@@ -11,7 +11,7 @@ import { needsJudge } from '../modes/code-mode'
 import { judgeFirst } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
-import { SESSION_TEXTS } from '../texts'
+import { SESSION_TEXTS, unanswered } from '../texts'
 import { unheardBeforeStart } from './attached'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
@@ -71,7 +71,7 @@ const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string
   const earlier = isOwn && !/^\s*[/$]/.test(message.text) ? queue.unheard : null
   return {
     ...message,
-    text: note + (earlier?.text ?? '') + message.text,
+    text: note + (earlier ? unanswered(earlier.text) : '') + message.text,
     images: [...(earlier?.images ?? []), ...message.images],
   }
 }
