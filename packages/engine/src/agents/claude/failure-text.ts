@@ -13,6 +13,7 @@ export const failureText = (code: string | undefined, answer: string): string =>
   if (code === 'invalid_request' && /safeguards flagged/.test(answer)) return claudeTexts.refused
   if (code === 'invalid_request' && /^(Prompt is too long|Request too large)/.test(answer))
     return claudeTexts.tooLong
+  if (answer.startsWith("There's an issue with the selected model")) return claudeTexts.noModel
   if (answer.startsWith('Autocompact is thrashing')) return claudeTexts.readsTooMuch
   if (isBlocked(answer)) return LINE_BLOCKED
   if (code !== 'server_error' && code !== 'overloaded') return answer

@@ -197,6 +197,11 @@ test.each([
   ['invalid_request', 'Autocompact is thrashing: the context refilled to the limit', /나누어 읽으라고/],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
   ['invalid_request', 'Request too large (max 32MB).', /너무 길어서/],
+  [
+    'invalid_request',
+    "There's an issue with the selected model (claude-x). It may not exist or you may not have access to it.",
+    /Claude 모델을/,
+  ],
   ['invalid_request', 'API Error: 400 unknown field', /^API Error: 400 unknown field/],
   ['invalid_request', "API Error: Opus 5.6's safeguards flagged this message", /거절했어요/],
   [

@@ -13,6 +13,7 @@ export const claudeTexts = {
   busy: 'Claude가 지금 요청을 더 받지 못해요 · 사용 한도와는 상관없으니 잠시 뒤 다시 시켜 주세요',
   longContext:
     '이 계정에서 긴 대화(1M)용 모델을 쓰려면 추가 사용량을 켜야 해요 · claude.ai 설정의 사용량에서 켜거나 Claude Code의 모델을 바꿔 주세요',
+  noModel: '이 계정에서는 고른 Claude 모델을 쓸 수 없어요 · Claude Code의 모델을 바꾼 뒤 다시 시켜 주세요',
   tooLong: '대화와 첨부가 너무 길어서 AI가 다 읽지 못해요 · 새 대화에서 나누어 시켜 주세요',
   readsTooMuch:
     'AI가 읽은 파일이나 명령의 결과가 너무 커서 대화를 줄여도 자리가 모자라요 · 나누어 읽으라고 해 주세요',

@@ -228,7 +228,7 @@ describe('a turn', () => {
     [
       'stays where Codex cannot forget it',
       { message: '{"error":{"message":"Too many pixels"}}', codexErrorInfo: 'other' },
-      'Too many pixels',
+      CODEX_COPY.refused('Too many pixels'),
       fail(-32601, 'unknown'),
       {},
     ],

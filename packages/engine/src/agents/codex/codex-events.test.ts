@@ -90,6 +90,11 @@ test.each([
   expect(onNotification(...ended({ status: 'completed' }))).toMatchObject([{ ok: true, text }])
 })
 
+const refusedWith = (httpStatusCode: number, why: string) => ({
+  message: `unexpected status ${httpStatusCode} Refused: ${why}, url: http://127.0.0.1:1/v1/responses`,
+  codexErrorInfo: { httpConnectionFailed: { httpStatusCode } },
+})
+
 test.each([
   [{ message: 'no' }, 'no'],
   ['no', 'no'],
@@ -97,6 +102,9 @@ test.each([
   [{ message: 'limit at 3 PM', codexErrorInfo: 'usageLimitExceeded' }, /한도에 닿았어요.*3 PM/s],
   [{ message: 'high demand', codexErrorInfo: 'serverOverloaded' }, /^GPT 서버가/],
   [{ message: '502', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 502 } } }, /^GPT 서버가/],
+  [refusedWith(404, 'The model `gpt-9` does not exist or you do not have access to it.'), /GPT 모델을/],
+  [refusedWith(403, 'Country, region, or territory not supported'), /접속한 나라/],
+  [refusedWith(403, 'No permission'), /받지 않았어요.*\n\nNo permission$/],
   [{ message: '401', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 401 } } }, /다시 로그인/],
   [{ message: 'dns', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: null } } }, /인터넷 연결/],
 ])('a turn that fails with %j says %j', (error, text) => {

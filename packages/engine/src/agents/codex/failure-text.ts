@@ -17,15 +17,22 @@ const statusOf = (info: unknown): unknown => fields(fields(info)[connectionOf(in
 /** The login that Codex started with is not accepted. It keeps that one, also when the person signs in again. */
 export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || statusOf(info) === 401
 
+const NO_COUNTRY = /^Country, region, or territory not supported/
+const NO_MODEL = /^The (?:model \S+ does not exist|\S+ model is not supported)/
+
 /** What the service says to a request that it refuses as it is. Codex hands it on, but for pictures that it cannot read. */
-const refusal = (message: unknown): string | undefined => {
-  const { error, detail } = fields(parseJson(text(message) ?? ''))
-  return text(fields(error).message) ?? text(detail)
+const refusal = (message: string): string | undefined => {
+  const { error, detail } = fields(parseJson(message))
+  const [, withStatus] = /^unexpected status 4(?!08|29)\d\d [^:]*: (.*), url: \S+$/s.exec(message) ?? []
+  return text(fields(error).message) ?? text(detail) ?? withStatus
 }
 
 /** The message holds what the service cannot read; the ones before it went through. */
-export const isRefused = (info: unknown, message: unknown): boolean =>
-  info === 'badRequest' || (info === 'other' && refusal(message) !== undefined)
+export const isRefused = (info: unknown, message: unknown): boolean => {
+  if (info === 'badRequest') return true
+  const why = refusal(text(message) ?? '')
+  return info === 'other' && why !== undefined && !NO_COUNTRY.test(why) && !NO_MODEL.test(why)
+}
 
 /** The failures that anyone may meet, in the person's language; Codex tells them in English. */
 export const failureText = (info: unknown, message: string): string => {
@@ -34,8 +41,12 @@ export const failureText = (info: unknown, message: string): string => {
   if (info === 'usageLimitExceeded') return CODEX_COPY.limit(message)
   if (isSignedOut(info)) return CODEX_COPY.signedOut
   if (/^Invalid image in your last message/.test(message)) return CODEX_COPY.unreadable
-  if (!connectionOf(info))
-    return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : (refusal(message) ?? message)
   if (/^unexpected status 403.*<html/is.test(message)) return LINE_BLOCKED
+  const why = refusal(message)
+  if (why !== undefined) {
+    if (NO_COUNTRY.test(why)) return CODEX_COPY.noCountry
+    return NO_MODEL.test(why) ? CODEX_COPY.noModel : CODEX_COPY.refused(why)
+  }
+  if (!connectionOf(info)) return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
   return typeof statusOf(info) === 'number' ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
 }

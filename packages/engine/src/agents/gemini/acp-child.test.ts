@@ -431,13 +431,14 @@ test.each([
 
 test('who still waits when the program dies learns it before the events end', async () => {
   const { child, program, results, over } = open({ 'session/prompt': hang })
-  const ids = [child.send('one'), child.send('two')]
+  child.send('one') // the conversation itself says that this one was cut off
+  const id = child.send('two')
   await pass()
   program.exit(3)
   expect(await child.exited).toEqual({ code: 3 })
   await pass()
   const text = 'Gemini를 시작하지 못했어요 — Gemini 프로세스가 끝났어요'
-  expect(results()).toMatchObject(ids.map((id) => ({ ok: false, text, answers: [id] })))
+  expect(results()).toMatchObject([{ ok: false, text, answers: [id] }])
   expect(over()).toBe(true)
 })
 

@@ -216,7 +216,7 @@ class AcpChild implements AgentHandle {
     const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.news())
     await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
       (answer) => this.finish(turn, answer),
-      (error) => (error instanceof ProgramGone ? turn.end(PROGRAM_ENDED) : this.finish(turn, { error })),
+      (error) => (error instanceof ProgramGone ? turn.end(null) : this.finish(turn, { error })),
     )
   }
 

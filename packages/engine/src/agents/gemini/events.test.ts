@@ -101,7 +101,14 @@ test.each([
   [{ error: {} }, ''],
   [{ error: { code: 429, message: 'Rate limit exceeded.' } }, ACP_COPY.limit],
   [{ error: { code: 500, message: '{"error":{"code":503,"message":"overloaded"}}' } }, ACP_COPY.serverDown],
-  [{ error: { code: 400, message: '{"error":{"code":400,"message":"too long"}}' } }, 'too long'],
+  [
+    { error: { code: 400, message: '{"error":{"code":400,"message":"too odd"}}' } },
+    ACP_COPY.refused('too odd'),
+  ],
+  [
+    { error: { code: 500, message: 'models/gemini-1 is not found for API version v1beta' } },
+    ACP_COPY.modelGone,
+  ],
   [{ error: { code: 400, message: 'API key not valid. Please pass a valid API key.' } }, ACP_COPY.badKey],
   [{ error: { code: 400, message: 'The document has no pages.' } }, ACP_COPY.unreadable],
   [{ error: { code: 400, message: 'The input token count (9) exceeds the maximum (8).' } }, ACP_COPY.tooLong],
@@ -129,8 +136,10 @@ test('a record with something that the service refuses is given up at the next p
 test('a service that refuses every message for another reason costs no record', () => {
   const { endTurn } = open()
   const refusal = { error: { code: 400, message: 'User location is not supported for the API use.' } }
-  endTurn(refusal)
-  expect(last(endTurn(refusal))).not.toHaveProperty('transcriptGone')
+  expect(last(endTurn(refusal))).toMatchObject({ text: ACP_COPY.noCountry })
+  const again = last(endTurn(refusal))
+  expect(again).not.toHaveProperty('transcriptGone')
+  expect(again).not.toHaveProperty('refused')
 })
 
 test('how full the context is comes from its latest measure, not from the sum over a long turn', () => {

@@ -10,11 +10,17 @@ const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)
 const NO_KEY = /^Could not load the default credentials/
 const UNREADABLE = /document has no pages|process input image|image is not valid|Unsupported MIME type/i
 const TOO_LONG = /token count .*exceeds|payload size exceeds|exceeds the supported page limit/i
+const NO_COUNTRY = /^User location is not supported/
+/** The program tells the last of these as a failure of its own, and the first two as it got them. */
+const MODEL_GONE =
+  /^models\/\S+ is not found|^This model .* no longer available|^Requested entity was not found/
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
 /** The service does not take the message as it is, such as for a file that it cannot read. */
 export const isRefused = (error: unknown): boolean =>
-  REFUSED.includes(fields(error).code) && !isKeyFailure(failureText(error))
+  REFUSED.includes(fields(error).code) && !isOfLogin(failureText(error))
+
+const isOfLogin = (said: string): boolean => said === ACP_COPY.noCountry || isKeyFailure(said)
 
 /** It is a file, a picture or the length that the service does not take, and not, say, the country or the account. */
 export const isUnfit = (error: unknown): boolean =>
@@ -37,5 +43,8 @@ export const failureText = (error: unknown): string => {
   if (NO_KEY.test(why)) return PROVIDER_COPY.geminiLogin
   if (UNREADABLE.test(why)) return ACP_COPY.unreadable
   if (TOO_LONG.test(why)) return ACP_COPY.tooLong
-  return BAD_KEY.test(why) ? ACP_COPY.badKey : why
+  if (BAD_KEY.test(why)) return ACP_COPY.badKey
+  if (NO_COUNTRY.test(why)) return ACP_COPY.noCountry
+  if (MODEL_GONE.test(why)) return ACP_COPY.modelGone
+  return Number(code) >= 400 && Number(code) < 500 ? ACP_COPY.refused(why) : why
 }
