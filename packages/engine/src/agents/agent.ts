@@ -73,6 +73,8 @@ export interface AgentResult {
   answers: string[]
   /** The agent began this turn by itself, to report on work in the background. */
   ownTurn?: true
+  /** The agent had planned for itself to work on this now. */
+  planned?: true
   /** The message was this "/command", which the agent program has run by itself. */
   command?: string
   /** The service will not take the message as it is, however often it is sent. */

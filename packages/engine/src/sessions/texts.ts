@@ -9,6 +9,7 @@ export const SESSION_TEXTS = {
   folderMissing: '프로젝트 폴더를 찾을 수 없어요 · 폴더를 되돌리거나 프로젝트를 다시 열어 주세요',
   startFailed: 'AI를 시작하지 못했어요 · Claude Code가 설치·로그인돼 있는지 확인해 주세요',
   stoppedMidway: 'AI가 도중에 멈췄어요 · 다시 시켜 주세요',
+  planned: 'AI가 미리 정해 둔 시간이 되어 다시 일했어요',
   noAnswer: 'AI가 답을 남기지 않고 멈췄어요 · 이어서 하려면 다시 말해 주세요',
   commandDone: (command: string) => `'/${command}' 명령을 실행했어요`,
   diskFull: '디스크가 가득 차서 대화를 저장하지 못하고 있어요 · 앱을 끄지 말고 공간을 비우면 이어서 저장해요',

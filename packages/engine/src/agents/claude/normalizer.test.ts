@@ -109,6 +109,15 @@ test('a usage limit colours the result of its own turn only', () => {
   ])
 })
 
+test('tells the answer for which the agent had planned the time', () => {
+  const started = (more = {}) => ({ type: 'command_lifecycle', command_uuid: 'c', state: 'started', ...more })
+  const events = eventsOf(started({ wakeup_source: 'schedule_wakeup' }), result({}), started(), result({}))
+  expect(events.flatMap((event) => (event.kind === 'result' ? [event.planned] : []))).toEqual([
+    true,
+    undefined,
+  ])
+})
+
 test('an answer that was too long for one piece is whole, without the tries that failed', () => {
   const message = (id: string, ...words: string[]) => ({
     type: 'assistant',

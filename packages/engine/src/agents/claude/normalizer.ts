@@ -14,6 +14,8 @@ const GOES_ON = /^Output token limit hit\. Resume directly/
 export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) => AgentEvent[]) => {
   const calls = new CallResults()
   const begun = new Set<string>()
+  /** What the agent reads now is a wake-up that it had planned. */
+  let planned = false
   /** An account error of the running turn, until its result comes. */
   let trouble: { error?: string; resetsAt?: number | null } = {}
   /** The words of the agent's latest message, behind those of its answer that the program leaves out of the result. */
@@ -25,9 +27,10 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
   }
 
   /** What becomes of a sent message. One that the record has already is done without having begun. */
-  const lifecycle = (id: string, state: unknown): AgentEvent[] => {
+  const lifecycle = (id: string, { state, wakeup_source }: Fields): AgentEvent[] => {
     if (state === 'started') {
       begun.add(id)
+      planned = text(wakeup_source) !== undefined
       return [{ kind: 'picked-up', id }]
     }
     if (state === 'cancelled') return [{ kind: 'withdrawn', id }]
@@ -101,6 +104,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
         resetsAt,
         answers: answeredMessages(message),
         ...(fields(message.origin).kind === 'task-notification' && { ownTurn: true }),
+        ...(planned && { planned }),
         ...(command && { command }),
         ...(transcriptGone(message) && { transcriptGone: true }),
       },
@@ -115,7 +119,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
         return rateLimit(message)
       case 'command_lifecycle': {
         const id = text(message.command_uuid)
-        return id ? lifecycle(id, message.state) : []
+        return id ? lifecycle(id, message) : []
       }
       case 'assistant':
         return assistant(message)

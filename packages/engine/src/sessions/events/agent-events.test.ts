@@ -43,6 +43,21 @@ test('the result of work that the agent began by itself does not answer the pers
   expect(session).toMatchObject({ turn: null, phase: 'idle' })
 })
 
+test('an agent that speaks at a time that it had planned says so, and one with nothing to say stays silent', async () => {
+  const { session, agent, settle, transcript } = openSession()
+  session.send('하나')
+  takeUp(agent())
+  agent().answer('1')
+  for (const text of ['빌드가 끝났어요', '']) {
+    agent().push({ kind: 'running' }, result(text, [], { planned: true }), { kind: 'idle' })
+  }
+  await settle()
+  expect(transcript().slice(2)).toEqual([
+    'system: AI가 미리 정해 둔 시간이 되어 다시 일했어요',
+    'assistant: 빌드가 끝났어요',
+  ])
+})
+
 test('a new agent that first reports on the work of the one before still owes its answer', async () => {
   const { session, agent, settle, transcript } = openSession()
   session.send('하나')

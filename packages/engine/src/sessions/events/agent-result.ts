@@ -39,6 +39,7 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
   const tag = ownWorkTag(session)
   if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
   if (said) {
+    if (result.planned) post(session, 'system', SESSION_TEXTS.planned)
     const message = post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
     tellGiver(session, tag, 'done', message)
   }
