@@ -1,7 +1,11 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
+import path from 'node:path'
 import { APPROVAL_MODES, type Approval } from '@pelmoria/contract'
 import { describe, expect, test, vi } from 'vitest'
 import { type Setup, settled, setUp } from '../../../testing/check-fixture'
+import { tokenInput } from '../../../testing/temp-vault'
 import { withVault } from '../../../testing/vault-fixture'
 import type { BrowserGuard } from './permission-deps'
 
@@ -336,6 +340,18 @@ describe('whatever the mode', () => {
   test('it is refused that a stored secret leaves', async () => {
     const { answer } = await withVault({ mode: 'all', ...CHECK }).ask('Read', { file_path: 'correct horse' })
     expect(await answer).toEqual(refused(/보내지 않았어요 \(shop\.password\)$/))
+  })
+
+  test('a large secret file is read in pieces, for which the call waits and nothing else', async () => {
+    const { store, dataDir, check, ask } = withVault({ mode: 'all' })
+    const [value, key] = [path.join(dataDir, 'key'), randomBytes(300_000)]
+    writeFileSync(value, key)
+    store.put({ ...tokenInput('large', {}), fields: [{ name: 'KEY', type: 'file', value }] })
+    const look = () => check.askTool('Glob', { pattern: '*' })
+    expect(look()).toBe(true)
+    const { answer } = await ask('Bash', { command: `echo ${key.toString('hex', 0, 24)}` })
+    expect(await answer).toEqual(refused(/\(large\.KEY\)$/))
+    expect(look()).toBe(false)
   })
 
   test.each([

@@ -153,6 +153,8 @@ export class PermissionCheck extends ToolGates {
     // Both are read first: while others are asked, this turn may end and another one begin.
     const { turn } = this.conversation
     const { from, network } = callOrigin(this.conversation, call.agentId)
+    const reading = this.deps.vault?.reading()
+    if (reading) await reading
     const settled = this.limit(call) ?? (await this.guard(call, turn))
     if (settled) return settled
     const { tool } = call

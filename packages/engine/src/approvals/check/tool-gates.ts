@@ -55,8 +55,11 @@ export class ToolGates {
   askTool(tool: string, input: unknown, agentId?: string): boolean {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
-    if (isVaultGated(tool) || this.vaultLeak(input) || AUTOMATION_CHANGES.includes(tool)) return true
+    if (isVaultGated(tool) || AUTOMATION_CHANGES.includes(tool)) return true
+    const reading = this.deps.vault?.reading() // The full check waits for that.
+    if (!reading && this.vaultLeak(input)) return true
     if (PERSONS_OWN.includes(tool)) return false
+    if (reading) return true
     if (tool === IMAGE_RUN) return true // it starts only after the full check has priced it
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)

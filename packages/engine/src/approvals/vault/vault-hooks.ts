@@ -39,6 +39,8 @@ export interface NewPasswordDecision {
 export interface VaultHooks {
   /** Reaches the keychain; until then nobody knows whether the vault opens. */
   ready(): Promise<void>
+  /** Null when `leak` answers at once. Else, as after a large file was stored, the time until it does. */
+  reading(): Promise<void> | null
   /** Names a stored value that occurs in the text. */
   leak(text: string): Pick<SecretValue, 'name' | 'field'> | null
 

@@ -17,6 +17,7 @@ interface GateParts {
 /** The vault as the permission check sees it. */
 export const vaultHooks = ({ store, scanners, decisions, offers }: GateParts): VaultHooks => ({
   ready: store.ready,
+  reading: () => scanners.vaultScanner().building(),
   leak: (text) => scanners.vaultScanner().find(text),
 
   runCard: (input, cwd) => vaultRunCard(store, input, cwd),

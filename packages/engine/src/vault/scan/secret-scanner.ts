@@ -24,14 +24,15 @@ interface Redacted {
 type FormBucket = Bucket<{ form: string; found: Found }>
 
 /**
- * Finds the vault's values in a text, plain or encoded. Building it takes up to a second for a large file: `prepare`
- * does that in slices, and a search first does whatever is left of it.
+ * Finds the vault's values in a text, plain or encoded. Building it takes up to a second for a large file: `prepare` and
+ * `building` do that in slices, and a search first does whatever is left of it.
  */
 export class SecretScanner {
   private readonly buckets = new Map<number, FormBucket>()
   /** The first characters of all forms. One pass over them tells which lengths are worth a pass of their own. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
-  private readonly building = this.build()
+  private readonly steps = this.build()
+  private built?: Promise<void>
   private longestForm = 0
 
   constructor(readonly values: readonly SecretValue[]) {}
@@ -39,6 +40,16 @@ export class SecretScanner {
   async prepare(signal?: AbortSignal): Promise<void> {
     do await setImmediate()
     while (!signal?.aborted && !this.buildFor(SLICE_MS))
+  }
+
+  /** Null when a search can begin at once, else the time until it can. */
+  building(): Promise<void> | null {
+    if (this.buildFor(SLICE_MS)) return null
+    if (!this.built) {
+      this.built = this.prepare()
+      this.built.catch(() => {}) // for a caller that does not wait
+    }
+    return this.built
   }
 
   /** The length of the longest form. */
@@ -98,7 +109,7 @@ export class SecretScanner {
   /** Whether the scanner is complete. */
   private buildFor(ms: number): boolean {
     const until = performance.now() + ms
-    while (!this.building.next().done) if (performance.now() > until) return false
+    while (!this.steps.next().done) if (performance.now() > until) return false
     return true
   }
 
