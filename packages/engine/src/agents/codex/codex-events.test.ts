@@ -104,6 +104,10 @@ test.each([
   [{ message: '502', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 502 } } }, /^GPT 서버가/],
   [refusedWith(404, 'The model `gpt-9` does not exist or you do not have access to it.'), /GPT 모델을/],
   [refusedWith(403, 'Country, region, or territory not supported'), /접속한 나라/],
+  [
+    { message: '{"error":{"message":"Your prompt was flagged as potentially violating our policy"}}' },
+    /거절/,
+  ],
   [refusedWith(403, 'No permission'), /받지 않았어요.*\n\nNo permission$/],
   [{ message: '401', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: 401 } } }, /다시 로그인/],
   [{ message: 'dns', codexErrorInfo: { httpConnectionFailed: { httpStatusCode: null } } }, /인터넷 연결/],

@@ -18,6 +18,7 @@ const statusOf = (info: unknown): unknown => fields(fields(info)[connectionOf(in
 export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || statusOf(info) === 401
 
 const NO_COUNTRY = /^Country, region, or territory not supported/
+const AGAINST_RULES = /flagged as potentially violating/
 const NO_MODEL = /^The (?:model \S+ does not exist|\S+ model is not supported)/
 
 /** What the service says to a request that it refuses as it is. Codex hands it on, but for pictures that it cannot read. */
@@ -45,7 +46,8 @@ export const failureText = (info: unknown, message: string): string => {
   const why = refusal(message)
   if (why !== undefined) {
     if (NO_COUNTRY.test(why)) return CODEX_COPY.noCountry
-    return NO_MODEL.test(why) ? CODEX_COPY.noModel : CODEX_COPY.refused(why)
+    if (NO_MODEL.test(why)) return CODEX_COPY.noModel
+    return AGAINST_RULES.test(why) ? CODEX_COPY.declined : CODEX_COPY.refused(why)
   }
   if (!connectionOf(info)) return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
   return typeof statusOf(info) === 'number' ? CODEX_COPY.serverDown : CODEX_COPY.noConnection

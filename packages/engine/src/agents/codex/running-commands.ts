@@ -8,8 +8,9 @@ const LIMIT_MS = 1000
 const AGAIN_MS = 50
 
 /**
- * The commands that Codex runs. It lists a command some 250 ms after its start. Those it can terminate; a younger one it kills
- * along with the turn or with itself, and a killed git leaves a lock behind that keeps every later git from its work.
+ * The commands that Codex runs. It lists a command some 250 ms after its start, and can then terminate it. A younger one
+ * it kills along with the turn or with itself, and a killed git leaves a lock behind that keeps every later git from its
+ * work.
  */
 export class RunningCommands {
   /** Their threads, by item id. */

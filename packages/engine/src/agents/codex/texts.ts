@@ -8,8 +8,8 @@ export const CODEX_COPY = {
     'OpenAI가 지금 접속한 나라에서는 GPT를 열지 않아요 — VPN을 쓰고 있으면 끄고 다시 보내거나, 새 대화에서 다른 AI를 골라 주세요',
   noModel:
     '이 계정에서는 고른 GPT 모델을 쓸 수 없어요 — Codex 설정의 model을 바꾸거나 지운 뒤 다시 보내 주세요',
-  refused: (why: string) =>
-    `GPT가 이 요청을 받지 않았어요 — 다르게 말하거나 새 대화에서 다시 시켜 주세요\n\n${why}`,
+  declined: 'GPT가 이 요청에 답하기를 거절했어요 — 다르게 말하거나 새 대화에서 시켜 주세요',
+  refused: (why: string) => `GPT가 이 요청을 받지 않았어요 — OpenAI가 알려 준 이유예요\n\n${why}`,
   signedOut:
     'GPT(Codex) 로그인이 풀렸거나 API 키가 맞지 않아요 — PC의 설정 › 하네스·도구에서 다시 로그인한 뒤 보내 주세요',
   noConnection: 'GPT에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',

@@ -4,9 +4,9 @@ import { texts } from '@pelmoria/contract'
 import type { Environment } from '../search-path'
 import { geminiFolder, geminiSettingsPaths, readSettings } from './settings-files'
 
-// Left alone, the program (0.59 to 0.72) reads any file of the folder and runs what it takes for harmless ("cat .env", "uniq a b")
-// without a request. A rule with a pattern switches that off. Patterns are tested against the arguments as JSON. They
-// take no flags, no look-ahead and no repeated group; a rule that has one is dropped without a word.
+// Left alone, the program (0.59 to 0.72) reads any file of the folder and runs what it takes for harmless ("cat .env",
+// "uniq a b") without a request. A rule with a pattern switches that off. Patterns are tested against the arguments as
+// JSON. They take no flags, no look-ahead and no repeated group; a rule that has one is dropped without a word.
 
 const anyCase = (words: string): string => words.replace(/[a-z]/g, (one) => `[${one}${one.toUpperCase()}]`)
 

@@ -1,5 +1,5 @@
-// In its default mode the program (0.59 to 0.72) runs commands that it knows as harmless without a request, unless a rule with a
-// pattern says otherwise (asking-policy.ts).
+// In its default mode the program (0.59 to 0.72) runs commands that it knows as harmless without a request, unless a rule
+// with a pattern says otherwise (asking-policy.ts).
 // It takes "uniq a b", which writes, for one of them; such forms are left out here, so that they end the turn.
 
 type Test = (args: string[]) => boolean

@@ -7,9 +7,9 @@ import type { Channel } from '../channel'
 const quoted = (text: string): string => `'${text.replaceAll("'", String.raw`'\''`)}'`
 
 /**
- * The vault's key for the program alone. The program (0.59 to 0.72) hands its environment on to every command that the agent runs,
- * and one that prints it would put the key into the conversation. Its shell reads this file first. PowerShell, which
- * the program uses on Windows, reads none, so `hideLentKey` keeps the key out of the transcript at least.
+ * The vault's key for the program alone. The program (0.59 to 0.72) hands its environment on to every command that the
+ * agent runs, and one that prints it would put the key into the conversation. Its shell reads this file first. PowerShell,
+ * which the program uses on Windows, reads none, so `hideLentKey` keeps the key out of the transcript at least.
  */
 export const lentKeyEnv = (
   key: string,

@@ -18,8 +18,8 @@ export const ACP_CLIENT = {
 }
 
 /**
- * The program (0.59 to 0.72) blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that the person uses.
- * The program puts options of its own behind the first word, which must not mind them.
+ * The program (0.59 to 0.72) blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that
+ * the person uses. The program puts options of its own behind the first word, which must not mind them.
  */
 const GIT_SSH = `: ; f() { eval "$(GIT_CONFIG_COUNT=0 git config --global --includes core.sshCommand || echo '"\${GIT_SSH:-ssh}"') \\"\\$@\\""; }; f`
 
@@ -60,8 +60,8 @@ export const acpSpawnEnv = (
   )
 
 /**
- * Fails when the program (0.59 to 0.72) asks for a login with Google in place of its first answer: its settings choose that, and the
- * person never came to the end of it, or it has expired.
+ * Fails when the program (0.59 to 0.72) asks for a login with Google in place of its first answer: its settings choose
+ * that, and the person never came to the end of it, or it has expired.
  */
 export const loginWanted = (program: Pick<RpcProgram, 'onText'>): Promise<never> =>
   new Promise((_, reject) => {

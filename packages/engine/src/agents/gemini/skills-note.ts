@@ -1,7 +1,10 @@
 import type { AgentSkill } from '../agent'
 import { SHOWN_WORDS } from '../shown-words'
 
-/** The program (0.59 to 0.72) switches both off for its commands, and no setting brings them back. Each look at the terminal asks. */
+/**
+ * The program (0.59 to 0.72) switches both off for its commands, and no setting brings them back. Each look at the terminal
+ * asks.
+ */
 const GIT_NOTE =
   'In your shell, git skips the hooks of the project, such as checks before a commit or the upload of large files, and finds ' +
   'no saved login for an https address. So where the project has hooks (look at .git/hooks, .husky and .gitattributes), ' +

@@ -11,8 +11,7 @@ export const ACP_COPY = {
   noCountry:
     'Google이 지금 접속한 나라에서는 Gemini를 열지 않아요 — VPN을 쓰고 있으면 끄고 다시 보내거나, 새 대화에서 다른 AI를 골라 주세요',
   modelGone: 'Gemini가 이 모델을 더는 내놓지 않아요 — 다른 모델을 고른 뒤 다시 보내 주세요',
-  refused: (why: string) =>
-    `Gemini가 이 요청을 받지 않았어요 — 다르게 말하거나 새 대화에서 다시 시켜 주세요\n\n${why}`,
+  refused: (why: string) => `Gemini가 이 요청을 받지 않았어요 — Google이 알려 준 이유예요\n\n${why}`,
   serverDown: 'Gemini 서버가 지금 답하지 못해요 — 잠시 뒤 다시 보내 주세요',
   noConnection: 'Gemini에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',
   retrying: 'Gemini가 답하지 못해 다시 해 보고 있어요 — 사용 한도나 인터넷 연결을 확인해 주세요',
