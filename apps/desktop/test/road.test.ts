@@ -152,7 +152,8 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
   expect(await chat(page).innerText()).toBe(said)
 
   expect(await application.end('SIGTERM')).toBe(0)
-  expect(application.running()).toEqual([])
+  // The browser's crash handlers end by themselves once they find it gone.
+  await expect.poll(() => application.running()).toEqual([])
 })
 
 test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
