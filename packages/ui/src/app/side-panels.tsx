@@ -37,9 +37,6 @@ const SidePanel = ({ host, panel, onClose }: { host: ScreenHost; panel: Panel; o
     panel?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     // The drag has left the focus on a row of the sidebar.
     panel?.querySelector<HTMLElement>('[data-composer] textarea')?.focus()
-    return () => {
-      if (panel?.contains(document.activeElement)) document.getElementById('composer')?.focus()
-    }
   }, [])
   return (
     <div ref={frame} data-side-panel className="contents">

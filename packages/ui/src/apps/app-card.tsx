@@ -41,8 +41,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
               variant={installed ? 'ghost' : 'secondary'}
               className={installed ? 'text-danger' : undefined}
               loading={installing.busy && !installed && APPS_UI.installing}
-              // The second half of the double click that installed it must not ask for its removal.
-              onClick={installed ? ({ detail }) => detail < 2 && setQuestion('open') : install}
+              onClick={installed ? () => setQuestion('open') : install}
             >
               {installed ? APPS_UI.remove : APPS_UI.install}
             </Button>

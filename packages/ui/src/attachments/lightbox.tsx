@@ -17,8 +17,7 @@ export const Lightbox = ({ label, onClose, children }: Props) => {
     // What opened it may stand in a link, which must not hear of it.
     event.preventDefault()
     event.stopPropagation()
-    // A double click on the small picture opens the large one, and ends here.
-    if (event.detail < 2) onClose()
+    onClose()
   }
   return createPortal(
     <Dialog

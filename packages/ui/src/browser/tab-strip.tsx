@@ -1,15 +1,6 @@
 import type { BrowserTabState } from '@pelmoria/contract'
 import type { ComponentType, ReactNode } from 'react'
-import {
-  classes,
-  IconButton,
-  PlusIcon,
-  releaseKeys,
-  rovingStrip,
-  tooltip,
-  useDoubleClickGuard,
-  XIcon,
-} from '../kit'
+import { classes, IconButton, PlusIcon, rovingStrip, tooltip, XIcon } from '../kit'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
@@ -40,12 +31,10 @@ export const TabStrip = ({
   moreButtons,
   children,
 }: Props) => {
-  const guard = useDoubleClickGuard()
   return (
     <header className="flex h-14 shrink-0 items-center gap-1 px-3">
       <div
         ref={rovingStrip}
-        onClickCapture={guard}
         role="tablist"
         aria-label={BROWSER_COPY.tabs}
         // As high as the header, so that a scrollbar comes below the tabs and does not push them up.
@@ -106,10 +95,7 @@ export const StripTab = ({ name, icon: Icon, hint, loading, selected, onSelect, 
       role="tab"
       aria-selected={selected}
       {...tooltip(hint || name)}
-      onClick={(event) => {
-        releaseKeys(event)
-        onSelect?.()
-      }}
+      onClick={onSelect}
       className="h-full min-w-0 flex-1 truncate rounded-full pl-3 text-left"
     >
       {Icon && <Icon size={14} className="mr-1.5 inline align-[-2px]" />}
@@ -119,10 +105,7 @@ export const StripTab = ({ name, icon: Icon, hint, loading, selected, onSelect, 
       <button
         type="button"
         aria-label={BROWSER_COPY.closeTab(name)}
-        onClick={(event) => {
-          releaseKeys(event)
-          onClose()
-        }}
+        onClick={onClose}
         className="grid size-5 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-border hover:text-foreground"
       >
         <XIcon size={12} />

@@ -1,5 +1,5 @@
 import type { CheckAutomation, CheckRow } from '@pelmoria/contract'
-import { Badge, Button, CodeBlock, classes, keepFocus, Switch, shortTime } from '../kit'
+import { Badge, Button, CodeBlock, classes, Switch, shortTime } from '../kit'
 import { checkLine } from './check-line'
 import { AUTOMATIONS_UI } from './texts'
 
@@ -28,7 +28,6 @@ export const AutomationCard = ({ row, onToggle, onRun, onEdit, onRemove }: Props
           <Switch
             aria-label={AUTOMATIONS_UI.toggle(title)}
             checked={enabled}
-            onMouseDown={keepFocus}
             onChange={({ target }) => onToggle(target.checked)}
           />
         )}

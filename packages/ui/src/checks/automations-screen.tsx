@@ -8,7 +8,6 @@ import {
   Notice,
   PageHead,
   type Question,
-  useDoubleClickGuard,
   usePageStore,
 } from '../kit'
 import type { ScreenProps } from '../routes/screen'
@@ -54,7 +53,6 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const [question, setQuestion] = useState<Question>()
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
-  const guard = useDoubleClickGuard()
   // A draft may come while the person writes the next sentence, whose rest would go into the form.
   const draftWaits = writing && sentence !== drafted?.sentence
   // Each lies over what was begun before it, and over a draft, which may come while the person changes something else.
@@ -113,7 +111,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
     })
 
   return (
-    <ColumnPage label={AUTOMATIONS_UI.title} onClickCapture={guard}>
+    <ColumnPage label={AUTOMATIONS_UI.title}>
       <PageHead title={AUTOMATIONS_UI.title} lead={AUTOMATIONS_UI.lead} />
       {form ? (
         <AutomationForm

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
-import { Button, caretToEnd, fieldClass, isComposing, keepFocus, leavesWindow, typeOver } from '../kit'
+import { Button, caretToEnd, fieldClass, isComposing, leavesWindow, typeOver } from '../kit'
 import { AUTOMATIONS_UI } from './texts'
 
 type Props = {
@@ -62,7 +62,6 @@ export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, on
             variant="primary"
             disabled={!text.trim()}
             loading={drafting && AUTOMATIONS_UI.make}
-            onMouseDown={keepFocus}
             onClick={onDraft}
           >
             {AUTOMATIONS_UI.make}

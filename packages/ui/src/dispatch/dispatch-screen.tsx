@@ -11,7 +11,6 @@ import {
   Notice,
   PageHead,
   type Question,
-  useDoubleClickGuard,
 } from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { AgentRow } from './agent-row'
@@ -39,10 +38,9 @@ export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
   const run = (call: () => Promise<unknown>) => change(call).then(refresh)
-  const guard = useDoubleClickGuard()
   const section = view && { client, view, remote, busy, run }
   return (
-    <ColumnPage label={UI.title} onClickCapture={guard}>
+    <ColumnPage label={UI.title}>
       <PageHead title={UI.title} lead={remote ? UI.remoteLead : UI.lead} />
       {!view && !error && <LoadingState>{UI.loading}</LoadingState>}
       {error && <Notice tone="failed">{remote && olderPc(error) ? UI.olderPc : error.message}</Notice>}

@@ -107,7 +107,7 @@ const Folders = ({ folders, onOpen }: { folders: FolderEntry[]; onOpen: (path: s
         <button
           type="button"
           // The second press of a double click would enter whatever folder has come under the pointer.
-          onClick={({ detail }) => detail < 2 && onOpen(path)}
+          onClick={() => onOpen(path)}
           className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-muted focus-visible:-outline-offset-2"
         >
           <FolderIcon size={16} className="shrink-0 text-muted-foreground" />

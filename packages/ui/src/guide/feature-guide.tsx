@@ -1,6 +1,4 @@
 import { useEffect, useId } from 'react'
-import { boxBeside, returnToBox } from '../chat/composer/return-to-box'
-import { useWritingPlace } from '../chat/composer/use-writing-place'
 import { Button, classes, glassClass } from '../kit'
 import { logGuide } from './guide-log'
 import { markGuideSeen, useGuide } from './guide-state'
@@ -19,7 +17,6 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
   const guide = `feature:${feature}`
   const due = useGuide(guide)
   const titleId = useId()
-  const writing = useWritingPlace()
   useEffect(() => {
     if (due) logGuide({ guide: 'feature', id: feature, action: 'shown' })
   }, [due, feature])
@@ -35,7 +32,6 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
   return (
     <section
       aria-labelledby={titleId}
-      onMouseDownCapture={writing.note}
       className={solid ? classes(place, 'border bg-background shadow-float') : glassClass(place)}
     >
       <div>
@@ -56,20 +52,7 @@ export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
             {tryIt}
           </Button>
         )}
-        <Button
-          variant="primary"
-          size="sm"
-          onClick={({ currentTarget, detail }) => {
-            // Pressed by key, it leaves the focus in the tool.
-            const tool = detail === 0 && currentTarget.closest<HTMLElement>('[data-rail-tab]')
-            if (tool) {
-              tool.tabIndex = -1
-              tool.focus()
-            }
-            if (detail > 0) returnToBox(writing.place() ?? boxBeside(currentTarget))
-            close('done')
-          }}
-        >
+        <Button variant="primary" size="sm" onClick={() => close('done')}>
           {gotIt}
         </Button>
       </div>

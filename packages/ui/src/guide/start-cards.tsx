@@ -6,13 +6,7 @@ import { guideText, type StartCard } from './texts'
 const START_CARDS: readonly StartCard[] = ['plan', 'deck', 'webpage', 'study']
 
 /** Small jobs for a first conversation. A press hands over the request that fits. */
-export const StartCards = ({
-  onPick,
-  onClose,
-}: {
-  onPick: (prompt: string) => void
-  onClose: () => void
-}) => {
+export const StartCards = ({ onPick }: { onPick: (prompt: string) => void }) => {
   const due = useGuide('start')
   if (!due) return null
   const { title, lead, close, cards } = guideText().start
@@ -31,7 +25,6 @@ export const StartCards = ({
           onClick={() => {
             logGuide({ guide: 'start', id: 'close', action: 'skipped' })
             markGuideSeen('start')
-            onClose()
           }}
         >
           {close}

@@ -9,7 +9,6 @@ import {
   rovingStrip,
   TrashIcon,
   tooltip,
-  useFocusReturn,
   XIcon,
 } from '../kit'
 import { Sample } from './sample'
@@ -66,7 +65,6 @@ export const Keyboard = () => {
 
 const Panel = ({ name, onClose }: { name: string; onClose: () => void }) => {
   const panel = useRef<HTMLDivElement>(null)
-  useFocusReturn(panel)
   return (
     <div ref={panel} className="flex items-center justify-between rounded-xl border py-1 pr-1 pl-3 text-sm">
       {name}

@@ -1,7 +1,6 @@
 import { Button } from './button'
 import { Dialog } from './dialog'
 import { KIT_TEXTS } from './texts'
-import { useDoubleClickGuard } from './use-double-click-guard'
 
 /** Something that is done only once the person has agreed. */
 export interface Question {
@@ -15,14 +14,13 @@ export interface Question {
 
 export const Confirm = ({ question, onClose }: { question: Question; onClose: () => void }) => {
   const { text, answer, run } = question
-  const guard = useDoubleClickGuard() // It may open under the pointer that asked for it.
   // A name in the question may hold a question mark of its own.
   const [, asked = text, detail = question.detail] = /^(.*\?) ([^?]+)$/s.exec(text) ?? []
   return (
     <Dialog label={text} onClose={onClose}>
       <p className="text-lg font-semibold">{asked}</p>
       {detail && <p className="mt-1 text-sm text-muted-foreground">{detail}</p>}
-      <div onClickCapture={guard} className="mt-5 flex justify-end gap-2">
+      <div className="mt-5 flex justify-end gap-2">
         <Button onClick={onClose}>{KIT_TEXTS.cancel}</Button>
         <Button
           variant="danger"

@@ -1,9 +1,7 @@
-import { type ReactNode, useId, useRef } from 'react'
+import { type ReactNode, useId } from 'react'
 import { Button } from './button'
 import { isComposing } from './composing'
 import { KIT_TEXTS } from './texts'
-import { useDoubleClickGuard } from './use-double-click-guard'
-import { useFocusReturn } from './use-focus-return'
 
 type Props = {
   /** The question's name for assistive technology. */
@@ -27,17 +25,12 @@ export const InlineConfirm = ({
   onCancel,
   children,
 }: Props) => {
-  const box = useRef<HTMLDivElement>(null)
   const textId = useId()
-  const guard = useDoubleClickGuard() // It may scroll under the pointer that asked for it.
-  useFocusReturn(box)
   return (
     <div
-      ref={box}
       role="alertdialog"
       aria-label={label}
       aria-describedby={textId}
-      onClickCapture={guard}
       onKeyDown={(event) => event.key === 'Escape' && !isComposing(event) && !busy && onCancel()}
       className="flex flex-col gap-3 rounded-xl bg-muted p-4 text-sm"
     >

@@ -1,6 +1,5 @@
 import { type ComponentProps, type ToggleEvent, useId, useRef, useState } from 'react'
 import { classes } from './classes'
-import { useDoubleClickGuard } from './use-double-click-guard'
 
 /** Ties a button to the panel that it opens: spread `button` on the one, give the whole to the other. */
 export const usePopup = (kind: 'menu' | 'dialog') => {
@@ -27,8 +26,6 @@ type PopoverProps = ComponentProps<'div'> & {
 
 /** A panel beside its button. Escape, a press outside and the button close it; its content exists while open. */
 export const Popover = ({ popup, label, className, children, ...rest }: PopoverProps) => {
-  // It may open under the pointer.
-  const guard = useDoubleClickGuard()
   const beforeToggle = (event: ToggleEvent) => {
     if (event.newState === 'open') popup.setOpen(true)
   }
@@ -47,7 +44,6 @@ export const Popover = ({ popup, label, className, children, ...rest }: PopoverP
       role={popup.kind}
       aria-label={label}
       className={classes('popover', className)}
-      onClickCapture={guard}
       onBeforeToggle={beforeToggle}
       onToggle={toggled}
     >

@@ -1,14 +1,11 @@
 import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
 import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { formatBytes } from '../attachments'
-import { returnToBox } from '../chat/composer/return-to-box'
-import { useWritingPlace } from '../chat/composer/use-writing-place'
 import {
   Button,
   caretToEnd,
   fieldClass,
   IconButton,
-  keepFocus,
   Notice,
   PaperclipIcon,
   usePageStore,
@@ -30,7 +27,6 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
   useEffect(() => {
     if (ended) void end(ended === 'saved')
   }, [ended])
-  const writing = useWritingPlace()
   const picker = useRef<HTMLInputElement>(null)
   const box = useRef<HTMLFormElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pushes the buttons down, under the team chat's
@@ -80,8 +76,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
                 size="sm"
                 label={MAIL_UI.detach(file.name)}
                 disabled={!!busy}
-                onMouseDown={keepFocus}
-                onClick={({ detail }) => detail < 2 && edit.detach(at)} // a double click means one file
+                onClick={() => edit.detach(at)}
               >
                 <XIcon size={14} />
               </IconButton>
@@ -103,28 +98,14 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
             target.value = '' // or the same file could not be picked again
           }}
         />
-        <Button
-          variant="ghost"
-          className="mr-auto"
-          disabled={!!busy}
-          onMouseDown={keepFocus}
-          onClick={() => picker.current?.click()}
-        >
+        <Button variant="ghost" className="mr-auto" disabled={!!busy} onClick={() => picker.current?.click()}>
           <PaperclipIcon size={14} />
           {MAIL_UI.attach}
         </Button>
         <Button disabled={!!busy} onClick={() => edit.cancel()}>
           {MAIL_UI.cancel}
         </Button>
-        <Button
-          type="submit"
-          variant="primary"
-          disabled={tooHeavy}
-          loading={busy && MAIL_UI[busy]}
-          onMouseDown={writing.note}
-          // After a refused save a blank would press it again, and write over what someone else has changed.
-          onClick={({ detail }) => detail > 0 && returnToBox(writing.place() ?? null)}
-        >
+        <Button type="submit" variant="primary" disabled={tooHeavy} loading={busy && MAIL_UI[busy]}>
           {MAIL_UI.save}
         </Button>
       </div>

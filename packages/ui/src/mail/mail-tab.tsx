@@ -1,15 +1,6 @@
 import { type EngineClient, type GoogleAccountView, MAIL_BOXES, type MailboxItem } from '@pelmoria/contract'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
-import {
-  classes,
-  fieldClass,
-  IconButton,
-  isTyping,
-  LoadingState,
-  ReloadIcon,
-  SearchIcon,
-  Segments,
-} from '../kit'
+import { type FormEvent, useState } from 'react'
+import { classes, fieldClass, IconButton, LoadingState, ReloadIcon, SearchIcon, Segments } from '../kit'
 import type { TabBodyProps } from '../rail'
 import { MailList } from './mail-list'
 import { MAIL_UI } from './texts'
@@ -36,11 +27,6 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
   const filter = { ...chosen, accountId: linked(chosen.accountId)?.id }
   const list = useMailList(client, filter, accounts.map(({ id }) => id).join())
   const thread = linked(opened?.accountId) && opened
-
-  const opener = useRef<HTMLElement>(undefined)
-  useEffect(() => {
-    if (!opened && !isTyping()) opener.current?.focus({ preventScroll: true })
-  }, [opened])
 
   const search = (event: FormEvent) => {
     event.preventDefault()
@@ -97,10 +83,7 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
           list={list}
           filter={filter}
           showAccount={!filter.accountId && accounts.length > 1}
-          onOpen={(item, button) => {
-            opener.current = button
-            setOpened(item)
-          }}
+          onOpen={setOpened}
         />
       </div>
       {thread && (

@@ -1,7 +1,7 @@
 import type { EngineClient, PairingRequest } from '@pelmoria/contract'
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, Dialog, useDoubleClickGuard } from '../kit'
+import { Button, Dialog } from '../kit'
 import { CheckNumber } from './check-number'
 import { PAIRING_COPY } from './texts'
 
@@ -13,7 +13,6 @@ const without = (queue: PairingRequest[], id: string) => queue.filter((request) 
 /** Asks the person whether a device may pair with this PC, one request at a time. */
 export const PairingConsent = ({ client }: { client: EngineClient }) => {
   const [queue, setQueue] = useState<PairingRequest[]>([])
-  const guard = useDoubleClickGuard()
   useEffect(() => {
     const add = (request: PairingRequest) => setQueue((now) => [...without(now, request.id), request])
     const stop = client.onEvent((event) => {
@@ -38,7 +37,6 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   const press = (event: MouseEvent) => {
     const byKey = event.detail === 0
     if (byKey && performance.now() < cameAt.current + TYPING_MS) event.stopPropagation()
-    else guard(event)
   }
   const answer = (allow: boolean) => {
     setQueue((now) => without(now, request.id))

@@ -1,6 +1,5 @@
-import { type MouseEvent, Suspense, useCallback, useRef, useState } from 'react'
+import { Suspense, useCallback, useRef, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
-import { boxBeside, returnToBox, useWritingPlace } from '../chat'
 import { FeatureGuide } from '../guide/feature-guide'
 import type { GuideFeature } from '../guide/texts'
 import {
@@ -11,7 +10,6 @@ import {
   IconButton,
   MaximizeIcon,
   MinimizeIcon,
-  useDoubleClickGuard,
   XIcon,
 } from '../kit'
 import { SelfPickButton } from '../picked'
@@ -53,7 +51,6 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
   const closed = useRef(new Map<string, number>())
-  const guard = useDoubleClickGuard()
   // While rendering, so that the composer can then take the focus.
   const [shownFor, setShownFor] = useState(chosen)
   if (shownFor !== chosen) {
@@ -88,24 +85,6 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     closed.current.set(tab.id, Date.now())
     setOpen((now) => withoutTool(now, tab))
   }
-  const writing = useWritingPlace()
-  /**
-   * After a press with the pointer the person writes on, in another tool or else in the chat. Who works with keys stays
-   * where they are.
-   */
-  const writeOn = ({ detail }: MouseEvent, box: HTMLElement | null) => {
-    if (detail > 0) returnToBox(writing.place() ?? box)
-  }
-  const closeByPress = (tab: TabLook, event: MouseEvent) => {
-    const box = boxBeside(event.currentTarget)
-    flushSync(() => close(tab))
-    writeOn(event, box)
-  }
-  const openByPress = (tab: TabLook, event: MouseEvent) => {
-    // First, so that the tool in which they write stays open.
-    if (!tab.takesKeys) writeOn(event, boxBeside(event.currentTarget))
-    add(tab)
-  }
   const grow = (pixels: number) => {
     if (!column.current) return
     setWider(false)
@@ -122,7 +101,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const wide = state.key !== null && hasWideTool(shown)
 
   const actionsOf = (tab: OfferedTab) => (
-    <div onMouseDownCapture={writing.note} onClickCapture={guard} className="flex shrink-0 gap-1">
+    <div className="flex shrink-0 gap-1">
       {popOut.canLeave(tab) && (
         <IconButton
           label={`${tab.label} ${PANEL_COPY.popOut}`}
@@ -135,10 +114,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
       {wide && tab === shown[0] && (
         <IconButton
           label={wider ? RAIL_COPY.narrower : RAIL_COPY.wider}
-          onClick={(event) => {
-            setWider(!wider)
-            writeOn(event, boxBeside(event.currentTarget))
-          }}
+          onClick={() => setWider(!wider)}
           className="over:hidden"
         >
           {wider ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
@@ -147,7 +123,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
       <IconButton
         label={shown.length > 1 ? RAIL_COPY.closeTab(tab.label) : RAIL_COPY.close}
         title={UI.close}
-        onClick={(event) => closeByPress(tab, event)}
+        onClick={() => close(tab)}
       >
         <XIcon size={16} />
       </IconButton>
@@ -195,19 +171,12 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   }
 
   const strip = (
-    <div
-      onMouseDownCapture={writing.note}
-      className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}
-    >
+    <div className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}>
       <RailStrip
         offered={offered}
         shown={shown}
         upright={!toolbarSlot}
-        onToggle={(tab, event) =>
-          shown.includes(tab) && isInSight(column.current)
-            ? closeByPress(tab, event)
-            : openByPress(tab, event)
-        }
+        onToggle={(tab) => (shown.includes(tab) && isInSight(column.current) ? close(tab) : add(tab))}
       />
       {props.shell?.selfPick && state.key !== null && (
         <SelfPickButton shell={props.shell} sessionKey={state.key} />

@@ -1,5 +1,5 @@
 import { useApps } from '../apps'
-import { ScrollArea, useDoubleClickGuard } from '../kit'
+import { ScrollArea } from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { SECTIONS } from './sections'
 import { SettingsMenu } from './settings-menu'
@@ -11,7 +11,6 @@ export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps
   const apps = useApps(client)
   const sections = SECTIONS.filter(({ shown }) => shown?.({ shell, apps }) ?? true)
   const { column, jump } = useJump()
-  const guard = useDoubleClickGuard()
   return (
     <div className="flex min-w-0 flex-1 gap-2 max-md:flex-col">
       <SettingsMenu sections={sections} onJump={jump} onBack={() => onRoute({ kind: 'zun' })} />
@@ -19,7 +18,7 @@ export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps
         label={SETTINGS_COPY.title}
         className="-my-2 min-h-0 min-w-0 flex-1 py-2 max-md:mt-0 max-md:pt-0 [scrollbar-gutter:stable]"
       >
-        <div ref={column} onClickCapture={guard} className="mx-auto flex max-w-180 flex-col gap-2">
+        <div ref={column} className="mx-auto flex max-w-180 flex-col gap-2">
           {sections.map(({ id, body: Body }) => (
             <Body key={id} client={client} shell={shell} onRoute={onRoute} projects={projects} />
           ))}

@@ -31,13 +31,12 @@ type ToolProps = ComponentProps<'button'> & {
 }
 
 /** Takes room only while the row is pointed at or has the keyboard's focus, or while it is pressed or `data-shown`. */
-export const RowTool = ({ label, quiet, onClick, ...rest }: ToolProps) => (
+export const RowTool = ({ label, quiet, ...rest }: ToolProps) => (
   <button
     type="button"
     aria-label={label}
     {...tooltip(label)}
     {...rest}
-    onClick={(event) => event.detail < 2 && onClick?.(event)} // the second half of a double click would undo the first
     className={classes(
       'grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground data-shown:w-6 pointer-coarse:w-6',
       !quiet && 'aria-pressed:w-6',

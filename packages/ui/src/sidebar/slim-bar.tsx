@@ -12,22 +12,10 @@ type Props = CellsProps & {
   projects: readonly ProjectView[]
   onUnfold: (event: MouseEvent) => void
   onProject: (id: string) => void
-  /** Hears of a click on a project before that does. */
-  onPress: (event: MouseEvent) => void
 }
 
 /** The folded sidebar: a round button for each place, which tells its name beside it. */
-export const SlimBar = ({
-  client,
-  shell,
-  route,
-  onRoute,
-  cells,
-  projects,
-  onUnfold,
-  onProject,
-  onPress,
-}: Props) => {
+export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfold, onProject }: Props) => {
   const { asking, working } = useZunState(client)
   const currentProject = 'projectId' in route ? route.projectId : undefined
   return (
@@ -69,10 +57,7 @@ export const SlimBar = ({
       {projects.length > 0 && (
         <>
           <Divider />
-          <div
-            onClickCapture={onPress}
-            className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto [&::-webkit-scrollbar]:hidden"
-          >
+          <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto [&::-webkit-scrollbar]:hidden">
             {projects.map(({ id, name }) => (
               <RoundButton
                 key={id}

@@ -32,8 +32,6 @@ type Props = CellsProps & {
   onImport: () => void
   /** Absent where the bar cannot fold. */
   onFold?: (event: MouseEvent) => void
-  /** Hears of a click among the projects before what is clicked does. */
-  onPress: (event: MouseEvent) => void
 }
 
 /** The unfolded sidebar: the assistant, and the projects with their conversations. */
@@ -54,7 +52,6 @@ export const WideBar = ({
   rooms,
   onImport,
   onFold,
-  onPress,
 }: Props) => {
   const [view, setView] = useSidebarView()
   const folds = useFoldedSubagents()
@@ -96,10 +93,7 @@ export const WideBar = ({
         <ScreenCells cells={cells} client={client} shell={shell} route={route} onRoute={onRoute} />
       </div>
       {rooms}
-      <div
-        onClickCapture={onPress}
-        className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]"
-      >
+      <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]">
         <div className="flex items-center justify-between px-2 pb-2">
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={onImport} />

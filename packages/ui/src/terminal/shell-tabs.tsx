@@ -1,13 +1,4 @@
-import {
-  classes,
-  IconButton,
-  isTyping,
-  keepFocus,
-  PlusIcon,
-  rovingStrip,
-  useDoubleClickGuard,
-  XIcon,
-} from '../kit'
+import { classes, IconButton, PlusIcon, rovingStrip, XIcon } from '../kit'
 import { TERMINAL_TAB_COPY as COPY } from './texts'
 import type { Shells } from './use-shells'
 
@@ -18,12 +9,10 @@ const reveal = (tab: HTMLElement | null) => {
 }
 
 export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shells) => {
-  const guard = useDoubleClickGuard()
   return (
     <div className="flex min-w-0 flex-1 items-center">
       <div
         ref={rovingStrip}
-        onClickCapture={guard}
         role="tablist"
         aria-label={COPY.tabs}
         className="relative flex gap-1 overflow-x-auto p-1 [scrollbar-width:none]"
@@ -41,6 +30,7 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shel
               type="button"
               role="tab"
               aria-selected={one === slot}
+              data-opens="terminal"
               onClick={() => {
                 show(one)
                 focus()
@@ -50,16 +40,7 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shel
               {COPY.tab(index + 1)}
             </button>
             {slots.length > 1 && (
-              <IconButton
-                size="sm"
-                label={COPY.closeTab(index + 1)}
-                // The focus would go to the next tab's cross, which the next blank would press.
-                onMouseDown={keepFocus}
-                onClick={({ detail }) => {
-                  if (detail > 0 && !isTyping()) focus()
-                  close(one)
-                }}
-              >
+              <IconButton size="sm" label={COPY.closeTab(index + 1)} onClick={() => close(one)}>
                 <XIcon size={12} />
               </IconButton>
             )}

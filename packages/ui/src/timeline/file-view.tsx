@@ -58,6 +58,7 @@ export const FileView = ({
   return (
     <section
       data-rail-end
+      data-own-keys
       ref={editor}
       aria-label={TL.timeline}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it has keys of its own

@@ -125,6 +125,7 @@ const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
   return {
     value,
     onChange: ({ target }: { target: { value: string } }) => setField({ ...field, value: target.value }),
+    'data-saves-on-leave': true,
     onBlur: leave,
   }
 }

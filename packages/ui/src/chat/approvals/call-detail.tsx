@@ -1,6 +1,5 @@
 import { memo, type ReactNode } from 'react'
 import { CodeBlock, Disclosure, ScrollArea } from '../../kit'
-import { useWritingOn } from '../composer/use-writing-place'
 import { fileChange } from './file-change'
 import { mailBody, plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
@@ -10,16 +9,7 @@ import { TEAM_MESSAGE } from './tool-words'
 const BOX_HEIGHT = 'max-h-80 in-data-phone:max-h-[25dvh]'
 
 /** What the tool was called with: in plain words where they exist, else as it is, folded away. */
-export const CallDetail = (call: { tool: string; input: unknown }) => {
-  const writingOn = useWritingOn()
-  return (
-    <div className="contents" {...writingOn}>
-      <Detail {...call} />
-    </div>
-  )
-}
-
-const Detail = ({ tool, input }: { tool: string; input: unknown }) => {
+export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) => {
   const message = tool === TEAM_MESSAGE ? teamMessage(input) : null
   if (message) {
     return <CaptionedBox caption={APPROVAL_COPY.messageTo(message.to)}>{message.message}</CaptionedBox>

@@ -63,7 +63,8 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
           key={place}
           type="button"
           aria-pressed={picked}
-          onClick={({ detail }) => detail < 2 && onAnswer(pick(question, answer, label))} // a double click would take it back
+          data-takes-keys
+          onClick={() => onAnswer(pick(question, answer, label))}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !picked || question.multiSelect) return
             event.preventDefault() // Enter after a choice means to send it, not to take it back.

@@ -1,7 +1,6 @@
 import { type ChangeEvent, type ComponentProps, type ReactNode, type RefObject, useRef } from 'react'
 import { type ButtonProps, CameraIcon, IconButton, PaperclipIcon } from '../../kit'
 import { UI } from '../../texts'
-import { returnToBox } from './return-to-box'
 
 type Props = {
   /** The message box, where the person writes on once the picker has closed. */
@@ -41,13 +40,9 @@ export const FilePicker = ({ accept, capture, multiple, box, onFiles, ...button 
     target.value = '' // else the same file could not be chosen again
     onFiles(files)
   }
-  const open = () => {
-    input.current?.click() // First, since beside a card the box uses up the press that the browser asks for.
-    returnToBox(box.current)
-  }
   return (
     <>
-      <IconButton size="lg" {...button} onClick={open} />
+      <IconButton size="lg" {...button} onClick={() => input.current?.click()} />
       <input
         ref={input}
         type="file"

@@ -7,7 +7,6 @@ import { emptyChat } from '../chat-state'
 import { attachmentsOf } from '../composer/attachments'
 import { Composer, type OutgoingMessage } from '../composer/composer'
 import { draftKeyOf } from '../composer/draft-key'
-import { writeOnAfterPress } from '../composer/return-to-box'
 import { Transcript } from '../transcript'
 import { followSubagent, type SubagentState } from './follow-subagent'
 
@@ -55,7 +54,6 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
     >
       <Transcript
         state={{ ...emptyChat({ kind: 'session', key: sessionKey }), messages: transcript?.messages ?? [] }}
-        onClick={(event) => writeOnAfterPress(event, composer.current)}
         header={
           <>
             <ChatHeader

@@ -1,5 +1,5 @@
 import type { FlowGraph, FlowNode, FlowRun, ImageModelView, NodeKindName } from '@pelmoria/contract'
-import { Badge, Button, Notice, releaseKeys, type Tone } from '../../kit'
+import { Badge, Button, Notice, type Tone } from '../../kit'
 import { NODE_STATE, nodeTitle } from '../labels'
 import { IMG } from '../texts'
 import { callsModel } from './model-choice'
@@ -48,15 +48,7 @@ export const NodeInspector = ({ node, graph, models, run, onChange, onRemake }: 
         <h3 className="min-w-0 truncate text-sm font-semibold">{title}</h3>
         {inRun && <Badge tone={tone}>{NODE_STATE[inRun.state]}</Badge>}
         {onRemake && (
-          <Button
-            size="sm"
-            title={IMG.remakeHint}
-            onClick={(event) => {
-              releaseKeys(event)
-              if (event.detail < 2) onRemake()
-            }}
-            className="ml-auto"
-          >
+          <Button size="sm" title={IMG.remakeHint} onClick={onRemake} className="ml-auto">
             {IMG.remake}
           </Button>
         )}

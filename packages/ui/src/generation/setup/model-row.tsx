@@ -1,5 +1,5 @@
 import type { EngineClient, LocalModelView } from '@pelmoria/contract'
-import { Badge, Button, Notice, useDoubleClickGuard } from '../../kit'
+import { Badge, Button, Notice } from '../../kit'
 import { Row } from '../../settings/parts'
 import { bytes } from './bytes'
 import type { LocalPart } from './local-install'
@@ -19,7 +19,6 @@ export const ModelRow = ({ m, token, client, load }: Props) => {
   const { id: model, state, error } = m
   const { note, act } = useAct(() => load({}))
   const locked = m.gated && !token
-  const guard = useDoubleClickGuard()
   return (
     <Row
       name={
@@ -30,7 +29,7 @@ export const ModelRow = ({ m, token, client, load }: Props) => {
       }
       note={`${bytes(m.bytes)} · ${LOCAL_COPY.vram(m.vramGb)}`}
       actions={
-        <div className="contents" onClickCapture={guard}>
+        <div className="contents">
           {state === 'missing' && (
             <Button
               disabled={locked}

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { Button, releaseKeys } from '../../kit'
+import { Button } from '../../kit'
 import { Gallery } from '../results/gallery'
 import { Viewer } from '../results/viewer'
 import { IMG, VID } from '../texts'
@@ -31,13 +31,7 @@ export const Results = ({ shown, ...host }: Props & { shown: ShownWork }) => {
 
 const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toDoc: string }) => (
   <>
-    <Button
-      size="sm"
-      onClick={(event) => {
-        releaseKeys(event)
-        if (event.detail < 2) desk.toDoc(chosen)
-      }}
-    >
+    <Button size="sm" onClick={() => desk.toDoc(chosen)}>
       {toDoc}
     </Button>
     {canShare && (

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import { useWritingOn } from '../../chat/composer/use-writing-place'
-import { Button, fieldClass, releaseKeys } from '../../kit'
+import { Button, fieldClass } from '../../kit'
 import { usd } from '../money'
 import { IMG } from '../texts'
 import type { GraphDesk } from './graph-desk'
@@ -27,14 +26,8 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
 
 export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editable, children }: Props) => {
   const { draft, busy } = desk.state
-  const writingOn = useWritingOn()
   return (
-    <div
-      {...writingOn}
-      // The buttons change places: the second half of a double click would stop a paid run, or begin one after a save.
-      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
-      className="flex flex-wrap items-center gap-2"
-    >
+    <div className="flex flex-wrap items-center gap-2">
       {/* Two elements, or the first would keep the focus, and a blank that is typed next would stop the paid run. */}
       {liveRun ? (
         <Button key="cancel" onClick={() => desk.cancel(liveRun)}>
@@ -45,10 +38,7 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
           key="run"
           variant="primary"
           disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
-          onClick={(event) => {
-            releaseKeys(event) // The button stays while the run waits for its approval.
-            desk.run(place.on, { quote })
-          }}
+          onClick={() => desk.run(place.on, { quote })}
         >
           {runLabel(quote, draft !== undefined)}
         </Button>

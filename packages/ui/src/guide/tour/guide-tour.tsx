@@ -1,6 +1,6 @@
 import './guide-tour.css'
 import { type ComponentProps, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react'
-import { Button, isComposing, MORPH_MS, motionOk, useFocusReturn } from '../../kit'
+import { Button, isComposing, MORPH_MS, motionOk } from '../../kit'
 import type { GuideApp } from '../guide-log'
 import { fillGuide, guideText } from '../texts'
 import { padded, placeBubble } from './place-bubble'
@@ -105,6 +105,5 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
 
 /** Is read out as it comes, and does not take the focus away with it. */
 const Bubble = ({ ref, ...rest }: ComponentProps<'section'> & { ref: RefObject<HTMLElement | null> }) => {
-  useFocusReturn(ref)
   return <section ref={ref} role="dialog" aria-live="polite" {...rest} />
 }

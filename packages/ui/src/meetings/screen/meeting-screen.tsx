@@ -1,6 +1,5 @@
 import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { useWritingOn } from '../../chat/composer/use-writing-place'
 import { EmptyState, PageHead, ScrollArea } from '../../kit'
 import type { ScreenProps } from '../../routes/screen'
 import { isCapturing } from '../recorder/derived'
@@ -28,7 +27,6 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
   const selected = meetings.find(({ id }) => id === selectedId)
   const recordingId = useOwnRecording(client, onSelect)
   const { offered, filter, setFilter, projectId } = useProjectFilter(projects, meetings)
-  const writingOn = useWritingOn()
   const empty = meetings.length === 0 ? MEETING_COPY.empty : PROJECT_COPY.empty
   return (
     <>
@@ -41,7 +39,7 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
           aria-label={MEETING_COPY.list}
           className="flex shrink-0 flex-col border-b @2xl:w-64 @2xl:border-r @2xl:border-b-0"
         >
-          <div {...writingOn} className="flex flex-col gap-3 p-3">
+          <div className="flex flex-col gap-3 p-3">
             <RecordControls client={client} shell={shell} remote={remote} projectId={projectId} />
             {offered && <ProjectFilter projects={projects} filter={filter} onChange={setFilter} />}
           </div>
@@ -54,7 +52,6 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
         </section>
         <div
           key={selected?.id}
-          {...writingOn}
           className="flex min-w-0 flex-1 flex-col @2xl:overflow-y-auto @4xl:flex-row @4xl:overflow-hidden"
         >
           <ScrollArea

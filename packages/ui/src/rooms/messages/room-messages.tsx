@@ -52,11 +52,7 @@ const Row = memo(
     return (
       <>
         {day && <p className="pt-4 text-center text-xs text-muted-foreground">{day}</p>}
-        <div
-          onClickCapture={placed.message.kind === 'approval' ? undefined : viewer.onPress}
-          className={classes(placed.follows ? 'pt-1' : 'pt-4', className)}
-          style={style}
-        >
+        <div className={classes(placed.follows ? 'pt-1' : 'pt-4', className)} style={style}>
           <Message {...placed} {...viewer} />
         </div>
       </>

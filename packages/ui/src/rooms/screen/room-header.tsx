@@ -15,19 +15,14 @@ type Props = {
   onLeave: () => void
   /** The side column of a narrow window. */
   info: { open: boolean; toggle: () => void }
-  /** Hears of a click in it before what is clicked does. */
-  onPress: MouseEventHandler
 }
 
-export const RoomHeader = ({ room, me, members, online, onInvite, onLeave, info, onPress }: Props) => {
+export const RoomHeader = ({ room, me, members, online, onInvite, onLeave, info }: Props) => {
   const present = members.filter(({ userId }) => online?.has(userId)).length
   const line = roomLine({ ...room, members: members.length || room.members })
   const byOrganisation = room.repo && members.some(({ userId, auto }) => auto && userId === me)
   return (
-    <header
-      onClickCapture={onPress}
-      className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-4 py-2"
-    >
+    <header className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-4 py-2">
       <RoomMark room={room} online={room.dm ? online?.has(room.dm.userId) : false} />
       <div className="min-w-20 flex-1">
         <h1 className="truncate text-lg leading-5 font-semibold">{roomTitle(room)}</h1>

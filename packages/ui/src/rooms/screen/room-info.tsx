@@ -1,5 +1,5 @@
 import type { RoomDocument } from '@pelmoria/contract'
-import { type ComponentProps, type MouseEventHandler, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { classes, FileTextIcon, ScrollArea, Segments, surfaceClass } from '../../kit'
 import { ListHint, RoomRow } from '../list/room-row'
 import { documentLine } from '../state/labels'
@@ -17,17 +17,14 @@ type Props = ComponentProps<typeof PeopleList> & {
   asked: boolean
   openDocument: string | null
   onOpenDocument: (id: string) => void
-  /** Hears of a click in it before what is clicked does. */
-  onPress: MouseEventHandler
 }
 
 /** The column beside a room: its people and its documents. */
-export const RoomInfo = ({ documents, asked, openDocument, onOpenDocument, onPress, ...people }: Props) => {
+export const RoomInfo = ({ documents, asked, openDocument, onOpenDocument, ...people }: Props) => {
   const [tab, setTab] = useState<'people' | 'docs'>('people')
   return (
     <aside
       aria-label={ROOM.info}
-      onClickCapture={onPress}
       className={surfaceClass(
         classes(
           'flex w-64 shrink-0 flex-col',

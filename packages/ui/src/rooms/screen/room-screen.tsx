@@ -1,6 +1,5 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
-import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { returnToBox, writeOnAfterPress } from '../../chat/composer/return-to-box'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { FeatureGuide } from '../../guide/feature-guide'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
@@ -88,10 +87,7 @@ export const RoomScreen = ({
       setQuestion({
         text: ROOM.deleteConfirm,
         answer: ROOM.deleteMessage,
-        run: () => {
-          remove(id).catch(report)
-          queueMicrotask(() => returnToBox(box.current)) // once the question has gone
-        },
+        run: () => remove(id).catch(report),
       })
     return {
       compact,
@@ -106,12 +102,10 @@ export const RoomScreen = ({
       onOpenDocument: setDocumentId,
       onRetry: (id) => retry(id).catch(report),
       onDelete: live ? askToDelete : undefined,
-      onPress: (event) => writeOnAfterPress(event, box.current),
     }
   }, [rooms, engine, live, compact, me, local, reload, report, retry, remove])
 
-  const invite = async (event: MouseEvent) => {
-    writeOnAfterPress(event, box.current)
+  const invite = async () => {
     const invitation = await rooms.invite(room.id).catch(report)
     if (!invitation) return
     const link = rooms.inviteUrl(invitation.token)
@@ -168,7 +162,6 @@ export const RoomScreen = ({
           compact={compact}
           onInvite={onInvite}
           onSend={sendToRoom(rooms, room.id, state)}
-          box={box}
           composer={(onSend) => (
             <RoomComposer
               ref={box}
@@ -212,7 +205,6 @@ export const RoomScreen = ({
           onInvite={onInvite}
           onLeave={askToLeave}
           info={{ open: infoOpen, toggle: () => setInfoOpen(!infoOpen) }}
-          onPress={viewer.onPress}
         />
         {body}
       </section>
@@ -227,7 +219,6 @@ export const RoomScreen = ({
           setDocumentId(id)
           setInfoOpen(false)
         }}
-        onPress={viewer.onPress}
       />
     </div>
   )

@@ -97,10 +97,7 @@ const ProfileRow = ({ client, profile, others, editing, run, onEdit, onAsk }: Ro
         <Button
           size="sm"
           aria-pressed={isMe}
-          // The second half of a double click would take it back.
-          onClick={({ detail }) =>
-            detail < 2 && run(client.call('meeting.profiles.setMe', { id: isMe ? null : id }))
-          }
+          onClick={() => run(client.call('meeting.profiles.setMe', { id: isMe ? null : id }))}
         >
           {isMe ? COPY.me : COPY.setMe}
         </Button>

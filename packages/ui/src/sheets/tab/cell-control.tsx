@@ -75,6 +75,7 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
         autoComplete="off"
         spellCheck={false}
         data-editing={edit ? true : undefined}
+        data-saves-on-leave
         value={edit?.text ?? ''}
         onChange={change}
         onFocus={comeBack}

@@ -40,6 +40,7 @@ export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
           onFocus={() => cursor.type('bar')}
           onChange={(event) => cursor.type('bar', event.target.value)}
           onKeyDown={keyDown}
+          data-saves-on-leave
           onBlur={(event) => leavesWindow(event) || cursor.commit('bar')}
           className={fieldClass('w-0 flex-1')}
         />

@@ -1,5 +1,4 @@
-import { type KeyboardEvent, useMemo, useRef, useSyncExternalStore } from 'react'
-import { isBegun, returnToBox } from '../../chat'
+import { type KeyboardEvent, useMemo, useSyncExternalStore } from 'react'
 import { computeSheet } from '../file/compute-sheet'
 import { followCut } from '../file/follow-cut'
 import { formatAt } from '../file/format-at'
@@ -49,18 +48,8 @@ export const SheetEditor = ({
   const cursor = useCursor(name, tab, selection, onSelect, editing)
   const { range } = cursor
 
-  /** After a click on a control beside the grid, the person types into the cell, or writes on in a begun message. */
-  const usesMouse = useRef(false)
-  const message = useRef<HTMLElement>(undefined)
-  const backToCell = () => {
-    if (!usesMouse.current) return
-    if (message.current) returnToBox(message.current)
-    else cursor.askFocus()
-  }
-
   /** An open edit has steps of its own. */
   const step = (event: KeyboardEvent) => {
-    usesMouse.current = false
     const wanted = cursor.edit ? undefined : stepOf(event)
     if (!wanted) return
     event.preventDefault()
@@ -69,22 +58,11 @@ export const SheetEditor = ({
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys and presses of all controls inside
-    <div
-      className="contents"
-      onKeyDown={step}
-      onPointerDown={({ pointerType, currentTarget }) => {
-        usesMouse.current = pointerType === 'mouse'
-        const focused = document.activeElement
-        message.current = isBegun(focused) && !currentTarget.contains(focused) ? focused : undefined
-      }}
-    >
+    <div className="contents" onKeyDown={step}>
       <FormulaBar
         cursor={cursor}
         format={formatAt(tab, cursor.active)}
-        onFormat={(format) => {
-          onOp({ op: 'format', tab: tab.name, range, format })
-          backToCell()
-        }}
+        onFormat={(format) => onOp({ op: 'format', tab: tab.name, range, format })}
         onAsk={onAsk && (() => onAsk(SHEET_COPY.askText(name, tab.name, range)))}
       />
       <SheetGrid
@@ -110,14 +88,8 @@ export const SheetEditor = ({
         tabs={sheet.tabs}
         current={tab.name}
         fresh={fresh}
-        onSelect={(name) => {
-          onTab(name)
-          backToCell()
-        }}
-        onAdd={() => {
-          onOp({ op: 'addTab', name: '' })
-          if (message.current) backToCell()
-        }}
+        onSelect={onTab}
+        onAdd={() => onOp({ op: 'addTab', name: '' })}
       />
     </div>
   )

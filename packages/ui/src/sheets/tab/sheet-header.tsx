@@ -1,6 +1,5 @@
 import type { WorkFile } from '@pelmoria/contract'
-import type { MouseEvent, ReactNode } from 'react'
-import { useWritingPlace, writeOnAfterPress } from '../../chat'
+import type { ReactNode } from 'react'
 import { Button, DownloadIcon, fieldClass, IconButton, PlusIcon } from '../../kit'
 import { WORK_COPY } from '../../work-files/texts'
 import { unreadableSheet } from '../file/sheet-file'
@@ -20,8 +19,7 @@ interface Props {
 export const SheetHeader = ({ sheets, file, tabName, onLeave, actions }: Props) => {
   const sheet = file && sheets.shown(file)
   const title = file && sheet ? titleOf(file.name, sheet) : WORK_COPY.sheet
-  const create = ({ detail }: MouseEvent) => {
-    if (detail > 1) return // a double click wants one sheet
+  const create = () => {
     onLeave()
     sheets.create()
   }
@@ -69,22 +67,9 @@ export const SheetHeader = ({ sheets, file, tabName, onLeave, actions }: Props) 
   )
 }
 
-const Download = ({ kind, onClick }: { kind: string; onClick: () => void }) => {
-  const writing = useWritingPlace()
-  return (
-    <Button
-      variant="ghost"
-      size="sm"
-      className="px-2"
-      aria-label={SHEET_COPY.download(kind)}
-      onMouseDownCapture={writing.note}
-      onClick={(event) => {
-        onClick()
-        writeOnAfterPress(event, writing.place() ?? null)
-      }}
-    >
-      <DownloadIcon size={14} className="@max-sm:hidden" />
-      {kind}
-    </Button>
-  )
-}
+const Download = ({ kind, onClick }: { kind: string; onClick: () => void }) => (
+  <Button variant="ghost" size="sm" className="px-2" aria-label={SHEET_COPY.download(kind)} onClick={onClick}>
+    <DownloadIcon size={14} className="@max-sm:hidden" />
+    {kind}
+  </Button>
+)

@@ -66,8 +66,6 @@ export const SlideEditor = (props: SlideEditorProps) => {
     if (document.activeElement === document.body)
       editor.ref.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true })
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these removes something that can hold the focus
-  useEffect(() => regainFocus('[data-slide-stage]'), [comments.boxOpen, comments.listOpen, panelOpen, popup])
   // biome-ignore lint/correctness/useExhaustiveDependencies: an action can remove the focused thumbnail
   useEffect(() => regainFocus('[data-slide-strip] [aria-current="true"]'), [actions.reordered])
 
@@ -137,6 +135,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   return (
     <section
       ref={editor.ref}
+      data-own-keys
       aria-label={EDITOR_COPY.label(deck)}
       tabIndex={-1}
       onKeyDown={keyDown}

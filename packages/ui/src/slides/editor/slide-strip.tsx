@@ -83,6 +83,7 @@ export const SlideStrip = (props: Props) => {
       {...tooltip(EDITOR_COPY.stripHint, 'right')}
       aria-label={EDITOR_COPY.strip}
       data-slide-strip
+      data-takes-keys
       data-near-root
       className="relative shrink-0 overflow-x-hidden overflow-y-auto border-r py-1.5 select-none [scrollbar-gutter:stable]"
     >

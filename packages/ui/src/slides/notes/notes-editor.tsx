@@ -103,6 +103,7 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
         placeholder={NOTES_COPY.placeholder}
         onChange={({ target }) => draft.type(target.value)}
         // A later save would draw the slide anew under whatever the person does there next.
+        data-saves-on-leave
         onBlur={draft.save}
         className={fieldClass('min-h-0 flex-1 resize-none')}
       />

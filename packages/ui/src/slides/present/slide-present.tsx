@@ -1,5 +1,5 @@
 import { clamp, type DesignFrame } from '@pelmoria/contract'
-import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { classes, Dialog } from '../../kit'
 import { useWakeLock } from '../../kit/use-wake-lock'
 import { type RemoteDeck, useHold } from '../store'
@@ -28,11 +28,6 @@ type SlidePresentProps = {
   mobile?: boolean
   loaded?: (name: string) => boolean
   hold?: RemoteDeck['hold']
-}
-
-/** A clicked button must not keep the focus, or it would take the space bar from the show. */
-const keepFocusOffButtons = (event: MouseEvent) => {
-  if ((event.target as Element).closest('button')) event.preventDefault()
 }
 
 /** The slide show, over the whole window. */
@@ -93,12 +88,11 @@ export const SlidePresent = ({
       label={slides[index]?.name ?? ''}
       className="h-dvh max-h-none w-screen max-w-none animate-none overflow-hidden rounded-none border-0 bg-black p-0"
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is */}
       <div
         ref={root}
+        data-own-keys
         tabIndex={-1}
         data-theme="dark"
-        onMouseDown={keepFocusOffButtons}
         className="relative flex size-full flex-col bg-black text-foreground outline-none"
       >
         <div className={classes('flex min-h-0 flex-1', mobile && 'flex-col')}>

@@ -114,6 +114,7 @@ export const SlideViewer = (props: Props) => {
   return (
     <section
       ref={ref}
+      data-own-keys
       aria-label={EDITOR_COPY.label(deck)}
       tabIndex={-1}
       onKeyDown={keyDown}

@@ -36,6 +36,7 @@ export const ViewerStrip = ({ slides, row, ...item }: Props) => {
       ref={strip}
       aria-label={EDITOR_COPY.strip}
       data-slide-strip
+      data-takes-keys
       data-near-root
       className={classes(
         'flex shrink-0 p-1.5',

@@ -1,17 +1,7 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { isLinkDown, neverLeft } from '../../client/link-down'
-import {
-  Badge,
-  Button,
-  IconButton,
-  keepFocus,
-  Notice,
-  TrashIcon,
-  UNDO_MS,
-  UndoBar,
-  usePassing,
-} from '../../kit'
+import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
 import { useLedgerChange } from '../use-ledger-change'
@@ -144,8 +134,7 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
         />
       </section>
       {removed && (
-        // biome-ignore lint/a11y/noStaticElementInteractions: its button keeps the focus where it is
-        <div onMouseDown={keepFocus} className="sticky bottom-0 z-10">
+        <div className="sticky bottom-0 z-10">
           <UndoBar
             onUndo={() => {
               setRemoved(undefined)
@@ -196,17 +185,11 @@ const Line = ({ date, name, mark, amount, exact, onConfirm, onRemove }: LineProp
     </div>
     <span className="shrink-0 px-1 font-medium tabular-nums">{man(amount)}</span>
     {onConfirm && (
-      <Button size="sm" onMouseDown={keepFocus} onClick={onConfirm}>
+      <Button size="sm" onClick={onConfirm}>
         {TAX_UI.confirm}
       </Button>
     )}
-    <IconButton
-      size="sm"
-      label={`${name} ${TAX_UI.remove}`}
-      title={TAX_UI.remove}
-      onMouseDown={keepFocus}
-      onClick={onRemove}
-    >
+    <IconButton size="sm" label={`${name} ${TAX_UI.remove}`} title={TAX_UI.remove} onClick={onRemove}>
       <TrashIcon size={14} />
     </IconButton>
   </li>
