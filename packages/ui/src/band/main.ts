@@ -1,7 +1,9 @@
 // The band's page: one line and one button. It loads no React, since the first action on the desktop waits for it.
 import { BAND_COPY } from '@pelmoria/contract'
 import { desktopShell } from '../boot/bridge'
+import { followInputRules } from '../kit/input-rules'
 
+followInputRules()
 const band = desktopShell()?.band
 const line = document.querySelector('p')
 const stop = document.querySelector('button')

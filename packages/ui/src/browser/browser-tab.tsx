@@ -77,7 +77,6 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
       onNew={() => {
         showBrowser()
         take(browser.newTab(sessionKey))
-        address.current?.focus()
       }}
       moreTabs={<AppStripTabs apps={apps} />}
       moreButtons={<AppStripButton apps={apps} />}

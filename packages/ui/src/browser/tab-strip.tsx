@@ -54,7 +54,7 @@ export const TabStrip = ({
         {moreTabs}
       </div>
       <div className="mr-auto flex shrink-0">
-        <IconButton label={BROWSER_COPY.newTab} onClick={onNew}>
+        <IconButton label={BROWSER_COPY.newTab} data-opens="address" data-repeats onClick={onNew}>
           <PlusIcon size={16} />
         </IconButton>
         {moreButtons}

@@ -37,7 +37,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     })
   const write = () => {
     flushSync(() => setReview(new CardReview(client, TYPED)))
-    view.current?.querySelector('input')?.focus()
+    view.current?.querySelector('input')?.focus() // The form has just opened.
   }
   const followRead = useEffectEvent(() => {
     const read = CardReview.beingReadOn(client)

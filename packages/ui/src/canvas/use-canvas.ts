@@ -213,7 +213,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     endPick(note?: string) {
       setPending(undefined)
       noteWords.current = ''
-      viewport.current?.focus()
+      viewport.current?.focus() // The frame in which they picked does not hear the canvas's keys.
       if (!pending || !note) return
       const { frame, ...element } = pending
       pickStore.add(sessionKey, { url: CANVAS_URL + frame, title: frame, ...element, image: null, note })

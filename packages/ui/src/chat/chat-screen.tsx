@@ -5,7 +5,7 @@ import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { DocsButton, DocsDialog, useChatDocs } from '../docs'
 import { GraphButtons, useChatGraphs } from '../generation'
 import { StartCards } from '../guide/start-cards'
-import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
+import { classes, IconButton, Notice, surfaceClass, writeIn, XIcon } from '../kit'
 import { ModBands, ModChips, type ModHost, ModsButton, ModToasts, openInNewWindow, useMods } from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { SlidesButton, SlidesSheet, useChatSlides } from '../slides'
@@ -302,7 +302,7 @@ const ChatWithRail = ({
                 </Notice>
               )}
               {state.key !== null && (
-                <PickedList sessionKey={state.key} onRemoved={() => composer.current?.focus()} />
+                <PickedList sessionKey={state.key} onRemoved={() => writeIn(composer.current)} />
               )}
             </>
           }

@@ -1,4 +1,4 @@
-import { type MouseEventHandler, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { Button, lazyComponent, ScrollArea } from '../kit'
 import { UI } from '../texts'
@@ -22,11 +22,6 @@ type Props = {
   steers?: boolean
   /** Reads messages that stand before the known ones. */
   onReadOlder?: () => void
-  /**
-   * Hears of a click in the messages, or on the marks that lead to them, after what is clicked does. Beside a card, a text
-   * field that takes the focus earlier would keep a button from copying.
-   */
-  onClick?: MouseEventHandler
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
   /** Stays there with it. */
@@ -42,7 +37,6 @@ export const Transcript = ({
   state,
   steers = true,
   onReadOlder,
-  onClick,
   header,
   underHeader,
   start,
@@ -126,16 +120,13 @@ export const Transcript = ({
             className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6 in-data-phone:px-5"
           >
             {onNearStart && <MoreMessages key={`before ${from}`} scroller={scroller} onNear={onNearStart} />}
-            {/* biome-ignore lint/a11y: the keys are those of what is in it */}
-            <div className="contents" onClick={onClick}>
-              {/* Shown unasked, it would seem to belong to the new conversation. */}
-              {state.putAside && hasOlder && !onNearStart && (
-                <Button variant="ghost" size="sm" onClick={onReadOlder} className="self-center">
-                  {UI.zunEarlier}
-                </Button>
-              )}
-              <MessageList messages={messages} from={from} to={to} />
-            </div>
+            {/* Shown unasked, it would seem to belong to the new conversation. */}
+            {state.putAside && hasOlder && !onNearStart && (
+              <Button variant="ghost" size="sm" onClick={onReadOlder} className="self-center">
+                {UI.zunEarlier}
+              </Button>
+            )}
+            <MessageList messages={messages} from={from} to={to} />
             {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
             {start}
             {/* All this belongs after the newest message. */}
@@ -154,10 +145,7 @@ export const Transcript = ({
           </div>
         </div>
       </ScrollArea>
-      {/* biome-ignore lint/a11y: the keys are those of what is in it */}
-      <div className="contents" onClick={onClick}>
-        <TurnMarks messages={state.messages} onPick={jumpTo} />
-      </div>
+      <TurnMarks messages={state.messages} onPick={jumpTo} />
     </div>
   )
 }

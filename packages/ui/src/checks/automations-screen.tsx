@@ -1,5 +1,5 @@
 import type { CheckRow } from '@pelmoria/contract'
-import { useId, useRef, useState } from 'react'
+import { useId, useState } from 'react'
 import {
   ColumnPage,
   Confirm,
@@ -51,7 +51,6 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const [saving, setSaving] = useState(false)
   const [writing, setWriting] = useState(false)
   const [question, setQuestion] = useState<Question>()
-  const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
   // A draft may come while the person writes the next sentence, whose rest would go into the form.
   const draftWaits = writing && sentence !== drafted?.sentence
@@ -104,9 +103,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
       text: AUTOMATIONS_UI.removeConfirm(title),
       answer: AUTOMATIONS_UI.remove,
       run: async () => {
-        if (!(await act(client.call('automations.remove', { id })))) return
-        closeForm(id)
-        listHeading.current?.focus() // The button that had the focus went with its card.
+        if (await act(client.call('automations.remove', { id }))) closeForm(id)
       },
     })
 
@@ -135,7 +132,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
       )}
       {problem && <Notice tone="failed">{problem}</Notice>}
       <section aria-labelledby={listId} className="flex flex-col gap-2 pt-2">
-        <h2 ref={listHeading} id={listId} tabIndex={-1} className="text-lg font-semibold outline-none">
+        <h2 id={listId} className="text-lg font-semibold">
           {AUTOMATIONS_UI.list}
         </h2>
         {!mine && !error && <LoadingState>{AUTOMATIONS_UI.loading}</LoadingState>}

@@ -47,6 +47,7 @@ export const FolderDialog = ({ folders, start, onAnswer }: Props) => {
         />
         <IconButton
           label={FOLDER_COPY.up}
+          data-repeats
           disabled={!listing?.parent}
           onClick={() => open(listing?.parent ?? start)}
         >
@@ -106,7 +107,6 @@ const Folders = ({ folders, onOpen }: { folders: FolderEntry[]; onOpen: (path: s
       <li key={path}>
         <button
           type="button"
-          // The second press of a double click would enter whatever folder has come under the pointer.
           onClick={() => onOpen(path)}
           className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-muted focus-visible:-outline-offset-2"
         >

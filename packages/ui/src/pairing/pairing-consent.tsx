@@ -1,7 +1,7 @@
 import type { EngineClient, PairingRequest } from '@pelmoria/contract'
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, Dialog } from '../kit'
+import { Button, Dialog, isByKey } from '../kit'
 import { CheckNumber } from './check-number'
 import { PAIRING_COPY } from './texts'
 
@@ -35,8 +35,7 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   }, [request?.id])
   if (!request) return null
   const press = (event: MouseEvent) => {
-    const byKey = event.detail === 0
-    if (byKey && performance.now() < cameAt.current + TYPING_MS) event.stopPropagation()
+    if (isByKey(event) && performance.now() < cameAt.current + TYPING_MS) event.stopPropagation()
   }
   const answer = (allow: boolean) => {
     setQueue((now) => without(now, request.id))

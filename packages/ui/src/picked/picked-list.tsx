@@ -65,7 +65,7 @@ const Chip = ({ label, hint = label, onRemove, children }: ChipProps) => (
     <button
       type="button"
       aria-label={PICKED_COPY.remove(label)}
-      onClick={() => onRemove()}
+      onClick={onRemove}
       className="grid size-5 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-selected hover:text-foreground"
     >
       <XIcon size={12} />

@@ -19,7 +19,7 @@ interface Props {
 export const FileHead = ({ desk, files, picked, canEdit, onPick }: Props) => {
   const { file, undo, redo, aiChange, note } = desk.state
   return (
-    <header data-tool-bar className="-mb-2 flex flex-col">
+    <header className="-mb-2 flex flex-col">
       <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1">
         {files.length > 1 ? (
           <select

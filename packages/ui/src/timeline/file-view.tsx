@@ -80,7 +80,7 @@ export const FileView = ({
         <>
           <Program timeline={shown} playhead={playhead} media={items} posters={posters} />
           {realFrame.frame && <RealFrame frame={realFrame.frame} fps={shown.fps} onClose={realFrame.close} />}
-          <div data-tool-bar className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
+          <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
             <Transport playhead={playhead} />
             <div className="flex flex-wrap items-center gap-2">
               <Button disabled={realFrame.busy || !canRender} onClick={realFrame.make}>

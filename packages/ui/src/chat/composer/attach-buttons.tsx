@@ -1,12 +1,8 @@
-import { type ChangeEvent, type ComponentProps, type ReactNode, type RefObject, useRef } from 'react'
+import { type ChangeEvent, type ComponentProps, type ReactNode, useRef } from 'react'
 import { type ButtonProps, CameraIcon, IconButton, PaperclipIcon } from '../../kit'
 import { UI } from '../../texts'
 
-type Props = {
-  /** The message box, where the person writes on once the picker has closed. */
-  box: RefObject<HTMLElement | null>
-  onFiles: (files: File[]) => void
-}
+type Props = { onFiles: (files: File[]) => void }
 
 /** The ways to files that need no dragging: the system's file picker, and a camera where one is at hand. */
 export const AttachButtons = (props: Props) => (
@@ -33,7 +29,7 @@ type ControlProps = Props &
     children: ReactNode
   }
 
-export const FilePicker = ({ accept, capture, multiple, box, onFiles, ...button }: ControlProps) => {
+export const FilePicker = ({ accept, capture, multiple, onFiles, ...button }: ControlProps) => {
   const input = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]

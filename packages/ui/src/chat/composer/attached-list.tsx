@@ -92,7 +92,7 @@ export const Thumbnail = ({ src, alt, caption, removeLabel, onRemove }: Thumbnai
       type="button"
       aria-label={removeLabel}
       {...tooltip(removeLabel)}
-      onClick={() => onRemove()}
+      onClick={onRemove}
       className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border border-border bg-background text-muted-foreground hover:bg-muted hover:text-foreground"
     >
       <XIcon size={12} />
@@ -113,7 +113,7 @@ export const FileRow = ({ name, state, removeLabel = UI.removeFile(name), onRemo
       type="button"
       aria-label={removeLabel}
       {...tooltip(removeLabel)}
-      onClick={() => onRemove()}
+      onClick={onRemove}
       className="grid size-6 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-selected hover:text-foreground"
     >
       <XIcon size={14} />

@@ -104,7 +104,7 @@ export const Composer = ({
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
   const { afterLetter, compositionProps } = useComposition()
-  const goOnWriting = useCallback(() => box.current?.focus(), [box])
+  const goOnWriting = useCallback(() => writeIn(box.current), [box])
 
   // What was picked from a menu settles which of several fitting names a tag means.
   const picks = useRef<CompletionRow[]>([])
@@ -143,7 +143,7 @@ export const Composer = ({
     const projects = taggedProjects(text, tags.projects, picked)
     const computers = taggedComputers(text, tags.computers, picked)
     drafts.set(draftKey, '')
-    box.current?.focus()
+    box.current?.focus() // A tap on the button has closed a phone's keyboard.
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
       ...asSent(attached),
@@ -189,7 +189,6 @@ export const Composer = ({
     const taken = await takeBack()
     if (taken.length === 0) return
     afterLetter(() => drafts.giveBack(draftKey, taken))
-    box.current?.focus()
   }
 
   /** The whole frame looks like the field, so a press beside the text and the buttons is one in the text. */
@@ -243,7 +242,7 @@ export const Composer = ({
         />
         {/* The text shows above its buttons but stands among them, so that Tab leads from it to sending. */}
         <div className="flex flex-wrap gap-1">
-          <AttachButtons box={box} onFiles={attachments.add} />
+          <AttachButtons onFiles={attachments.add} />
           {tools}
           <textarea
             ref={box}

@@ -29,7 +29,7 @@ export const SentFile = ({ file: { id, name, mediaType, size } }: { file: FileRe
       aria-label={UI.sentFile(name)}
       {...tooltip(name)}
       disabled={!client}
-      onClick={() => download()}
+      onClick={download}
       className="flex h-8 max-w-full items-center gap-2 rounded-lg border border-border px-2.5 text-sm enabled:hover:bg-muted"
     >
       <FileIcon size={14} className="shrink-0 text-muted-foreground" />

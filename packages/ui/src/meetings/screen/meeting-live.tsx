@@ -82,7 +82,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
   useEffect(() => caretToEnd(field.current), [])
   const ask = () => {
     if (blocked) return
-    field.current?.focus() // for the next question, also after a press on the button
+    field.current?.focus() // for the next question: a tap on the button has closed a phone's keyboard
     change(async () => {
       await client.call('meeting.ask', { id, question })
       // What was typed during the call begins the next question.

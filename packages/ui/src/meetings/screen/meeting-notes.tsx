@@ -122,7 +122,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const field = useRef<HTMLTextAreaElement>(null)
   const save = () => {
     if (!text) return
-    field.current?.focus() // for the next note, also after a press on the button
+    field.current?.focus() // for the next note: a tap on the button has closed a phone's keyboard
     change(async () => {
       const at = draft.moment ?? clock?.() ?? meeting.durationSec
       onChange((await client.call('meeting.addNote', { id: meeting.id, text, at })).meeting)
@@ -148,7 +148,6 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const takeBack = () => {
     setDraft(() => dropped ?? EMPTY)
     setDropped(undefined)
-    field.current?.focus()
   }
   const liveHint = draft.moment === undefined ? NOTE_COPY.live : NOTE_COPY.at(draft.moment)
   return (

@@ -1,5 +1,5 @@
 import type { EngineClient, MeetingSpeakerView, MeetingView, NameChoice } from '@pelmoria/contract'
-import { type MouseEvent, useRef, useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { useChange } from '../../client/use-change'
 import { Button, classes, Notice } from '../../kit'
@@ -25,12 +25,8 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
   const typed = speakers.find(({ n }) => n === typingFor)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
-  const bar = useRef<HTMLDivElement>(null)
 
-  const closeTyping = () => {
-    bar.current?.querySelector<HTMLElement>(`[data-speaker="${typingFor}"]`)?.focus()
-    setTypingFor(undefined)
-  }
+  const closeTyping = () => setTypingFor(undefined)
   const run = (call: () => Promise<{ meeting: MeetingView }>) => {
     closeTyping()
     return change(async () => {
@@ -53,7 +49,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
   // Not really disabled, which would take the keyboard's focus away.
   const whileBusy = busy && { 'aria-disabled': true, onClick: (event: MouseEvent) => event.preventDefault() }
   return (
-    <div ref={bar} className="flex flex-col gap-2">
+    <div className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-2">
         {speakers.map((speaker) => (
           <div
@@ -67,12 +63,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
               {speakerName(speaker)} · {minutesText(speaker.seconds)}
               {speaker.auto && COPY.auto}
             </span>
-            <MenuButton
-              label={actionLabel(speaker)}
-              groups={menuOf(speaker)}
-              data-speaker={speaker.n}
-              {...whileBusy}
-            />
+            <MenuButton label={actionLabel(speaker)} groups={menuOf(speaker)} {...whileBusy} />
           </div>
         ))}
         {speakers.some(({ auto }) => auto) && (

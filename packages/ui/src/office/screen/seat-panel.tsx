@@ -74,7 +74,6 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
           </Button>
         )}
         {key !== null && seat.state !== 'idle' && (
-          // The second half of a double click would stop the next message, which begins at once.
           <Button onClick={() => watch(client.call('session.interrupt', { key }))}>{OFFICE.stop}</Button>
         )}
         {teammate && <Button onClick={() => onMessage(person)}>{OFFICE.messageTo(person)}</Button>}

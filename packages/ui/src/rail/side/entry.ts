@@ -7,6 +7,7 @@ export const sideTab: RailTab = {
   id: 'side',
   label: RAIL_LABEL.side,
   icon: MessageQuestionIcon,
+  takesKeys: true,
   useStatus: ({ chat }) => ({
     offered: chat.state.key !== null,
     lacking: lacks(chat.view, 'side') ? PROVIDER_UI.lacks.side : undefined,

@@ -11,6 +11,7 @@ import {
   fieldClass,
   IconButton,
   isComposing,
+  mayTakeKeys,
   Notice,
   ScrollArea,
   useComposition,
@@ -33,7 +34,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   // Whoever opens the tab wants to ask.
   useEffect(() => {
     caretToEnd(box.current)
-    box.current?.focus()
+    if (mayTakeKeys()) box.current?.focus()
   }, [])
   const closed = oldPc || ready === false
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the list
@@ -42,7 +43,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   }, [items])
 
   const send = async () => {
-    box.current?.focus()
+    box.current?.focus() // A tap on the button has closed a phone's keyboard.
     // On another PC's screen the answer takes its time, in which the person types on.
     if (!mayAsk(state, text) || !(await ask(text.trim()))) return
     afterLetter(() => {

@@ -22,6 +22,7 @@ import {
   PaperclipIcon,
   useComposition,
   useOutsideState,
+  writeIn,
 } from '../../kit'
 import { ROOM } from '../texts'
 import { PickedStrips } from './picked-strips'
@@ -76,16 +77,16 @@ export const RoomComposer = ({
   }
   const askAi = () => {
     write(withAi(text))
-    box.current?.focus()
+    box.current?.focus() // The question follows the mark.
   }
   const send = () => {
-    box.current?.focus()
+    box.current?.focus() // A tap on the button has closed a phone's keyboard.
     draft.send(onSend, afterLetter)
   }
   const remove = useCallback(
     (key: number) => {
       draft.remove(key)
-      box.current?.focus() // It went with the button.
+      writeIn(box.current) // The focus went with the button.
     },
     [box, draft],
   )
@@ -149,7 +150,6 @@ export const RoomComposer = ({
           </Button>
           {canAttach && (
             <FilePicker
-              box={box}
               size={size}
               label={ROOM.attachImage}
               accept="image/*"
@@ -162,7 +162,6 @@ export const RoomComposer = ({
           )}
           {canFiles && (
             <FilePicker
-              box={box}
               size={size}
               label={ROOM.attachFile}
               title={`${ROOM.attachFile} · ${ROOM.filesKept}`}

@@ -1,5 +1,5 @@
 import type { Room } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { ArrowRightIcon, IconButton, PlusIcon } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { RoomMark } from '../marks'
@@ -22,13 +22,11 @@ type Props = {
 /** Rooms under a heading, with the ways to make and to join one. */
 export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdded }: Props) => {
   const [form, setForm] = useState<FormMode>()
-  const plus = useRef<HTMLButtonElement>(null)
   return (
     <div>
       <ListHeading
         action={
           <IconButton
-            ref={plus}
             size="sm"
             label={ROOM.create}
             aria-expanded={form === 'create'}
@@ -63,10 +61,7 @@ export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdde
             onOpen(room)
             setForm(undefined)
           }}
-          onCancel={() => {
-            setForm(undefined)
-            plus.current?.focus()
-          }}
+          onCancel={() => setForm(undefined)}
         />
       ) : (
         <button

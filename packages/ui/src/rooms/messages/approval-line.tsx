@@ -12,7 +12,6 @@ export interface Deciding {
   onLocal: OnLocal
   /** Decides the room's copy of an approval that waits on another PC of the person. */
   onRoom: (id: string, decision: 'approve' | 'decline') => void
-  /** Hears of a click in a message or on that copy, before what is clicked does. */
 }
 
 /** An approval that the room's AI asked for. Only the person who called the AI gets to decide it. */

@@ -1,5 +1,5 @@
 import type { EngineClient, VoiceProfileView } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { Button, Confirm, Notice, type Question } from '../../kit'
 import { reason } from '../../meetings/error-texts'
@@ -71,13 +71,8 @@ type RowProps = {
 
 const ProfileRow = ({ client, profile, others, editing, run, onEdit, onAsk }: RowProps) => {
   const { id, name, isMe } = profile
-  const renameButton = useRef<HTMLButtonElement>(null)
-  const endEditing = () => {
-    renameButton.current?.focus()
-    onEdit()
-  }
   const rename = (next: string) => {
-    endEditing()
+    onEdit()
     run(client.call('meeting.profiles.rename', { id, name: next }))
   }
   const askMerge = (kept: VoiceProfileView) =>
@@ -91,7 +86,7 @@ const ProfileRow = ({ client, profile, others, editing, run, onEdit, onAsk }: Ro
   return (
     <tr className="border-t">
       <td className="font-medium whitespace-normal">
-        {editing ? <TypedName initial={name} onSubmit={rename} onCancel={endEditing} /> : name}
+        {editing ? <TypedName initial={name} onSubmit={rename} onCancel={() => onEdit()} /> : name}
       </td>
       <td>
         <Button
@@ -105,7 +100,7 @@ const ProfileRow = ({ client, profile, others, editing, run, onEdit, onAsk }: Ro
       <td>{profile.meetings}</td>
       <td>{COPY.lastSeen(profile.lastMeetingAt)}</td>
       <td className="pr-2 text-right">
-        <Button ref={renameButton} variant="ghost" size="sm" onClick={() => onEdit(id)}>
+        <Button variant="ghost" size="sm" onClick={() => onEdit(id)}>
           {COPY.rename}
         </Button>
         {merges.length > 0 && <MenuButton label={COPY.merge} groups={[{ choices: merges }]} />}

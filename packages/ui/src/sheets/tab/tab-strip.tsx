@@ -46,6 +46,7 @@ export const TabStrip = ({ tabs, current, fresh, onSelect, onAdd }: Props) => {
       </div>
       <IconButton
         label={SHEET_COPY.addTab}
+        data-repeats
         disabled={tabs.length >= MAX_TABS}
         onClick={onAdd}
         className="shrink-0"

@@ -38,16 +38,10 @@ type Props = {
 
 export const DeckCard = ({ picture, renaming, onRenaming, onOpen, onRename, ...menu }: Props) => {
   const { name, title, slides, width, height, updatedAt } = menu.deck
-  const opener = useRef<HTMLButtonElement>(null)
   const popup = usePopup('menu')
-  const leaveForm = () => {
-    opener.current?.focus()
-    onRenaming(false)
-  }
   return (
     <li className="flex min-w-0 flex-col gap-2">
       <button
-        ref={opener}
         type="button"
         aria-label={COPY.openDeck(title)}
         data-opens="deck"
@@ -62,7 +56,7 @@ export const DeckCard = ({ picture, renaming, onRenaming, onOpen, onRename, ...m
         {picture || COPY.noSlides}
       </button>
       {renaming ? (
-        <RenameForm title={title} onRename={onRename} onLeave={leaveForm} />
+        <RenameForm title={title} onRename={onRename} onLeave={() => onRenaming(false)} />
       ) : (
         <div className="flex items-center gap-1 pl-1">
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the picture above is its button */}

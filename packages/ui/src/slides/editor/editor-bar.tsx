@@ -31,7 +31,7 @@ interface BarProps extends DeckProps {
 export const EditorBar = ({ deck, count, fold, tools, children, onClose, onNewDeck }: BarProps) => {
   const title = EDITOR_COPY.title(deck, count)
   return (
-    <div data-tool-bar className="flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1 border-b px-2 py-1.5">
+    <div className="flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1 border-b px-2 py-1.5">
       <div className="flex min-h-8 max-w-fit min-w-0 flex-[999_1_10rem] items-center">
         <IconButton size="sm" label={EDITOR_COPY.back} onClick={onClose}>
           <ArrowLeftIcon size={16} />

@@ -25,6 +25,7 @@ export const ViewerTools = ({ viewer, store, slides }: Props) => {
       variant="ghost"
       size="sm"
       title={TOUCH_COPY[`${direction}Hint`]}
+      data-repeats
       disabled={busy}
       onClick={() => mouse.editing.flush().then(() => writes[direction](name))}
     >

@@ -23,7 +23,7 @@ export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => 
   const label = TL.bin(entries.length + unused.length)
   const used = usedMedia(tracks)
   return (
-    <section data-tool-bar aria-label={label} className="border-t">
+    <section aria-label={label} className="border-t">
       <button
         type="button"
         aria-expanded={open}

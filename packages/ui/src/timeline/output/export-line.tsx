@@ -15,7 +15,7 @@ export const ExportLine = ({ view, shell }: { view: ExportView; shell?: DesktopS
       )
     case 'done':
       return (
-        <div data-tool-bar className="flex flex-wrap items-center gap-x-2">
+        <div className="flex flex-wrap items-center gap-x-2">
           <Notice tone="done" className="wrap-anywhere">
             {TL.exported(file)}
             {srt && TL.exportedSrt(srt)}

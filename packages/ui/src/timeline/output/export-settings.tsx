@@ -15,11 +15,7 @@ export const ExportSettings = ({ timeline, subtitles, onApply }: Props) => {
   const chosen = aspectOf(timeline)
   const { picker, lacking, open } = subtitles
   return (
-    <fieldset
-      data-tool-bar
-      aria-label={TL.exportSettings}
-      className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm"
-    >
+    <fieldset aria-label={TL.exportSettings} className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm">
       <div className="flex items-center gap-2">
         <span aria-hidden="true" className="text-xs text-muted-foreground">
           {TL.aspect}

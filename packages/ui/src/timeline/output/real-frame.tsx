@@ -11,7 +11,7 @@ interface Props {
 export const RealFrame = ({ frame: { at, src }, fps, onClose }: Props) => {
   const caption = TL.realFrameOf(timecode(at, fps))
   return (
-    <figure data-tool-bar className="mx-auto flex w-full max-w-180 flex-col gap-1">
+    <figure className="mx-auto flex w-full max-w-180 flex-col gap-1">
       <figcaption className="flex items-center justify-between text-xs font-medium tabular-nums">
         {caption}
         <IconButton size="sm" label={TL.closeFrame} onClick={onClose}>

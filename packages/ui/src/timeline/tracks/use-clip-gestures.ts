@@ -1,6 +1,6 @@
 import { type EditResult, secondsOf, type Timeline } from '@pelmoria/contract'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react'
-import { isComposing } from '../../kit'
+import { isByKey, isComposing } from '../../kit'
 import type { Playhead } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { clipById, trackRows } from '../edit/clips'
@@ -89,9 +89,7 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
 
     onClick(event: MouseEvent) {
       const clip = clipAt(event.target)
-      const isByKey = event.detail === 0
-      // The second half of a double click would take the selection back.
-      if (clip !== undefined && (isByKey || (!dropped.current && event.detail < 2)))
+      if (clip !== undefined && (isByKey(event) || !dropped.current))
         desk.select(desk.state.selected === clip ? undefined : clip)
     },
 

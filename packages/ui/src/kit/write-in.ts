@@ -1,0 +1,16 @@
+/** On a phone or tablet a field with the focus brings up the keyboard, which covers what the person reads. */
+export const isTouch = (): boolean => matchMedia('(pointer: coarse)').matches
+
+/** Gives an element the focus, unless it is a text field on a touch screen. What the person reads stays in sight. */
+export const writeIn = (field: HTMLElement | null | undefined): void => {
+  const needsKeyboard = field?.matches(':read-write') && (isTouch() || field.closest('[data-phone]'))
+  if (!needsKeyboard) field?.focus({ preventScroll: true })
+}
+
+const CONVERSATION = '[data-conversation]'
+
+/** The message box of the conversation that a tool stands beside. */
+export const messageBoxBeside = (tool: Element | null | undefined): HTMLElement | null =>
+  tool?.closest(CONVERSATION)?.querySelector<HTMLElement>('[data-composer] textarea') ?? null
+
+export const writeMessage = (tool: Element | null): void => writeIn(messageBoxBeside(tool))
