@@ -63,9 +63,10 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
                 size="sm"
                 variant="outline"
                 className="self-start"
+                // biome-ignore lint/plugin: it leads to the fields that are left to fill in
                 onClick={() => {
                   onChange({ ...draft, name, origins: origins.join('\n') })
-                  login.current?.querySelector('input')?.focus() // What is left to fill in.
+                  login.current?.querySelector('input')?.focus()
                 }}
               >
                 {label}

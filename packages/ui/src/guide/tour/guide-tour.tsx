@@ -1,6 +1,6 @@
 import './guide-tour.css'
-import { type ComponentProps, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react'
-import { Button, isComposing, MORPH_MS, motionOk } from '../../kit'
+import { useEffect, useEffectEvent, useId, useRef } from 'react'
+import { Button, isByKey, isComposing, MORPH_MS, motionOk } from '../../kit'
 import type { GuideApp } from '../guide-log'
 import { fillGuide, guideText } from '../texts'
 import { padded, placeBubble } from './place-bubble'
@@ -57,9 +57,11 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
         className="guide-ring"
       />
       {place && (
-        <Bubble
+        <section
           key={shown.id}
           ref={bubble}
+          role="dialog"
+          aria-live="polite"
           aria-labelledby={titleId}
           data-guide-step={shown.id}
           style={{
@@ -88,22 +90,17 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
               ref={main}
               variant="primary"
               size="sm"
-              onClick={({ detail }) => {
+              // biome-ignore lint/plugin: whoever pressed it by key goes on by key, in a bubble that comes later
+              onClick={(event) => {
                 next()
-                // Whoever pressed it by key goes on by key.
-                if (detail === 0) setTimeout(() => main.current?.focus(), NEXT_MS)
+                if (isByKey(event)) setTimeout(() => main.current?.focus(), NEXT_MS)
               }}
             >
               {shown.last ? tour.done : tour.next}
             </Button>
           </div>
-        </Bubble>
+        </section>
       )}
     </>
   )
-}
-
-/** Is read out as it comes, and does not take the focus away with it. */
-const Bubble = ({ ref, ...rest }: ComponentProps<'section'> & { ref: RefObject<HTMLElement | null> }) => {
-  return <section ref={ref} role="dialog" aria-live="polite" {...rest} />
 }
