@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import {
   Button,
   FileIcon,
@@ -63,14 +63,11 @@ export const Keyboard = () => {
   )
 }
 
-const Panel = ({ name, onClose }: { name: string; onClose: () => void }) => {
-  const panel = useRef<HTMLDivElement>(null)
-  return (
-    <div ref={panel} className="flex items-center justify-between rounded-xl border py-1 pr-1 pl-3 text-sm">
-      {name}
-      <IconButton label={`${name} 닫기`} onClick={onClose}>
-        <XIcon size={16} />
-      </IconButton>
-    </div>
-  )
-}
+const Panel = ({ name, onClose }: { name: string; onClose: () => void }) => (
+  <div className="flex items-center justify-between rounded-xl border py-1 pr-1 pl-3 text-sm">
+    {name}
+    <IconButton label={`${name} 닫기`} onClick={onClose}>
+      <XIcon size={16} />
+    </IconButton>
+  </div>
+)

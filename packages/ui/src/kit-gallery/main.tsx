@@ -8,6 +8,7 @@ import { Colors, Icons, Type } from './foundations'
 import { Keyboard } from './keyboard'
 import { Lists } from './lists'
 import { Popups } from './popups'
+import { Presses } from './presses'
 import { Surfaces } from './surfaces'
 
 const Theme = ({ name, title }: { name: 'light' | 'dark'; title: string }) => (
@@ -21,6 +22,7 @@ const Theme = ({ name, title }: { name: 'light' | 'dark'; title: string }) => (
       <Feedback />
       <Content />
       <Surfaces />
+      <Presses />
       <Icons />
       <Type />
       <Colors />
