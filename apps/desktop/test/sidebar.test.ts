@@ -138,6 +138,13 @@ test("a row's tooltip leaves the row's buttons in sight, and goes when the perso
   expect((await tooltip.boundingBox())?.x).toBeGreaterThan((bin?.x ?? Infinity) + (bin?.width ?? 0))
   await app.messageBox().press('a')
   await tooltip.waitFor({ state: 'hidden' })
+
+  await button(/^타모/).hover()
+  await button(/^메뉴( |$)/).hover()
+  await tooltip.waitFor()
+  const inputMethod = await page.context().newCDPSession(page)
+  await inputMethod.send('Input.imeSetComposition', { text: 'ㅎ', selectionStart: 1, selectionEnd: 1 })
+  await tooltip.waitFor({ state: 'hidden' })
 })
 
 test("a project can be hidden from teammates as soon as the team network's daemon runs", async () => {

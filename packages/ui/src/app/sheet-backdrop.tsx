@@ -1,12 +1,11 @@
 import { useEffect } from 'react'
-import { isComposing } from '../kit'
 
 /** Lies between the sidebar as a sheet and the screen. A click on it closes the sheet, and so does Escape. */
 export const SheetBackdrop = ({ onClose }: { onClose: () => void }) => {
   useEffect(() => {
     const keyDown = (event: KeyboardEvent) => {
       const takenByPopup = document.querySelector('dialog:modal, [popover="auto"]:popover-open')
-      if (event.key === 'Escape' && !isComposing(event) && !takenByPopup) onClose()
+      if (event.key === 'Escape' && !takenByPopup) onClose()
     }
     addEventListener('keydown', keyDown)
     return () => removeEventListener('keydown', keyDown)

@@ -19,6 +19,8 @@ test('the caret rests ten seconds after the last key, and blinks again from the 
   vi.advanceTimersByTime(9000)
   page.dispatchEvent(new Event('keydown'))
   vi.advanceTimersByTime(9000)
+  page.dispatchEvent(new Event('compositionupdate')) // Korean
+  vi.advanceTimersByTime(9000)
   expect(styles.size).toBe(0)
   vi.advanceTimersByTime(1000)
   expect(styles).toContain('caret-animation')

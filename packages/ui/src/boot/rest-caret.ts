@@ -20,5 +20,6 @@ export const restCaret = (page: Page = document): void => {
     clearTimeout(timer)
     timer = setTimeout(rest, REST_MS)
   }
-  for (const type of ['keydown', 'pointerdown', 'focusin']) page.addEventListener(type, wake, true)
+  for (const type of ['keydown', 'compositionupdate', 'pointerdown', 'focusin'])
+    page.addEventListener(type, wake, true)
 }

@@ -5,7 +5,6 @@ import {
   ArrowRightIcon,
   fieldClass,
   IconButton,
-  isComposing,
   leavesWindow,
   ReloadIcon,
   XIcon,
@@ -69,8 +68,7 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
             setTyped({ ...(typed.writing ? typed : here), text: target.value, writing: true })
           }
           onKeyDown={(event) => {
-            if (event.key === 'Escape' && !isComposing(event))
-              setTyped({ ...here, text: url, writing: false })
+            if (event.key === 'Escape') setTyped({ ...here, text: url, writing: false })
           }}
           onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
           onFocus={({ target }) => typed.writing || target.select()}

@@ -1,6 +1,6 @@
 import type { BrowserState } from '@pelmoria/contract'
 import { type FormEvent, useLayoutEffect, useRef, useState } from 'react'
-import { Button, fieldClass, isComposing } from '../kit'
+import { Button, fieldClass } from '../kit'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
@@ -36,7 +36,7 @@ export const PageQuestionCard = ({ question, onAnswer }: Props) => {
       role="alertdialog"
       aria-label={heading}
       onSubmit={submit}
-      onKeyDown={(event) => event.key === 'Escape' && !isComposing(event) && answer(false)}
+      onKeyDown={(event) => event.key === 'Escape' && answer(false)}
       className="mx-3 mb-2 flex shrink-0 flex-col gap-2 rounded-xl border border-warning p-3 text-sm"
     >
       <p className="text-xs break-all text-muted-foreground">{heading}</p>

@@ -1,6 +1,5 @@
 import type { ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { isComposing } from '../kit'
 import { pickStore } from '../picked'
 
 export type PickStage = 'idle' | 'picking' | 'picked'
@@ -31,7 +30,7 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string,
       })
     // Until the person clicks in the page, their keys still come here.
     const cancel = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || isComposing(event)) return
+      if (event.key !== 'Escape') return
       event.stopPropagation()
       setStage('idle')
     }

@@ -1,6 +1,6 @@
 import { MAX_COMMENT_TEXT } from '@pelmoria/contract'
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { Button, fieldClass, isComposing, tooltip } from '../kit'
+import { Button, fieldClass, tooltip } from '../kit'
 import { REGION_TAG } from '../picked'
 import { CANVAS_COPY } from './texts'
 import type { PendingPick } from './use-canvas'
@@ -49,7 +49,7 @@ export const NoteForm = ({ pick, words, onEnd }: Props) => {
             words.current = target.value
           }}
           onKeyDown={(event) => {
-            if (event.key !== 'Escape' || isComposing(event)) return
+            if (event.key !== 'Escape') return
             event.stopPropagation()
             onEnd()
           }}

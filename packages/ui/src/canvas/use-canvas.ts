@@ -1,6 +1,6 @@
 import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { isComposing, usePassing } from '../kit'
+import { usePassing } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
 import { useSay } from '../unsaved'
 import { useBoards } from '../whiteboard'
@@ -192,7 +192,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     },
     /** Undo and redo, also while a button above the canvas has the focus. */
     keyDown(event: KeyboardEvent) {
-      if (mode !== 'edit' || isComposing(event) || !(event.metaKey || event.ctrlKey)) return
+      if (mode !== 'edit' || !(event.metaKey || event.ctrlKey)) return
       const { code, shiftKey } = event
       if (code !== 'KeyZ' && (code !== 'KeyY' || shiftKey)) return
       event.preventDefault()

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
-import { Button, caretToEnd, fieldClass, isComposing, leavesWindow, typeOver } from '../kit'
+import { Button, caretToEnd, fieldClass, leavesWindow, typeOver } from '../kit'
 import { AUTOMATIONS_UI } from './texts'
 
 type Props = {
@@ -20,7 +20,7 @@ export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, on
   useEffect(() => caretToEnd(box.current), [])
   useEffect(() => () => onWriting(false), [onWriting])
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isComposing(event)) return
+    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
     event.preventDefault()
     onDraft()
   }

@@ -1,8 +1,22 @@
-import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
+/** These put text in by themselves, so they need the keys of an input method. */
+const TEXT_EDITORS = '.ProseMirror, .xterm'
 
-/** True while the key belongs to an input method that is still putting a letter together. */
-export const isComposing = (event: KeyboardEvent | ReactKeyboardEvent) => {
-  const native = 'nativeEvent' in event ? event.nativeEvent : event
-  // 229 marks the key that ends a composition, which some browsers report as no longer composing.
-  return native.isComposing || native.keyCode === 229
+/**
+ * Keeps the keys of an input method from every key handler: the Enter that ends a Korean syllable sends no message. What
+ * only wants to know that the person types listens to "compositionstart" too.
+ */
+export const ignoreComposingKeys = (): void => {
+  const pressed = (event: KeyboardEvent) => {
+    if (!isComposing(event)) return
+    const editor = event.target instanceof Element && event.target.closest(TEXT_EDITORS)
+    // Only the editor hears them, not what lies around it. The same listener is added once at most.
+    if (editor) editor.addEventListener('keydown', stopComposing)
+    else event.stopImmediatePropagation()
+  }
+  addEventListener('keydown', pressed, { capture: true })
 }
+
+const stopComposing = (event: Event) => isComposing(event as KeyboardEvent) && event.stopPropagation()
+
+/** The key that begins or ends a composition may have only the code 229. */
+const isComposing = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229

@@ -1,6 +1,5 @@
 import { type ReactNode, useId } from 'react'
 import { Button } from './button'
-import { isComposing } from './composing'
 import { KIT_TEXTS } from './texts'
 
 type Props = {
@@ -31,7 +30,7 @@ export const InlineConfirm = ({
       role="alertdialog"
       aria-label={label}
       aria-describedby={textId}
-      onKeyDown={(event) => event.key === 'Escape' && !isComposing(event) && !busy && onCancel()}
+      onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel()}
       className="flex flex-col gap-3 rounded-xl bg-muted p-4 text-sm"
     >
       <div id={textId}>{children}</div>

@@ -1,6 +1,5 @@
 import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react'
 import { classes } from './classes'
-import { isComposing } from './composing'
 import { CheckIcon } from './icons'
 import { Popover, type Popup } from './popover'
 
@@ -13,7 +12,6 @@ export const Menu = ({ popup, className, ...rest }: MenuProps) => {
     if (item && !event.defaultPrevented) popup.close()
   }
   const keyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (isComposing(event)) return
     if (event.key === 'Tab') popup.close()
     else moveFocus(event)
   }

@@ -1,6 +1,5 @@
 // Makes a group of controls one Tab stop, within which the arrow keys, Home and End move. Give one of the two
 // functions to the group's element as its `ref`. Text fields in the group keep their keys and their own Tab stops.
-import { isComposing } from './composing'
 
 /** Up and Down move between rows (`li`, ".pill-row", or single controls), Left and Right between a row's controls. */
 export const rovingList = (list: HTMLElement | null) =>
@@ -63,7 +62,7 @@ const rove = (group: HTMLElement | null, chosen: string, move: Move) => {
       last.focused = false
     })
   const keyDown = (event: KeyboardEvent) => {
-    if (isComposing(event) || event.altKey || event.ctrlKey || event.metaKey) return
+    if (event.altKey || event.ctrlKey || event.metaKey) return
     const all = controls()
     const from = all.find((control) => control === event.target)
     const next = from && move(event.key, from, all)

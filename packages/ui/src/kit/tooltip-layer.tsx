@@ -70,6 +70,7 @@ const followTooltips = (bubble: HTMLElement) => {
   })
   // Who types elsewhere no longer looks at it.
   on('keydown', ({ key, target }) => (key === 'Escape' || !owner?.contains(target as Node)) && hide())
+  on('compositionstart', ({ target }) => owner?.contains(target as Node) || hide())
 
   return () => {
     listening.abort()

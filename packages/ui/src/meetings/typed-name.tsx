@@ -1,6 +1,6 @@
 import { MAX_NAME_LENGTH } from '@pelmoria/contract'
 import { type KeyboardEvent, useState } from 'react'
-import { Button, fieldClass, isComposing } from '../kit'
+import { Button, fieldClass } from '../kit'
 import { SPEAKER_COPY as COPY } from './texts'
 
 type Props = { initial?: string; onSubmit: (name: string) => void; onCancel: () => void }
@@ -12,7 +12,6 @@ export const TypedName = ({ initial = '', onSubmit, onCancel }: Props) => {
   const [text, setText] = useState(initial)
   const name = text.trim()
   const keyDown = (event: KeyboardEvent) => {
-    if (isComposing(event)) return
     if (event.key === 'Enter' && name) {
       event.preventDefault() // else the key presses the button that gets the focus next
       onSubmit(name)

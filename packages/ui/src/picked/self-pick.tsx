@@ -1,7 +1,7 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { type PointerEvent, useEffect, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
-import { classes, isComposing } from '../kit'
+import { classes } from '../kit'
 import { describe, elementAt, OWN, selectorStep, visiblePart } from './own-element'
 import { pickStore } from './pick-store'
 import { SELF_PICK_COPY } from './texts'
@@ -22,7 +22,7 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
 
   useEffect(() => {
     const cancel = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || isComposing(event)) return
+      if (event.key !== 'Escape') return
       event.stopPropagation() // in the composer it would stop the agent
       onDone()
     }

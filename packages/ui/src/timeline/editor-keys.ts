@@ -1,5 +1,4 @@
 import type { KeyboardEvent } from 'react'
-import { isComposing } from '../kit'
 import type { Playhead } from './desk/playhead'
 import type { TimelineDesk } from './desk/timeline-desk'
 import { clipsAt } from './edit/clips'
@@ -64,12 +63,7 @@ export const editorKeys = (desk: TimelineDesk, playhead: Playhead, editable: boo
     }
   }
   return (event: KeyboardEvent): void => {
-    if (
-      event.defaultPrevented ||
-      isComposing(event) ||
-      (event.target as Element).matches('input, select, textarea')
-    )
-      return
+    if (event.defaultPrevented || (event.target as Element).matches('input, select, textarea')) return
     const act = actionOf(event)
     if (!act) return
     event.preventDefault()

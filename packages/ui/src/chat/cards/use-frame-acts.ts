@@ -30,7 +30,7 @@ export const useFrameActs = (frame: RefObject<HTMLIFrameElement | null>, onGreet
     const listening = new AbortController()
     const options = { capture: true, signal: listening.signal }
     addEventListener('message', (event) => hear(event), options)
-    for (const type of ['pointerdown', 'keydown', 'focusin'])
+    for (const type of ['pointerdown', 'keydown', 'compositionstart', 'focusin'])
       addEventListener(type, () => acts.leave(), options)
     guardTyping(() => document.activeElement === frame.current && !acts.entered, listening.signal)
     return () => listening.abort()

@@ -18,7 +18,6 @@ import {
   caretToEnd,
   classes,
   IconButton,
-  isComposing,
   Notice,
   typeOver,
   useComposition,
@@ -200,7 +199,6 @@ export const Composer = ({
   }
 
   const keyDown = (event: KeyboardEvent) => {
-    if (isComposing(event)) return
     if (takeKey(event)) event.preventDefault()
     else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()

@@ -1,6 +1,5 @@
 import { type Box, clamp, type Size } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
-import { isComposing } from '../../kit'
 import type { Grab } from './drawing-area'
 import type { Point } from './touch-edit'
 
@@ -40,7 +39,7 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
 
   const onArrow = (act: (dx: number, dy: number) => void) => (event: KeyboardEvent) => {
     const arrow = ARROWS[event.key]
-    if (!arrow || isComposing(event)) return
+    if (!arrow) return
     event.preventDefault()
     act(...arrow)
   }

@@ -1,6 +1,6 @@
 import './guide-tour.css'
 import { useEffect, useEffectEvent, useId, useRef } from 'react'
-import { Button, isByKey, isComposing, MORPH_MS, motionOk } from '../../kit'
+import { Button, isByKey, MORPH_MS, motionOk } from '../../kit'
 import type { GuideApp } from '../guide-log'
 import { fillGuide, guideText } from '../texts'
 import { padded, placeBubble } from './place-bubble'
@@ -31,7 +31,7 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
   const titleId = useId()
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
+    if (event.key !== 'Escape' || event.defaultPrevented) return
     const focused = document.activeElement
     if (focused && focused !== document.body && !bubble.current?.contains(focused)) return
     skip()

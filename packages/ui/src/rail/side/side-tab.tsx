@@ -10,7 +10,6 @@ import {
   EmptyState,
   fieldClass,
   IconButton,
-  isComposing,
   mayTakeKeys,
   Notice,
   ScrollArea,
@@ -52,7 +51,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
     })
   }
   const keyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     send()
   }

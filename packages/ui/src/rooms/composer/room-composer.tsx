@@ -17,7 +17,6 @@ import {
   classes,
   IconButton,
   ImageIcon,
-  isComposing,
   Notice,
   PaperclipIcon,
   useComposition,
@@ -91,7 +90,7 @@ export const RoomComposer = ({
     [box, draft],
   )
   const keyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     // Held down since it answered a card, it would send what is only half written.
     if (!event.repeat) send()

@@ -4,7 +4,6 @@ import {
   classes,
   glassClass,
   isAskedFor,
-  isComposing,
   MessageIcon,
   MORPH_MS,
   motionOk,
@@ -38,7 +37,7 @@ export const ChatFrame = ({ open, setOpen, count = 0, roomId, children }: Props)
       onKeyDown={(event) => {
         // Within a room, or in the name of a new one, it would drop the typed text.
         const typed = event.target instanceof HTMLInputElement && event.target.value !== ''
-        if (event.key === 'Escape' && !roomId && !typed && !isComposing(event)) setOpen(false)
+        if (event.key === 'Escape' && !roomId && !typed) setOpen(false)
       }}
     >
       <ChatButton

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import { Button, fieldClass, IconButton, isComposing, leavesWindow } from '../../kit'
+import { Button, fieldClass, IconButton, leavesWindow } from '../../kit'
 import { type CellFormat, NUM_FORMATS } from '../file/cell-format'
 import { SHEET_COPY } from '../texts'
 import { breakLine } from './use-cell-edit'
@@ -15,7 +15,6 @@ interface Props {
 
 export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
   const keyDown = (event: KeyboardEvent) => {
-    if (isComposing(event)) return
     if (event.key === 'Enter' && event.altKey) breakLine()
     else if (event.key === 'Enter') cursor.move(0, 1)
     else if (event.key === 'Escape') cursor.cancel()

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, useRef } from 'react'
-import { isComposing } from '../../kit'
 import { typed } from '../file/cell-text'
 import { treeOf } from '../formula/evaluate'
 import { isError } from '../formula/values'
@@ -60,7 +59,7 @@ export const useGridKeys = (cursor: Cursor, clear: () => void) => {
   }
 
   return (event: KeyboardEvent<HTMLElement>) => {
-    if (isComposing(event) || event.key === 'Shift') return
+    if (event.key === 'Shift') return
     const leaves = event.key === 'Tab' && leaving.current && !cursor.edit
     leaving.current = event.key === 'Escape' && !cursor.edit
     // From the grid itself, Shift+Tab goes to what stands before it; from the cell's input it would stop at the grid.

@@ -37,6 +37,7 @@ const useIsSearched = (): boolean => {
       isInBar = letter === 'f'
       setIsSearched(searches)
     }
+    const compose = () => press(new KeyboardEvent('keydown')) // The input method's own keys do not come here.
     const click = ({ timeStamp }: Event) => {
       if (!isInBar) return
       isInBar = false
@@ -48,12 +49,14 @@ const useIsSearched = (): boolean => {
     }
     const leave = () => setIsSearched(hasBegun)
     addEventListener('keydown', press, true)
+    addEventListener('compositionstart', compose, true)
     addEventListener('pointerdown', click, true)
     addEventListener('focus', comeBack)
     addEventListener('blur', leave)
     document.documentElement.addEventListener('mouseleave', leave) // the bar's buttons take no focus
     return () => {
       removeEventListener('keydown', press, true)
+      removeEventListener('compositionstart', compose, true)
       removeEventListener('pointerdown', click, true)
       removeEventListener('focus', comeBack)
       removeEventListener('blur', leave)

@@ -8,7 +8,6 @@ import {
   EllipsisIcon,
   fieldClass,
   IconButton,
-  isComposing,
   Menu,
   MenuItem,
   tooltip,
@@ -152,7 +151,7 @@ const RenameForm = ({ title, onRename, onLeave }: FormProps) => {
         maxLength={MAX_DECK_TITLE}
         onChange={({ target }) => setTyped(target.value)}
         onKeyDown={(event) => {
-          if (event.key !== 'Escape' || isComposing(event)) return
+          if (event.key !== 'Escape') return
           event.preventDefault() // or a sheet around the tab would close too
           onLeave()
         }}

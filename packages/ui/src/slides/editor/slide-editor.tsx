@@ -1,6 +1,6 @@
 import type { DesignFrame, DesignMessage, FrameKey, SlideAction } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
-import { Button, ChevronLeftIcon, ChevronRightIcon, classes, IconButton, isComposing } from '../../kit'
+import { Button, ChevronLeftIcon, ChevronRightIcon, classes, IconButton } from '../../kit'
 import { CommentCount, CommentLayer, CommentList, useComments } from '../comments'
 import { NotesEditor, useNotesSaves } from '../notes'
 import { PROPS_COPY, SlideProps } from '../props'
@@ -87,7 +87,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   }
 
   const keyDown = (event: KeyboardEvent) => {
-    const key = isComposing(event) || event.defaultPrevented ? undefined : editorKeyOf(event)
+    const key = event.defaultPrevented ? undefined : editorKeyOf(event)
     const target = event.target as Element
     if (key === 'escape' && (popup || comments.listOpen)) {
       setPopup(undefined)

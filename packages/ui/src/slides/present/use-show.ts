@@ -1,6 +1,5 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { isComposing } from '../../kit'
 import { type Direction, type Position, stepper } from './show-rules'
 
 interface SlideInfo {
@@ -36,7 +35,7 @@ export const useShow = (slides: readonly DesignFrame[], start: number) => {
 /** Takes the keys before the screen under the show can. `take` says whether the key meant something. */
 export const useShowKeys = (take: (event: KeyboardEvent) => boolean): void => {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.metaKey || event.ctrlKey || event.altKey || isComposing(event)) return
+    if (event.metaKey || event.ctrlKey || event.altKey) return
     event.stopImmediatePropagation()
     // A button that was reached with Tab must be pressable.
     const pressesButton = event.target instanceof HTMLButtonElement && ['Enter', ' '].includes(event.key)

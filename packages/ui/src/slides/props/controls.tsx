@@ -1,15 +1,6 @@
 import type { SelectionItem } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import {
-  Button,
-  type ButtonProps,
-  classes,
-  fieldClass,
-  isComposing,
-  keepsNumber,
-  leavesWindow,
-  tooltip,
-} from '../../kit'
+import { Button, type ButtonProps, classes, fieldClass, keepsNumber, leavesWindow, tooltip } from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -70,7 +61,6 @@ export const NumField = (props: NumFieldProps) => {
     if (waits && !busy) commitLate()
   }, [waits, busy])
   const keyDown = (event: KeyboardEvent) => {
-    if (isComposing(event)) return
     if (event.key === 'Enter') commit()
     else if (event.key === 'Escape') setTyped(undefined)
   }

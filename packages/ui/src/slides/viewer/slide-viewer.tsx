@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
-import { classes, isComposing, UndoBar } from '../../kit'
+import { classes, UndoBar } from '../../kit'
 import { CommentLayer, CommentList } from '../comments'
 import { devicePanel } from '../device/device-panel'
 import { TouchBand } from '../device/touch-band'
@@ -50,7 +50,7 @@ export const SlideViewer = (props: Props) => {
   const vars = useMemo(() => themeVars(source ?? ''), [source])
 
   const keyDown = (event: KeyboardEvent) => {
-    if (isComposing(event) || event.defaultPrevented || (event.target as Element).closest(OWN_KEYS)) return
+    if (event.defaultPrevented || (event.target as Element).closest(OWN_KEYS)) return
     const key = editorKeyOf(event)
     if (!key || key === 'duplicate' || key === 'delete') return
     if (key === 'escape' && comments.listOpen) comments.list.onClose()

@@ -1,7 +1,7 @@
 import type { EngineClient, Industry, IndustrySearch } from '@pelmoria/contract'
 import { useCallback, useEffect, useState } from 'react'
 import { olderPc } from '../../client/older-pc'
-import { Button, fieldClass, isComposing, Labelled, Notice, rovingList } from '../../kit'
+import { Button, fieldClass, Labelled, Notice, rovingList } from '../../kit'
 import { TAX_UI } from '../texts'
 import { useLatest } from './use-latest'
 
@@ -58,7 +58,7 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
           placeholder={TAX_UI.industryFind}
           value={text}
           onChange={({ target }) => setText(target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && event.preventDefault()}
+          onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
           className={fieldClass()}
         />
       </Labelled>

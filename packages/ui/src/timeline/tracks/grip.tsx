@@ -1,6 +1,5 @@
 import { type EditResult, secondsOf } from '@pelmoria/contract'
 import { type CSSProperties, type KeyboardEvent, useRef } from 'react'
-import { isComposing } from '../../kit'
 import { r2 } from '../display'
 import type { Selection } from './selection'
 
@@ -48,7 +47,7 @@ export const Grip = ({
   const keyDown = (event: KeyboardEvent) => {
     const step = STEPS[event.key]
     const to = step ? value + step * (event.shiftKey ? 1 : secondsOf(1, base.fps)) : keys?.[event.key]
-    if (to === undefined || event.altKey || isComposing(event)) return
+    if (to === undefined || event.altKey) return
     event.preventDefault()
     event.stopPropagation()
     desk.apply(edit(to))

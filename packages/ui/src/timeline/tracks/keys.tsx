@@ -1,6 +1,5 @@
 import { frameOf, secondsOf, type TimelineClip } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
-import { isComposing } from '../../kit'
 import type { Playhead } from '../desk/playhead'
 import { keysOf } from '../edit/keys'
 import { TL } from '../texts'
@@ -23,7 +22,7 @@ export const Keys = ({ clip, fps, pps, playhead, onRemove }: Props) =>
     if (!playhead)
       return <span key={key.t} role="img" aria-label={label} className="timeline-key" style={style} />
     const keyDown = (event: KeyboardEvent) => {
-      if (!onRemove || (event.key !== 'Delete' && event.key !== 'Backspace') || isComposing(event)) return
+      if (!onRemove || (event.key !== 'Delete' && event.key !== 'Backspace')) return
       event.preventDefault()
       event.stopPropagation()
       onRemove(at)

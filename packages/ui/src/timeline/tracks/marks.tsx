@@ -6,7 +6,7 @@ import {
   type VideoClip,
 } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
-import { classes, isComposing, tooltip } from '../../kit'
+import { classes, tooltip } from '../../kit'
 import { r2 } from '../display'
 import { setTransition } from '../edit/transitions'
 import { TL } from '../texts'
@@ -77,7 +77,7 @@ const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
   const { desk, base, clip, sources } = selection
   const keyDown = (event: KeyboardEvent) => {
     const to = { ...lengthAfter(frames, Math.round(fps) * Number(event.shiftKey) || 1) }[event.key]
-    if (to === undefined || event.altKey || isComposing(event)) return
+    if (to === undefined || event.altKey) return
     event.preventDefault()
     event.stopPropagation()
     desk.apply(setTransition(base, clip.id, 'in', 'dissolve', secondsOf(to, fps), sources))

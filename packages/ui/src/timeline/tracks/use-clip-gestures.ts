@@ -1,6 +1,6 @@
 import { type EditResult, secondsOf, type Timeline } from '@pelmoria/contract'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react'
-import { isByKey, isComposing } from '../../kit'
+import { isByKey } from '../../kit'
 import type { Playhead } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { clipById, trackRows } from '../edit/clips'
@@ -96,7 +96,7 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
     onKeyDown(event: KeyboardEvent) {
       const clip = clipAt(event.target)
       const { base } = desk
-      if (clip === undefined || !base || !editable || !event.altKey || isComposing(event)) return
+      if (clip === undefined || !base || !editable || !event.altKey) return
       const result = nudged(base, clip, event)
       if (!result) return
       event.preventDefault()
