@@ -1,5 +1,6 @@
 import './chat-markdown.css'
 import {
+  Component,
   createContext,
   memo,
   type ReactNode,
@@ -11,23 +12,27 @@ import {
   useState,
 } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
-import { ScrollArea, tickClass } from '../../kit'
+import { classes, ScrollArea, tickClass } from '../../kit'
 import { ChatMediaContext } from '../media/chat-media-loader'
 import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
-import { FencedCode } from './fenced-code'
+import { DefinitionsContext, withDefinitions } from './definitions'
+import { codeOf, FencedCode } from './fenced-code'
 import { lineBreaks } from './line-breaks'
+import { itemsAlone, type LongList } from './long-list'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
 import { ownNumbers } from './own-numbers'
-import { piecesOf } from './pieces'
+import { type Pieces, piecesOf, type Written } from './pieces'
+import { withoutPiledMarks } from './piled-marks'
 import { ImageFileContext } from './result-picture'
 import { useReveal } from './reveal'
 import { roomText, type Untrusted, UntrustedContext } from './room-text'
 import { RunCodeContext } from './run-button'
 import { MARKDOWN_SYNTAX } from './syntax'
 import { MARKDOWN_COPY } from './texts'
+import { inTurn, takeRoom } from './turns'
 
 type Props = {
   text: string
@@ -38,7 +43,28 @@ type Props = {
 }
 
 /** The Markdown that agents write, or with `untrusted` that of other people. HTML in it stays text. */
-export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untrusted }) =>
+export const ChatMarkdown = (props: Props & { untrusted?: Untrusted }) => (
+  <WrittenOnFailure text={props.text}>
+    <Surroundings {...props} />
+  </WrittenOnFailure>
+)
+
+/** A text that the parser fails at stands as written, and the screen around it stays in use. */
+class WrittenOnFailure extends Component<{ text: string; children: ReactNode }> {
+  override state = { failed: false }
+
+  static getDerivedStateFromError = () => ({ failed: true })
+
+  override render() {
+    return this.state.failed ? <AsWritten written={this.props.text} goesOn={false} /> : this.props.children
+  }
+}
+
+const AsWritten = ({ written, goesOn }: Written) => (
+  <p className={classes('wrap-anywhere whitespace-pre-wrap', goesOn && 'mt-0')}>{written}</p>
+)
+
+const Surroundings = ({ untrusted, ...body }: Props & { untrusted?: Untrusted }) =>
   untrusted ? (
     <UntrustedContext value={untrusted}>
       <RunCodeContext value={null}>
@@ -56,57 +82,68 @@ export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untru
 const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) => {
   const body = useRef<HTMLDivElement>(null)
   useReveal(body, reveal)
-  const { pieces, notes } = useMemo(() => partsOf(text), [text])
+  const { pieces, notes, definitions, dense } = useMemo(() => partsOf(withoutPiledMarks(text)), [text])
   const footnotes = useFootnotes()
-  const waits = useDrawing(pieces.length, fromStart)
+  const waits = useDrawing(pieces.length, fromStart, dense)
 
   return (
     <div ref={body} className="chat-markdown">
-      <NotesContext value={notes ? footnotes : null}>
-        {pieces.map((piece, place) => {
-          if (waits(place)) return null
-          // The pieces are cut from the end, so those behind a change of a document stay the same.
-          const key = String(fromStart ? pieces.length - place : place)
-          return typeof piece === 'string' ? (
-            <Piece key={key} text={piece} />
-          ) : (
-            <TableInParts key={key} {...piece} fromStart={fromStart} />
-          )
-        })}
-      </NotesContext>
+      <DefinitionsContext value={pieces.length > 1 ? definitions : null}>
+        <NotesContext value={notes ? footnotes : null}>
+          {pieces.map((piece, place) => {
+            if (waits(place)) return null
+            // The pieces are cut from the end, so those behind a change of a document stay the same.
+            const key = String(fromStart ? pieces.length - place : place)
+            if (typeof piece === 'string') return <MarkdownPiece key={key} text={piece} />
+            if ('written' in piece) return <AsWritten key={key} {...piece} />
+            if ('code' in piece) return <FencedCode key={key} {...piece} />
+            if ('head' in piece) return <TableInParts key={key} {...piece} fromStart={fromStart} />
+            return <ListInParts key={key} {...piece} fromStart={fromStart} />
+          })}
+        </NotesContext>
+      </DefinitionsContext>
       {notes && !waits(pieces.length - 1) && <Notes text={notes} footnotes={footnotes} />}
     </div>
   )
 }
 
-/** Notes reach across the whole text, so only one that can do without them is drawn in pieces. */
-const partsOf = (text: string): { pieces: (string | LongTable)[]; notes?: string } => {
-  const pieces = piecesOf(text)
-  const parts = pieces.length === 1 ? takeNotes(text) : null
-  const cut = parts ? piecesOf(parts.body) : []
-  return cut.length > 1 ? { pieces: cut, notes: parts?.notes } : { pieces }
+/** Notes reach across the whole text, so a long one is cut without them, where it can do without. */
+const partsOf = (text: string): Pieces & { notes?: string } => {
+  const parts = takeNotes(text)
+  const cut = parts && piecesOf(parts.body)
+  return cut && cut.pieces.length > 1 ? { ...cut, notes: parts.notes } : piecesOf(text)
 }
 
 /** A long text is drawn piece by piece, so that the page never stands still; from the end where the view is. */
-const useDrawing = (pieces: number, fromStart: boolean) => {
-  const [left, setLeft] = useState(pieces - 1)
-  useEffect(() => {
-    if (left === 0) return
-    const timer = setTimeout(() => setLeft(left - 1))
-    return () => clearTimeout(timer)
-  }, [left])
+const useDrawing = (pieces: number, fromStart: boolean, dense = 0) => {
+  const [left, setLeft] = useState(() => (dense === 0 || takeRoom(dense) ? pieces - 1 : pieces))
+  useEffect(() => (left > 0 ? inTurn(() => setLeft(left - 1)) : undefined), [left])
   return (place: number): boolean => (fromStart ? pieces - 1 - place : place) < left
 }
 
-const TableInParts = ({ head, parts, fromStart }: LongTable & { fromStart: boolean }) => {
-  const waits = useDrawing(parts.length, fromStart)
+const TableInParts = ({ head, rows, fromStart }: LongTable & { fromStart: boolean }) => {
+  const waits = useDrawing(rows.length, fromStart)
   return (
     <Table>
-      <Piece text={head} elements={TABLE_HEAD} />
-      {parts.map((rows, place) =>
-        waits(place) ? null : <Piece key={String(place)} text={head + rows} elements={TABLE_ROWS} />,
+      <MarkdownPiece text={head} elements={TABLE_HEAD} />
+      {rows.map((run, place) =>
+        waits(place) ? null : <MarkdownPiece key={String(place)} text={head + run} elements={TABLE_ROWS} />,
       )}
     </Table>
+  )
+}
+
+const ListInParts = ({ ordered, runs, fromStart }: LongList & { fromStart: boolean }) => {
+  const waits = useDrawing(runs.length, fromStart)
+  const List = ordered ? 'ol' : 'ul'
+  return (
+    <List>
+      {runs.map(({ items, from }, place) =>
+        waits(place) ? null : (
+          <MarkdownPiece key={String(from)} text={items} itemsFrom={ordered ? from : 0} />
+        ),
+      )}
+    </List>
   )
 }
 
@@ -122,17 +159,27 @@ const DocumentContext = createContext(false)
 /** How references lead to notes that are drawn apart from them. */
 const NotesContext = createContext<Footnotes | null>(null)
 
-const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Components }) => {
+interface PieceProps {
+  text: string
+  elements?: Components
+  /** The text is a part of a list, which counts on from here. */
+  itemsFrom?: number
+}
+
+const MarkdownPiece = memo(({ text, elements = ELEMENTS, itemsFrom }: PieceProps) => {
   const footnotes = useFootnotes()
   const apart = useContext(NotesContext)
+  const definitions = useContext(DefinitionsContext)
+  const piece = definitions ? withDefinitions(text, definitions) : text
   return (
     <Markdown
       remarkPlugins={useSyntax()}
+      rehypePlugins={itemsFrom === undefined ? undefined : [[itemsAlone, itemsFrom]]}
       remarkRehypeOptions={apart ? referencesTo(apart.clobberPrefix) : footnotes}
       urlTransform={useAddressRule(text)}
       components={elements}
     >
-      {apart ? withNoteStubs(text) : text}
+      {apart ? withNoteStubs(piece) : piece}
     </Markdown>
   )
 })
@@ -162,7 +209,7 @@ const ELEMENTS: Components = {
       className={tickClass()}
     />
   ),
-  pre: ({ node }) => <FencedCode pre={node} />,
+  pre: ({ node }) => <FencedCode {...codeOf(node)} />,
   table: Table,
 }
 const TABLE_HEAD: Components = { ...ELEMENTS, table: ({ children }) => children }

@@ -3,12 +3,23 @@ import { CodeBlock } from '../../kit'
 import { looksLikeCommand } from './looks-like-command'
 import { RunButton } from './run-button'
 
-/** A block of code, which the parser gives as a `code` element in a `pre`, with its language as a class. */
-export const FencedCode = ({ pre }: { pre: ExtraProps['node'] }) => {
+interface Code {
+  code: string
+  /** As the fence names it. */
+  lang: string
+}
+
+/** The parser gives a block of code as a `code` element in a `pre`, with its language as a class. */
+export const codeOf = (pre: ExtraProps['node']): Code => {
   const element = pre?.children.find((child) => child.type === 'element')
   const [text] = element?.children ?? []
-  const code = text?.type === 'text' ? text.value.replace(/\n$/, '') : ''
-  const named = /language-(.+)/.exec(String(element?.properties.className))?.[1]?.toLowerCase()
-  const lang = named ?? (looksLikeCommand(code) ? 'sh' : '')
-  return <CodeBlock code={code} actions={<RunButton code={code} lang={lang} />} />
+  return {
+    code: text?.type === 'text' ? text.value.replace(/\n$/, '') : '',
+    lang: /language-(.+)/.exec(String(element?.properties.className))?.[1] ?? '',
+  }
+}
+
+export const FencedCode = ({ code, lang }: Code) => {
+  const language = lang.toLowerCase() || (looksLikeCommand(code) ? 'sh' : '')
+  return <CodeBlock code={code} actions={<RunButton code={code} lang={language} />} />
 }

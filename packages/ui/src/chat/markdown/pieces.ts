@@ -1,50 +1,82 @@
+import { type Block, type Blocks, blocksOf, drawnSize, sizeOf } from './blocks'
+import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
 
 /** About a window full, and little enough to be parsed and laid out between two keys. */
-const PIECE_LENGTH = 2500
+export const PIECE_SIZE = 400
+/** A block that draws more would hold up the page. */
+const MOST_SIZE = 1200
 
-/** Definitions and footnotes reach across the whole text, and HTML changes how the lines after it read. */
-const REACHES_FAR = /^[\s>*+\-\d.)]*(\[.+\]:|<)/
-const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
-/** After a blank line, such a line may still belong to the list or code above it. */
-const MAY_CONTINUE = /^(\s|[*+-](\s|$)|\d+[.)](\s|$))/
-
-/** Cuts long Markdown into pieces that read the same one after another as the whole does. In doubt it stays whole. */
-export const piecesOf = (text: string, length = PIECE_LENGTH): (string | LongTable)[] => {
-  const starts = text.length < 2 * length ? null : blockStarts(text)
-  if (!starts) return [text]
-  const pieces: string[] = []
-  let end = text.length
-  for (const start of starts.reverse()) {
-    if (end - start < length) continue
-    pieces.unshift(text.slice(start, end))
-    end = start
-  }
-  return [text.slice(0, end), ...pieces].flatMap((piece) => cutLongTable(piece, length))
+/** A long block of code, which needs no parser. */
+export interface LongCode {
+  code: string
+  lang: string
 }
 
-/** Offsets at which a block begins that owes nothing to the text before it; null in doubt. */
-const blockStarts = (text: string): number[] | null => {
-  const starts: number[] = []
-  let fence: { indent: number; marks: string } | undefined
-  let offset = 0
-  let afterBlank = false
-  for (const raw of text.split('\n')) {
-    const line = raw.trimEnd()
-    const [, before = '', marks, after] = FENCE.exec(line) ?? []
-    if (fence) {
-      // A fence in a list or quote also ends with that, which only the parser can tell.
-      if (line && line.search(/\S/) < fence.indent) return null
-      const closes = marks?.startsWith(fence.marks) && !after && /^ *$/.test(before)
-      if (closes && before.length === fence.indent) fence = undefined
-      else if (closes && before.length < fence.indent + 4) return null
-    } else {
-      if (REACHES_FAR.test(line)) return null
-      if (afterBlank && line && !MAY_CONTINUE.test(line)) starts.push(offset)
-      if (marks) fence = { indent: before.length, marks }
-    }
-    afterBlank = /^[ \t\r]*$/.test(raw)
-    offset += raw.length + 1
-  }
-  return starts
+/** What is not read as Markdown, since it would draw too much. */
+export interface Written {
+  written: string
+  /** It follows on the piece before it. */
+  goesOn: boolean
 }
+
+export type Piece = string | LongTable | LongList | LongCode | Written
+
+export interface Pieces {
+  pieces: Piece[]
+  definitions: Blocks['definitions']
+  /** About how much the first of them draws, if that is much for its length. */
+  dense: number
+}
+
+const NOTES = /^([ \t>*+\-\d.)]*)(?=\[\^[^\]]+\]:)/gm
+
+/** Cuts long Markdown into pieces that read the same one after another as the whole does. */
+export const piecesOf = (text: string, size = PIECE_SIZE): Pieces => {
+  const { blocks, definitions, hasNotes } = blocksOf(text)
+  const whole = sizeOf(blocks)
+  const dense = whole > Math.max(60, 0.4 * text.length) ? Math.min(whole, PIECE_SIZE) : 0
+  // Notes belong to the whole text. In one that is too large for that they stand where they are written.
+  if (whole < 2 * size || (hasNotes && whole <= MOST_SIZE)) return { pieces: [text], definitions, dense }
+  if (hasNotes) return piecesOf(text.replace(NOTES, '$1\\'), size)
+
+  const pieces: Piece[] = []
+  let [end, held] = [text.length, 0]
+  const cut = (start: number, toPieces = (piece: string): Piece[] => [piece]) => {
+    if (start < end) pieces.unshift(...toPieces(text.slice(start, end)))
+    ;[end, held] = [start, 0]
+  }
+  for (const [at, block] of [...blocks.entries()].reverse()) {
+    const isLarge = block.size >= size
+    if (isLarge) cut(blocks[at + 1]?.start ?? text.length)
+    held += block.size
+    if (isLarge) cut(block.start, (piece) => cutBlock(piece, block, size))
+    else if (held >= size) cut(block.start)
+  }
+  cut(0)
+  return { pieces, definitions, dense }
+}
+
+const cutBlock = (text: string, { lang, size: drawn }: Block, size: number): Piece[] => {
+  if (lang !== undefined) {
+    const [, code = ''] = /^.*\n([\s\S]*?)(?:\n *(?:`{3,}|~{3,})\s*)?$/.exec(text) ?? []
+    return [{ code, lang }]
+  }
+  const parts = cutLongTable(text).flatMap((part): (string | LongTable | LongList)[] =>
+    typeof part === 'string' ? cutLongLists(part, size) : [part],
+  )
+  return parts.flatMap((part): Piece[] =>
+    typeof part === 'string' && (parts.length > 1 ? drawnSize(part) : drawn) > MOST_SIZE
+      ? asWritten(part)
+      : [part],
+  )
+}
+
+/** Runs of whole lines, as far as these are not very long themselves. */
+const asWritten = (text: string): Written[] =>
+  (text.trimEnd().match(/[\s\S]{1,2500}(?:\n|$)|[\s\S]{1,2500}(?: |$)|[\s\S]{1,2500}/g) ?? []).map(
+    (written, at) => ({
+      written: written.replace(/\n$/, ''),
+      goesOn: at > 0,
+    }),
+  )

@@ -1,0 +1,96 @@
+import { columnsOf, lineSize } from './drawn-size'
+
+/** A stretch of Markdown that reads the same without the text around it. */
+export interface Block {
+  start: number
+  /** About how many elements it draws. */
+  size: number
+  /** Of a block that is code and nothing else. */
+  lang?: string
+}
+
+export interface Blocks {
+  blocks: Block[]
+  /** The lines that give links such as "[text][name]" their targets, by name. Every block may need them. */
+  definitions: Map<string, string>
+  hasNotes: boolean
+}
+
+const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
+/** After a blank line, such a line may still belong to the list or code above it. */
+const MAY_CONTINUE = /^(\s|[*+-](\s|$)|\d+[.)](\s|$))/
+const HTML = /^[\s>*+\-\d.)]*<(?=[a-z/!?])/i
+/** HTML that goes on over blank lines, with its end. */
+const LONG_HTML: [start: RegExp, end: RegExp][] = [
+  [/<(script|pre|style|textarea)(?=[\s>]|$)/i, /<\/(script|pre|style|textarea)>/i],
+  [/<!--/, /-->/],
+  [/<\?/, /\?>/],
+  [/<!/, />/],
+]
+const DEFINITION =
+  /^[\s>]*(?:(?:[*+-]|\d+[.)])\s+)*(\[((?!\^)(?:[^[\]\\]|\\.)+)\]:\s*(?:<[^<>]*>|[^\s<]\S*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?)$/
+/** A definition that may go on in the next line. */
+const OPEN_DEFINITION = /^[\s>*+\-\d.)]*\[(?!\^)[^\]]+\]:\s*(?:\S+\s+["'(].*)?$/
+const NOTE = /^[\s>*+\-\d.)]*\[\^[^\]]+\]:/
+
+export const sizeOf = (blocks: readonly Block[]): number => blocks.reduce((sum, { size }) => sum + size, 0)
+
+/** About how many elements a text draws. */
+export const drawnSize = (text: string): number => sizeOf(blocksOf(text).blocks)
+
+/** Finds the blocks of a text by its lines. In doubt the rest of the text stays one block. */
+export const blocksOf = (text: string): Blocks => {
+  let block: Block = { start: 0, size: 0 }
+  const blocks = [block]
+  const definitions: Blocks['definitions'] = new Map()
+  let [hasNotes, reachesFar] = [false, false]
+  let fence: { indent: number; marks: string } | undefined
+  /** HTML goes on up to here, or else to a blank line. */
+  let html: RegExp | undefined
+  let columns = 0
+  let [offset, afterBlank, afterCode, inDoubt] = [0, false, false, false]
+
+  const begin = (lang?: string) => {
+    block = { start: offset, size: 0, lang }
+    if (offset === 0) blocks.pop()
+    blocks.push(block)
+  }
+  for (const raw of text.split('\n')) {
+    const line = raw.trimEnd()
+    const [, before = '', marks, after = ''] = (line.length > 2 && FENCE.exec(line)) || []
+    if (fence && !inDoubt) {
+      const { indent } = fence
+      const closes = marks?.startsWith(fence.marks) && !after && /^ *$/.test(before)
+      // A fence in a list or quote also ends with that, which only the parser can tell.
+      if (line && line.search(/\S/) < indent) inDoubt = true
+      else if (closes && before.length < indent + 4) {
+        inDoubt = indent > 0 && before.length !== indent
+        afterCode = block.lang !== undefined
+        fence = undefined
+      }
+      block.size += inDoubt ? lineSize(raw) : 1
+    } else {
+      const isFree = line !== '' && !html && !inDoubt
+      if (isFree && marks && before === '') begin(/^\S*/.exec(after.trim())?.[0])
+      else if (isFree && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) begin()
+      if (line) afterCode = false
+      if (isFree && marks) fence = { indent: before.length, marks }
+      else if (marks && html) inDoubt = true
+      if (isFree && HTML.test(line)) html = LONG_HTML.find(([start]) => start.test(line))?.[1] ?? /^$/
+      if (html?.test(line)) html = undefined
+
+      if (line.includes(']:')) {
+        const [, definition, name = ''] = DEFINITION.exec(line) ?? []
+        if (definition) definitions.set(name.toLowerCase(), definitions.get(name.toLowerCase()) ?? definition)
+        else if (OPEN_DEFINITION.test(line)) reachesFar = true
+        hasNotes ||= NOTE.test(line)
+      }
+      columns = /^[\s>]*$/.test(line) ? 0 : Math.max(columns, columnsOf(line))
+      block.size += lineSize(raw) + columns
+    }
+    afterBlank = /^[ \t\r]*$/.test(raw)
+    offset += raw.length + 1
+  }
+  if (!reachesFar) return { blocks, definitions, hasNotes }
+  return { blocks: [{ start: 0, size: sizeOf(blocks) }], definitions, hasNotes }
+}
