@@ -106,13 +106,24 @@ export const DocView = ({
         </div>
         {edit && (
           <>
-            <Button variant="ghost" size="sm" aria-disabled={editing.busy} onClick={editing.switchMode}>
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-disabled={editing.busy !== undefined}
+              onClick={editing.switchMode}
+            >
               {edit.mode === 'rich' ? DOC_COPY.docRaw : DOC_COPY.docRich}
             </Button>
             <Button size="sm" onClick={editing.cancel}>
               {DOC_COPY.docCancel}
             </Button>
-            <Button variant="primary" size="sm" disabled={editing.busy} onClick={editing.save}>
+            <Button
+              variant="primary"
+              size="sm"
+              disabled={editing.busy !== undefined}
+              loading={editing.busy === 'saving' && DOC_COPY.docSaving}
+              onClick={editing.save}
+            >
               {DOC_COPY.docSave}
             </Button>
           </>

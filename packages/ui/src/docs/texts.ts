@@ -4,6 +4,7 @@ export const DOC_COPY = {
   docPick: '문서 고르기',
   docEdit: '편집',
   docSave: '저장',
+  docSaving: '저장하는 중…',
   docCancel: '취소',
   docDropped: '고친 글을 버렸어요',
   docCopy: 'Markdown 복사',

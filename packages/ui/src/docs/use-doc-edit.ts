@@ -72,7 +72,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [edit, setEdit] = useState<DocEdit>()
   const [note, setNote] = useState<DocNote>()
   const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
-  const [busy, setBusy] = useState(false)
+  const [busy, setBusy] = useState<'saving' | 'switching'>()
   /** An edit that the person cancelled. */
   const [dropped, setDropped] = usePassing<DocEdit>(UNDO_MS)
   const key = `${draftKeyOf(client, sessionKey)}:doc`
@@ -156,20 +156,24 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
 
   /** One at a time. The task asks `ended` after each wait, since the person may have cancelled. */
   const action =
-    (task: (edit: DocEdit, mine: Running, ended: () => boolean) => Promise<void>) => async () => {
+    (
+      kind: 'saving' | 'switching',
+      task: (edit: DocEdit, mine: Running, ended: () => boolean) => Promise<void>,
+    ) =>
+    async () => {
       const mine = running.current
       if (!edit || !mine || busy) return
-      setBusy(true)
+      setBusy(kind)
       try {
         await task(edit, mine, () => running.current !== mine)
       } catch (error) {
         fail((error as Error).message, { name: edit.name, kept: true })
       } finally {
-        setBusy(false)
+        setBusy(undefined)
       }
     }
 
-  const save = action(async ({ name, base }, mine, ended) => {
+  const save = action('saving', async ({ name, base }, mine, ended) => {
     const sent = mine.reader.version()
     const sending = mine.reader.text().then(async (markdown) => {
       if (ended()) return
@@ -196,7 +200,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     else setNote(undefined) // the person has typed on, and that is not saved yet
   })
 
-  const switchMode = action(async ({ mode }, mine, ended) => {
+  const switchMode = action('switching', async ({ mode }, mine, ended) => {
     // What is typed while the text is being read must come along.
     while (!ended()) {
       const version = mine.reader.version()

@@ -12,7 +12,7 @@ const MOST_COLUMNS = 500
 /** A short row is filled up with empty cells to the width of the header. */
 const MOST_FILLED = 10_000
 /** Two thousand take about a tenth of a second. */
-const CELLS_AT_ONCE = 600
+const CELLS_AT_ONCE = 400
 
 /** A heading or a sentence may stand right above a table; a list, a quote or a fence would hold it. */
 const INTRO = String.raw`(?:(?:[\p{L}#]|\*\*)[^\n|]*\n)*`

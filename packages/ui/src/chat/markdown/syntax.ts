@@ -2,6 +2,7 @@ import type { Options } from 'react-markdown'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkFriendlyStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
+import { boldBeforeParticle } from './bold-before-particle'
 import { datesAsText } from './dates-as-text'
 import { particleAfterLink } from './particle-after-link'
 
@@ -13,6 +14,7 @@ export const MARKDOWN_SYNTAX = [
   [remarkGfm, { singleTilde: false }],
   remarkCjkFriendly,
   [remarkCjkFriendlyStrikethrough, { singleTilde: false }],
+  boldBeforeParticle,
   particleAfterLink,
   datesAsText,
 ] satisfies Options['remarkPlugins']

@@ -44,12 +44,21 @@ export class Unreadable extends Error {
   }
 }
 
+interface ReadPiece {
+  blocks: readonly Node[]
+  /** Where the piece ends in the text. */
+  end: number
+}
+
 /**
  * The editor's blocks for a text, piece by piece. One that may refer to definitions is read behind them, and a rule;
  * only for such a piece is the whole text searched first.
  */
-export async function* readInPieces(text: string, parse: (markdown: string) => Node): AsyncGenerator<Node[]> {
-  if (text.length <= PIECE_LENGTH) return yield [...parse(text).children]
+export async function* readInPieces(
+  text: string,
+  parse: (markdown: string) => Node,
+): AsyncGenerator<ReadPiece> {
+  if (text.length <= PIECE_LENGTH) return yield { blocks: parse(text).children, end: text.length }
   const whole = text.replace(/^\uFEFF/, '')
   const labels = labelsIn(whole)
   let empty = true
@@ -67,12 +76,12 @@ export async function* readInPieces(text: string, parse: (markdown: string) => N
       const blocks = nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)
       empty &&= blocks.length === 0
       read += piece.text.length
-      yield blocks
+      yield { blocks, end: read }
     }
   } catch (error) {
     throw new Unreadable(read, error)
   }
-  if (empty) yield [...parse('').children]
+  if (empty) yield { blocks: parse('').children, end: text.length }
 }
 
 /** A list takes its marker from a list before it, so a piece ends only with text. */

@@ -13,7 +13,14 @@ export interface LoadedText {
   /** Settles once the text has been read to its end. */
   read: Promise<void>
   /** What was read, once all of it can be edited: the document, and the end of the text that the editor cannot show. */
-  opened(): Promise<{ document: Node; unreadable: string }>
+  opened(): Promise<OpenedText>
+}
+
+export interface OpenedText {
+  document: Node
+  /** Where the text was cut as it was read: behind so many blocks, at this place in the text. */
+  cuts: readonly { blocks: number; offset: number }[]
+  unreadable: string
 }
 
 /** Opens a text in the editor. A long one can be seen and edited from its first piece on; the others follow. */
@@ -26,19 +33,23 @@ export const loadText = async (
   const { doc: document, unread } = view.state.schema.nodes as Record<'doc' | 'unread', NodeType>
   const pieces = readInPieces(markdown, ctx.get(parserCtx))
   const blocks: Node[] = []
+  const cuts = [{ blocks: 0, offset: 0 }]
   let ended = false
   let unreadable = ''
   let placing: Promise<void> | undefined
 
   const readPiece = async () => {
-    const { value = [], done } = await pieces.next().catch((error) => {
+    const { value, done } = await pieces.next().catch((error) => {
       // Unless the person has replaced everything meanwhile.
       if (error instanceof Unreadable && findUnread(view.state.doc)) unreadable = markdown.slice(error.offset)
       ended = true
       throw error
     })
     signal.throwIfAborted()
-    blocks.push(...value)
+    if (value) {
+      blocks.push(...value.blocks)
+      cuts.push({ blocks: blocks.length, offset: value.end })
+    }
     ended = done === true
   }
 
@@ -90,7 +101,7 @@ export const loadText = async (
         if (!(error instanceof Unreadable)) throw error
       })
       await finish()
-      return { document: document.create(null, blocks), unreadable }
+      return { document: document.create(null, blocks), cuts, unreadable }
     },
   }
 }

@@ -1,4 +1,4 @@
-import type { RootContent } from 'mdast'
+import type { Nodes, RootContent } from 'mdast'
 import remarkParse from 'remark-parse'
 import remarkStringify from 'remark-stringify'
 import { type Pluggable, unified } from 'unified'
@@ -13,6 +13,8 @@ export interface DocBlock {
   start: number
   end: number
   type: string
+  /** It shows nothing: a link definition, or a paragraph of links without words. */
+  unseen: boolean
 }
 
 const MOST_KEYS = 2000
@@ -83,6 +85,13 @@ export function* parsedPieces(text: string, length = PIECE_LENGTH): Generator<Pa
   }
 }
 
+const WITHOUT_WORDS = ['paragraph', 'link', 'linkReference', 'strong', 'emphasis', 'delete']
+
+const isUnseen = (node: Nodes): boolean =>
+  node.type === 'definition' ||
+  (node.type === 'text' && node.value.trim() === '') ||
+  (WITHOUT_WORDS.includes(node.type) && 'children' in node && node.children.every(isUnseen))
+
 const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
   nodes.map((node, k) => {
     // An underlined heading right below a definition is said to begin where that does.
@@ -97,6 +106,7 @@ const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
       start: offset + start,
       end: offset + endOf(node),
       type: node.type,
+      unseen: isUnseen(node),
     }
   })
 

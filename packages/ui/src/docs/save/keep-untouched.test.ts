@@ -137,6 +137,12 @@ test('random documents with one edit say what the editor showed, and keep their 
   }
 })
 
+test('paragraphs of links without words stay, which the editor does not show', async () => {
+  const source = '[](/a)\n\n* a\n\n**[](/b)** [][c]\n\n[c]: /c\n\nb\n'
+  expect(await keepUntouched(source, '- a\n\nb\n', '- a\n\nnew\n')).toBe(source.replace(/b\n$/, 'new\n'))
+  expect(await keepUntouched('a\n\n[](/b)\n\n[c]: /c\n', 'a\n', '')).toBe('\n\n[](/b)\n\n[c]: /c\n')
+})
+
 test('keys stay right when their cache has been emptied', () => {
   for (let n = 0; n < 2100; n++) expect(normal(`* ${n}`)).toBe(`- ${n}`)
 })

@@ -4,10 +4,10 @@ import { blocks, type DocBlock } from './blocks'
 
 const BYTE_ORDER_MARK = '\uFEFF'
 
-/** A source block that the editor shows, with the link definitions that follow it, which the editor drops. */
+/** A source block that the editor shows, with those behind it that the editor drops, such as link definitions. */
 interface Slot {
   block: DocBlock
-  definitions: DocBlock[]
+  unseen: DocBlock[]
 }
 
 /** A block of the text to store. */
@@ -33,8 +33,10 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
 
   const eol = source.includes('\r\n') ? '\r\n' : '\n'
   const sourceBlocks = await blocks(source)
-  const { leading, slots } = slotsOf(sourceBlocks)
   const [before, after] = [await blocks(opened), await blocks(edited)]
+  const dropsLinks = !before.some(({ unseen }) => unseen)
+  const isDropped = ({ type, unseen }: DocBlock) => type === 'definition' || (unseen && dropsLinks)
+  const { leading, slots } = slotsOf(sourceBlocks, isDropped)
   const untouched = new Map(lcs(rawsOf(before), rawsOf(after)).map(([i, j]) => [j, i]))
   const toBefore = await align(after, before)
   const toSlot = await align(
@@ -45,10 +47,10 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
 
   const pieces: Piece[] = []
   const carried = new Set<DocBlock>()
-  const carry = (definitions: DocBlock[]) => {
-    const [first, last] = [definitions[0], definitions.at(-1)]
+  const carry = (unseen: DocBlock[]) => {
+    const [first, last] = [unseen[0], unseen.at(-1)]
     if (!first || !last) return
-    for (const definition of definitions) carried.add(definition)
+    for (const block of unseen) carried.add(block)
     pieces.push({
       text: source.slice(first.start, last.end),
       type: first.type,
@@ -76,10 +78,14 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
       const text = keepsMarkers ? withMarkersOf(slot.block, written) : written
       pieces.push({ text, type, place, stored: false, rewritten: written })
     }
-    carry(slot?.definitions ?? [])
+    carry(slot?.unseen ?? [])
   })
-  const orphans = sourceBlocks.filter((block) => block.type === 'definition' && !carried.has(block))
-  if (orphans.length > 0) pieces.push({ text: rawsOf(orphans).join(eol), type: 'definition', stored: false })
+  const orphans = sourceBlocks.filter((block) => isDropped(block) && !carried.has(block))
+  const [orphan] = orphans
+  if (orphan) {
+    const gap = orphans.every(({ type }) => type === 'definition') ? eol : eol + eol
+    pieces.push({ text: rawsOf(orphans).join(gap), type: orphan.type, stored: false })
+  }
 
   const [first, last] = [pieces[0]?.place?.first, pieces.at(-1)?.place?.last]
   const lead = first && first === sourceBlocks[0] ? source.slice(0, first.start) : ''
@@ -90,12 +96,15 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
 
 const rawsOf = (list: DocBlock[]): string[] => list.map(({ raw }) => raw)
 
-const slotsOf = (sourceBlocks: DocBlock[]): { leading: DocBlock[]; slots: Slot[] } => {
+const slotsOf = (
+  sourceBlocks: DocBlock[],
+  isDropped: (block: DocBlock) => boolean,
+): { leading: DocBlock[]; slots: Slot[] } => {
   const leading: DocBlock[] = []
   const slots: Slot[] = []
   for (const block of sourceBlocks) {
-    if (block.type === 'definition') (slots.at(-1)?.definitions ?? leading).push(block)
-    else slots.push({ block, definitions: [] })
+    if (isDropped(block)) (slots.at(-1)?.unseen ?? leading).push(block)
+    else slots.push({ block, unseen: [] })
   }
   return { leading, slots }
 }

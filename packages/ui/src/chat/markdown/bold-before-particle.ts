@@ -1,0 +1,31 @@
+import { type Node, text } from './tree'
+
+const BOLD = /(?<![\p{L}\p{N}_])__(?=[^\s_])([^_]*[가-힣])__(?=[가-힣])/u
+
+/**
+ * "__굵게__은" is bold, as "**굵게**은" is. The standard rules let underscores end only with a word, for the sake of names
+ * such as "__init__". These have no Korean letter before the closing marks.
+ */
+export const boldBeforeParticle = () => mend
+
+const mend = (parent: Node): void => {
+  parent.children &&= parent.children.flatMap((node) => {
+    mend(node)
+    return node.type === 'text' ? withBold(node) : node
+  })
+}
+
+const withBold = (node: Node): Node[] => {
+  const { value = '', position: { start, end } = { start: {}, end: {} } } = node
+  const found = BOLD.exec(value)
+  // With an escape in it the text is longer than its value. Escaped marks are meant as signs.
+  if (!found || start.offset === undefined || end.offset !== start.offset + value.length) return [node]
+  const [marked, words = ''] = found
+  const [from, to] = [found.index, found.index + marked.length]
+  const part = (a: number, b: number): Node => ({
+    ...text(value.slice(a, b)),
+    position: { start: { offset: (start.offset ?? 0) + a }, end: { offset: (start.offset ?? 0) + b } },
+  })
+  const bold = { type: 'strong', children: [text(words)], position: part(from, to).position }
+  return [...(from > 0 ? [part(0, from)] : []), bold, ...withBold(part(to, value.length))]
+}

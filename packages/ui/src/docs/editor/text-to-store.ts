@@ -1,0 +1,48 @@
+import { Fragment, type Node } from '@milkdown/prose/model'
+import { keepUntouched } from '../save/keep-untouched'
+import { writeInPieces } from './in-pieces'
+import type { OpenedText } from './load-text'
+
+/** A link definition, or a link without words: the editor drops them, and what loses its place goes to the text's end. */
+const MAY_BE_UNSEEN = /^[\s>*+\-\d.)]*\[.+\]:|\[\]/m
+
+const isList = (block?: Node): boolean => block?.type.name.endsWith('_list') === true
+
+const BEGINNING = { blocks: 0, offset: 0 }
+
+/**
+ * The text to store for an edited document. Only the stretch between the cuts around the edit is written and compared;
+ * it has an untouched block at each end, so that nothing outside depends on what changed.
+ */
+export const textToStore = async (
+  source: string,
+  { document, cuts }: Pick<OpenedText, 'document' | 'cuts'>,
+  edited: Node,
+  write: (doc: Node) => string,
+): Promise<string> => {
+  const [before, after] = [document.children, edited.children]
+  const shorter = Math.min(before.length, after.length)
+  let [head, tail] = [0, 0]
+  while (head < shorter && before[head]?.eq(after[head] as Node)) head++
+  while (head + tail < shorter && before.at(-1 - tail)?.eq(after.at(-1 - tail) as Node)) tail++
+
+  // A list takes its marker from a list before it.
+  while (head > 0 && isList(before[head - 1])) head--
+  while (tail > 0 && isList(before.at(-tail))) tail--
+
+  const end = { blocks: before.length, offset: source.length }
+  let from = cuts.findLast(({ blocks }) => blocks < head) ?? BEGINNING
+  let to = cuts.find(({ blocks }) => blocks > before.length - tail) ?? end
+  const text = source.slice(from.offset, to.offset)
+  const losesLineEnds = source.includes('\r\n') && !text.includes('\r\n')
+  if (losesLineEnds || MAY_BE_UNSEEN.test(text)) [from, to] = [BEGINNING, end]
+
+  const stretchOf = (blocks: readonly Node[]) =>
+    document.copy(Fragment.from(blocks.slice(from.blocks, blocks.length - (before.length - to.blocks))))
+  const [opening, now] = [
+    await writeInPieces(stretchOf(before), write),
+    await writeInPieces(stretchOf(after), write),
+  ]
+  const changed = await keepUntouched(source.slice(from.offset, to.offset), opening, now)
+  return source.slice(0, from.offset) + changed + source.slice(to.offset)
+}
