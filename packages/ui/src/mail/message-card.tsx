@@ -1,9 +1,13 @@
 import type { EngineClient, FilePart, MailThreadMessage } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { formatBytes, saveFile } from '../attachments'
+import { WrittenText } from '../chat/markdown/written-text'
 import { Button, classes, DownloadIcon, Notice, useToday } from '../kit'
 import { personName, senderAddress, shortDate } from './mail-format'
 import { MAIL_UI } from './texts'
+
+/** A letter can still be narrow. */
+const MOST_IN_TWO_LINES = 1000
 
 interface Props {
   client: EngineClient
@@ -52,14 +56,15 @@ export const MessageCard = ({ client, accountId, message, startsOpen, children }
           {own ? recipients(message) : senderAddress(message.from)}
         </p>
       )}
-      <p
-        className={classes(
-          'wrap-anywhere',
-          open ? 'whitespace-pre-wrap' : 'line-clamp-2 text-muted-foreground',
-        )}
-      >
-        {message.text}
-      </p>
+      {open ? (
+        <div>
+          <WrittenText text={message.text} />
+        </div>
+      ) : (
+        <p className="line-clamp-2 wrap-anywhere text-muted-foreground">
+          {message.text.slice(0, MOST_IN_TWO_LINES)}
+        </p>
+      )}
       {open && message.attachments.length > 0 && (
         <FileList client={client} accountId={accountId} message={message} />
       )}

@@ -16,6 +16,9 @@ export interface Blocks {
   hasNotes: boolean
 }
 
+/** What is drawn around a block of code or a table. */
+const BOX_SIZE = 8
+
 const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
 /** After a blank line, such a line may still belong to the list or code above it. */
 const MAY_CONTINUE = /^(\s|[*+-](\s|$)|\d+[.)](\s|$))/
@@ -74,6 +77,7 @@ export const blocksOf = (text: string): Blocks => {
       if (isFree && marks && before === '') begin(/^\S*/.exec(after.trim())?.[0])
       else if (isFree && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) begin()
       if (line) afterCode = false
+      if (marks) block.size += BOX_SIZE
       if (isFree && marks) fence = { indent: before.length, marks }
       else if (marks && html) inDoubt = true
       if (isFree && HTML.test(line)) html = LONG_HTML.find(([start]) => start.test(line))?.[1] ?? /^$/
@@ -85,6 +89,7 @@ export const blocksOf = (text: string): Blocks => {
         else if (OPEN_DEFINITION.test(line)) reachesFar = true
         hasNotes ||= NOTE.test(line)
       }
+      if (columnsOf(line) > 0) block.size += BOX_SIZE
       columns = /^[\s>]*$/.test(line) ? 0 : Math.max(columns, columnsOf(line))
       block.size += lineSize(raw) + columns
     }

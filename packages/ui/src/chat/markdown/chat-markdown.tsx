@@ -1,18 +1,7 @@
 import './chat-markdown.css'
-import {
-  Component,
-  createContext,
-  memo,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useId,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { Component, createContext, memo, type ReactNode, useContext, useId, useMemo, useRef } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
-import { classes, ScrollArea, tickClass } from '../../kit'
+import { ScrollArea, tickClass } from '../../kit'
 import { ChatMediaContext } from '../media/chat-media-loader'
 import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
 import { DefinitionsContext, withDefinitions } from './definitions'
@@ -24,7 +13,7 @@ import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
 import { ownNumbers } from './own-numbers'
-import { type Pieces, piecesOf, type Written } from './pieces'
+import { type Pieces, piecesOf } from './pieces'
 import { withoutPiledMarks } from './piled-marks'
 import { ImageFileContext } from './result-picture'
 import { useReveal } from './reveal'
@@ -32,7 +21,8 @@ import { roomText, type Untrusted, UntrustedContext } from './room-text'
 import { RunCodeContext } from './run-button'
 import { MARKDOWN_SYNTAX } from './syntax'
 import { MARKDOWN_COPY } from './texts'
-import { inTurn, takeRoom } from './turns'
+import { useDrawing } from './use-drawing'
+import { WrittenPiece, WrittenText } from './written-text'
 
 type Props = {
   text: string
@@ -56,13 +46,9 @@ class WrittenOnFailure extends Component<{ text: string; children: ReactNode }> 
   static getDerivedStateFromError = () => ({ failed: true })
 
   override render() {
-    return this.state.failed ? <AsWritten written={this.props.text} goesOn={false} /> : this.props.children
+    return this.state.failed ? <WrittenText text={this.props.text} /> : this.props.children
   }
 }
-
-const AsWritten = ({ written, goesOn }: Written) => (
-  <p className={classes('wrap-anywhere whitespace-pre-wrap', goesOn && 'mt-0')}>{written}</p>
-)
 
 const Surroundings = ({ untrusted, ...body }: Props & { untrusted?: Untrusted }) =>
   untrusted ? (
@@ -95,7 +81,7 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
             // The pieces are cut from the end, so those behind a change of a document stay the same.
             const key = String(fromStart ? pieces.length - place : place)
             if (typeof piece === 'string') return <MarkdownPiece key={key} text={piece} />
-            if ('written' in piece) return <AsWritten key={key} {...piece} />
+            if ('written' in piece) return <WrittenPiece key={key} {...piece} />
             if ('code' in piece) return <FencedCode key={key} {...piece} />
             if ('head' in piece) return <TableInParts key={key} {...piece} fromStart={fromStart} />
             return <ListInParts key={key} {...piece} fromStart={fromStart} />
@@ -112,13 +98,6 @@ const partsOf = (text: string): Pieces & { notes?: string } => {
   const parts = takeNotes(text)
   const cut = parts && piecesOf(parts.body)
   return cut && cut.pieces.length > 1 ? { ...cut, notes: parts.notes } : piecesOf(text)
-}
-
-/** A long text is drawn piece by piece, so that the page never stands still; from the end where the view is. */
-const useDrawing = (pieces: number, fromStart: boolean, dense = 0) => {
-  const [left, setLeft] = useState(() => (dense === 0 || takeRoom(dense) ? pieces - 1 : pieces))
-  useEffect(() => (left > 0 ? inTurn(() => setLeft(left - 1)) : undefined), [left])
-  return (place: number): boolean => (fromStart ? pieces - 1 - place : place) < left
 }
 
 const TableInParts = ({ head, rows, fromStart }: LongTable & { fromStart: boolean }) => {

@@ -2,8 +2,8 @@
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g
 const LETTERS_LIKE_A_SIGN = 10
 
-/** Not even a short text may have more than this many levels of quotes and lists, over which the parser takes seconds. */
-const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){32}/
+/** Over hundreds of levels of quotes and lists the parser takes seconds. A line of dashes alone is a rule. */
+const TOO_DEEP = /^(?!\s*([-*])(?:\s*\1)*\s*$)(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){16}/
 
 /** About how much one line draws, at most. */
 export const lineSize = (line: string): number =>

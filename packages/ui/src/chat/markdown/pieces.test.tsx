@@ -97,9 +97,9 @@ test.each<[name: string, text: string, isWritten: boolean]>([
   ['short items', fill('- a\n'), false],
   ['short numbered items with gaps', fill('1. a\n\n'), false],
   ['empty items', fill('-\n'), true],
-  ['items within items', fill(`${'- '.repeat(20)}a\n`), false],
+  ['items within items', fill(`${'- '.repeat(15)}a\n`), false],
   ['deep quotes', fill('>'), true],
-  ['quotes within quotes', fill(`${'>'.repeat(31)}a\n`), true],
+  ['quotes within quotes', fill(`${'>'.repeat(15)}a\n`), true],
   ['headings', fill('# a\n\n'), false],
   ['lines of one paragraph', fill('a\n'), true],
   ['emphasis', fill('*a* '), true],
@@ -126,6 +126,10 @@ test.each<[name: string, text: string, isWritten: boolean]>([
     for (const part of new Set([parts[0], parts.at(-1)]))
       expect(draw(part ?? '').split('<').length / 2).toBeLessThan(MOST_ELEMENTS)
   }
+})
+
+test('a rule of many signs is no deep list', () => {
+  expect(draw(`${'- '.repeat(40)}\n\na`)).toBe('<hr/><p>a</p>')
 })
 
 test('only a few of the accents on one letter are drawn', () => {

@@ -1,6 +1,7 @@
 import { type Block, type Blocks, blocksOf, drawnSize, sizeOf } from './blocks'
 import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
+import { asWritten, type Written } from './written'
 
 /** About a window full, and little enough to be parsed and laid out between two keys. */
 export const PIECE_SIZE = 400
@@ -11,13 +12,6 @@ const MOST_SIZE = 1200
 export interface LongCode {
   code: string
   lang: string
-}
-
-/** What is not read as Markdown, since it would draw too much. */
-export interface Written {
-  written: string
-  /** It follows on the piece before it. */
-  goesOn: boolean
 }
 
 export type Piece = string | LongTable | LongList | LongCode | Written
@@ -71,12 +65,3 @@ const cutBlock = (text: string, { lang, size: drawn }: Block, size: number): Pie
       : [part],
   )
 }
-
-/** Runs of whole lines, as far as these are not very long themselves. */
-const asWritten = (text: string): Written[] =>
-  (text.trimEnd().match(/[\s\S]{1,2500}(?:\n|$)|[\s\S]{1,2500}(?: |$)|[\s\S]{1,2500}/g) ?? []).map(
-    (written, at) => ({
-      written: written.replace(/\n$/, ''),
-      goesOn: at > 0,
-    }),
-  )

@@ -1,0 +1,9 @@
+import { useEffect, useState } from 'react'
+import { inTurn, takeRoom } from './turns'
+
+/** A long text is drawn piece by piece, so that the page never stands still; from the end where the view is. */
+export const useDrawing = (pieces: number, fromStart: boolean, dense = 0) => {
+  const [left, setLeft] = useState(() => (dense === 0 || takeRoom(dense) ? pieces - 1 : pieces))
+  useEffect(() => (left > 0 ? inTurn(() => setLeft(left - 1)) : undefined), [left])
+  return (place: number): boolean => (fromStart ? pieces - 1 - place : place) < left
+}

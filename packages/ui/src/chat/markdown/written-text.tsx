@@ -1,0 +1,16 @@
+import { useMemo } from 'react'
+import { classes } from '../../kit'
+import { withoutPiledMarks } from './piled-marks'
+import { useDrawing } from './use-drawing'
+import { asWritten, type Written } from './written'
+
+export const WrittenPiece = ({ written, goesOn }: Written) => (
+  <p className={classes('wrap-anywhere whitespace-pre-wrap', goesOn && 'mt-0')}>{written}</p>
+)
+
+/** Other people's words as they wrote them. A long text is drawn piece by piece from its start. */
+export const WrittenText = ({ text }: { text: string }) => {
+  const pieces = useMemo(() => asWritten(withoutPiledMarks(text)), [text])
+  const waits = useDrawing(pieces.length, true)
+  return pieces.map((piece, place) => (waits(place) ? null : <WrittenPiece key={String(place)} {...piece} />))
+}
