@@ -5,11 +5,15 @@ const LETTERS_LIKE_A_SIGN = 10
 /** Over hundreds of levels of quotes and lists the parser takes seconds. A line of dashes alone is a rule. */
 const TOO_DEEP = /^(?!\s*([-*])(?:\s*\1)*\s*$)(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){16}/
 
+/** A picture that the text holds itself is one element, however long it is. */
+const PICTURE_DATA = /\]\(data:[\w/]+;base64,[\w+/]+=*\)/g
+
 /** About how much one line draws, at most. */
-export const lineSize = (line: string): number =>
-  TOO_DEEP.test(line)
-    ? Number.POSITIVE_INFINITY
-    : 1 + (line.length > 1 ? (line.match(SIGNS)?.length ?? 0) : 0) + line.length / LETTERS_LIKE_A_SIGN
+export const lineSize = (line: string): number => {
+  if (TOO_DEEP.test(line)) return Number.POSITIVE_INFINITY
+  const shown = line.length > 1000 ? line.replace(PICTURE_DATA, ']') : line
+  return 1 + (shown.length > 1 ? (shown.match(SIGNS)?.length ?? 0) : 0) + shown.length / LETTERS_LIKE_A_SIGN
+}
 
 /** The columns that the line of dashes below a table's header gives to all its rows; 0 for any other line. */
 export const columnsOf = (line: string): number =>

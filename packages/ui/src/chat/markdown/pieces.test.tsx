@@ -128,6 +128,11 @@ test.each<[name: string, text: string, isWritten: boolean]>([
   }
 })
 
+test('a picture in the text counts as one element', () => {
+  const text = `앞 ![](data:image/png;base64,${fill('iVBORw0K', 100_000)}=) 뒤`
+  expect(piecesOf(text).pieces).toEqual([text])
+})
+
 test('a rule of many signs is no deep list', () => {
   expect(draw(`${'- '.repeat(40)}\n\na`)).toBe('<hr/><p>a</p>')
 })

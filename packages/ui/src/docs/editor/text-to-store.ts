@@ -1,10 +1,8 @@
 import { Fragment, type Node } from '@milkdown/prose/model'
+import { blocks } from '../save/blocks'
 import { keepUntouched } from '../save/keep-untouched'
 import { writeInPieces } from './in-pieces'
 import type { OpenedText } from './load-text'
-
-/** A link definition, or a link without words: the editor drops them, and what loses its place goes to the text's end. */
-const MAY_BE_UNSEEN = /^[\s>*+\-\d.)]*\[.+\]:|\[\]/m
 
 const isList = (block?: Node): boolean => block?.type.name.endsWith('_list') === true
 
@@ -35,10 +33,11 @@ export const textToStore = async (
   let to = cuts.find(({ blocks }) => blocks > before.length - tail) ?? end
   const text = source.slice(from.offset, to.offset)
   const losesLineEnds = source.includes('\r\n') && !text.includes('\r\n')
-  if (losesLineEnds || MAY_BE_UNSEEN.test(text)) [from, to] = [BEGINNING, end]
+  // What the editor does not show goes to the end of the whole text when it loses its place.
+  if (losesLineEnds || (await blocks(text)).some(({ unseen }) => unseen)) [from, to] = [BEGINNING, end]
 
-  const stretchOf = (blocks: readonly Node[]) =>
-    document.copy(Fragment.from(blocks.slice(from.blocks, blocks.length - (before.length - to.blocks))))
+  const stretchOf = (all: readonly Node[]) =>
+    document.copy(Fragment.from(all.slice(from.blocks, all.length - (before.length - to.blocks))))
   const [opening, now] = [
     await writeInPieces(stretchOf(before), write),
     await writeInPieces(stretchOf(after), write),
