@@ -32,8 +32,6 @@ const LONG_HTML: [start: RegExp, end: RegExp][] = [
 ]
 const DEFINITION =
   /^[\s>]*(?:(?:[*+-]|\d+[.)])\s+)*(\[((?!\^)(?:[^[\]\\]|\\.)+)\]:\s*(?:<[^<>]*>|[^\s<]\S*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?)$/
-/** A definition that may go on in the next line. */
-const OPEN_DEFINITION = /^[\s>*+\-\d.)]*\[(?!\^)[^\]]+\]:\s*(?:\S+\s+["'(].*)?$/
 const NOTE = /^[\s>*+\-\d.)]*\[\^[^\]]+\]:/
 
 export const sizeOf = (blocks: readonly Block[]): number => blocks.reduce((sum, { size }) => sum + size, 0)
@@ -46,7 +44,9 @@ export const blocksOf = (text: string): Blocks => {
   let block: Block = { start: 0, size: 0 }
   const blocks = [block]
   const definitions: Blocks['definitions'] = new Map()
-  let [hasNotes, reachesFar] = [false, false]
+  let hasNotes = false
+  /** A definition may have its target in the next line. */
+  let name = ''
   let fence: { indent: number; marks: string } | undefined
   /** HTML goes on up to here, or else to a blank line. */
   let html: RegExp | undefined
@@ -83,10 +83,11 @@ export const blocksOf = (text: string): Blocks => {
       if (isFree && HTML.test(line)) html = LONG_HTML.find(([start]) => start.test(line))?.[1] ?? /^$/
       if (html?.test(line)) html = undefined
 
-      if (line.includes(']:')) {
-        const [, definition, name = ''] = DEFINITION.exec(line) ?? []
-        if (definition) definitions.set(name.toLowerCase(), definitions.get(name.toLowerCase()) ?? definition)
-        else if (OPEN_DEFINITION.test(line)) reachesFar = true
+      if (name || line.includes(']:')) {
+        const [, definition, label = ''] = DEFINITION.exec(name + line) ?? []
+        const key = label.toLowerCase()
+        if (definition && !definitions.has(key)) definitions.set(key, definition)
+        name = line.endsWith(']:') ? `${line} ` : ''
         hasNotes ||= NOTE.test(line)
       }
       if (columnsOf(line) > 0) block.size += BOX_SIZE
@@ -96,6 +97,5 @@ export const blocksOf = (text: string): Blocks => {
     afterBlank = /^[ \t\r]*$/.test(raw)
     offset += raw.length + 1
   }
-  if (!reachesFar) return { blocks, definitions, hasNotes }
-  return { blocks: [{ start: 0, size: sizeOf(blocks) }], definitions, hasNotes }
+  return { blocks, definitions, hasNotes }
 }

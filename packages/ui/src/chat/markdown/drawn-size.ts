@@ -1,3 +1,6 @@
+/** What cannot be cut and draws more would hold up the page. */
+export const MOST_SIZE = 1200
+
 /** What may begin an element of its own: the end of a line, and the signs of Markdown. */
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g
 const LETTERS_LIKE_A_SIGN = 10

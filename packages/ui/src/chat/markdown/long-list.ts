@@ -1,4 +1,5 @@
 import { drawnSize } from './blocks'
+import { MOST_SIZE } from './drawn-size'
 
 /** A list whose items are parsed a few at a time. */
 export interface LongList {
@@ -48,19 +49,21 @@ export const cutLongLists = (block: string, size: number): (string | LongList)[]
       else break
     }
     const runs = runsOf(items, size)
-    if (runs.length === 1) continue
+    if (runs.length < 2) continue
     parts.push(lines.slice(cutTo, start).join(''), { ordered: first.ordered, runs })
     cutTo = at
   }
   return [...parts, lines.slice(cutTo).join('')].filter((part) => typeof part !== 'string' || part.trim())
 }
 
+/** None for a list with an item that is too large itself. */
 const runsOf = (items: { text: string; number: number }[], size: number): LongList['runs'] => {
   const rises = items.every(({ number }, at) => at === 0 || number > (items[at - 1]?.number ?? 0))
   const runs: LongList['runs'] = []
   let held = Number.POSITIVE_INFINITY
   for (const [at, { text, number }] of items.entries()) {
     const drawn = drawnSize(text)
+    if (drawn > MOST_SIZE) return []
     let run = runs.at(-1)
     if (!run || held + drawn > size) {
       run = { items: '', from: rises ? number : (items[0]?.number ?? 1) + at }

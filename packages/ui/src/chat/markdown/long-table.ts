@@ -1,4 +1,4 @@
-import { columnsOf } from './drawn-size'
+import { columnsOf, lineSize, MOST_SIZE } from './drawn-size'
 
 /** A table whose rows are parsed a few at a time. */
 export interface LongTable {
@@ -11,12 +11,19 @@ export interface LongTable {
 const MOST_COLUMNS = 500
 /** A short row is filled up with empty cells to the width of the header. */
 const MOST_FILLED = 10_000
-/** Two thousand take about a tenth of a second. */
-const CELLS_AT_ONCE = 400
+/** Of one run of rows. Each run has the whole table laid out again, so it is larger than other pieces. */
+const RUN_SIZE = 1600
 
 /** A heading or a sentence may stand right above a table; a list, a quote or a fence would hold it. */
 const INTRO = String.raw`(?:(?:[\p{L}#]|\*\*)[^\n|]*\n)*`
-const HEAD = new RegExp(String.raw`^(\n*${INTRO})(\|.*\r?\n)(\|(?: *:?-+:? *\|)+ *\r?\n)`, 'u')
+/** Without a bar at its start, a row must not begin anything else. */
+const ROW = String.raw`(?:\||(?![\s>#*+\-~<]|\d+[.)]\s)[^\n|]*\|)`
+const HEAD = new RegExp(
+  String.raw`^(\n*${INTRO})(${ROW}.*\r?\n)(\|?(?: *:?-+:? *\|)+(?: *:?-+:?)? *\r?\n)`,
+  'u',
+)
+
+const IS_ROW = new RegExp(`^${ROW}`)
 
 const cellCount = (line: string): number =>
   line
@@ -26,22 +33,29 @@ const cellCount = (line: string): number =>
     .split('|').length
 
 /** Takes a long table at the beginning of a piece apart from the text around it. */
-export const cutLongTable = (piece: string, atOnce = CELLS_AT_ONCE): (string | LongTable)[] => {
+export const cutLongTable = (piece: string): (string | LongTable)[] => {
   const [top, intro = '', header = '', dashes = ''] = HEAD.exec(piece) ?? []
   const columns = columnsOf(dashes)
   if (!top || cellCount(header) !== columns || columns > MOST_COLUMNS) return [piece]
-  const [rows = ''] = piece.slice(top.length - 1).split(/\n(?!\|)/, 1)
-  const rest = piece.slice(top.length + rows.length)
   // Only a blank line surely ends a table.
-  if (!/^[ \t\r]*(\n|$)/.test(rest)) return [piece]
-  const lines = rows.slice(1).split('\n')
+  const [rows = ''] = piece.slice(top.length).split(/^[ \t\r]*$/m, 1)
+  const lines = rows.split(/(?<=\n)/)
   const filled = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)
-  if (filled > MOST_FILLED) return [piece]
+  if (filled > MOST_FILLED || !lines.every((row) => IS_ROW.test(row))) return [piece]
 
   const runs: string[] = []
-  const rowsAtOnce = Math.ceil(atOnce / columns)
-  for (let end = lines.length; end > 0; end -= rowsAtOnce)
-    runs.unshift(`${lines.slice(Math.max(0, end - rowsAtOnce), end).join('\n')}\n`)
+  let held = Number.POSITIVE_INFINITY
+  for (const row of lines.reverse()) {
+    const size = columns + lineSize(row)
+    if (size > 2 * MOST_SIZE) return [piece]
+    if (held + size > RUN_SIZE) {
+      runs.unshift('')
+      held = 0
+    }
+    runs[0] = row + runs[0]
+    held += size
+  }
+  const rest = piece.slice(top.length + rows.length)
   return [intro, { head: header + dashes, rows: runs }, rest].filter(
     (one) => typeof one !== 'string' || one.trim(),
   )

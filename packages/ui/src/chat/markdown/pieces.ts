@@ -1,12 +1,11 @@
 import { type Block, type Blocks, blocksOf, drawnSize, sizeOf } from './blocks'
+import { MOST_SIZE } from './drawn-size'
 import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
 import { asWritten, type Written } from './written'
 
 /** About a window full, and little enough to be parsed and laid out between two keys. */
 export const PIECE_SIZE = 400
-/** A block that draws more would hold up the page. */
-const MOST_SIZE = 1200
 
 /** A long block of code, which needs no parser. */
 export interface LongCode {
