@@ -5,22 +5,37 @@ import { flushSync } from 'react-dom'
 const waiting = new Set<() => void>()
 let isScheduled = false
 
-const schedule = () => {
-  if (isScheduled || waiting.size === 0) return
-  isScheduled = true
-  setTimeout(() => {
-    isScheduled = false
-    const [draw] = waiting
-    if (draw) waiting.delete(draw)
-    if (draw) flushSync(draw)
-    schedule()
+const DRAWN_IN_A_FRAME = 2
+/** A window that nobody sees has no frames. */
+const FRAME_AT_MOST_MS = 100
+
+/** Behind the next frame, in which the browser lays out what was drawn before. */
+const afterFrame = (then: () => void) => {
+  const timer = setTimeout(() => {
+    cancelAnimationFrame(frame)
+    then()
+  }, FRAME_AT_MOST_MS)
+  const frame = requestAnimationFrame(() => {
+    clearTimeout(timer)
+    setTimeout(then)
   })
 }
 
-/** Calls back in a task in which no other text is drawn. Returns the cancellation. */
+const drawSome = () => {
+  const turn = [...waiting].slice(0, DRAWN_IN_A_FRAME)
+  for (const draw of turn) waiting.delete(draw)
+  isScheduled = waiting.size > 0
+  if (isScheduled) afterFrame(drawSome)
+  flushSync(() => {
+    for (const draw of turn) draw()
+  })
+}
+
+/** Calls back when few other texts are drawn. Returns the cancellation. */
 export const inTurn = (draw: () => void): (() => void) => {
   waiting.add(draw)
-  schedule()
+  if (!isScheduled) afterFrame(drawSome)
+  isScheduled = true
   return () => waiting.delete(draw)
 }
 
