@@ -5,7 +5,7 @@ import { cutLongTable, type LongTable } from './long-table'
 import { asWritten, type Written } from './written'
 
 /** About a window full, and little enough to be parsed and laid out between two keys. */
-export const PIECE_SIZE = 400
+const PIECE_SIZE = 400
 
 /** A long block of code, which needs no parser. */
 export interface LongCode {
