@@ -4,7 +4,7 @@ import { makePosters } from '../ffmpeg/posters'
 import type { Sleep } from '../flow/default-sleep'
 import type { MediaValue } from '../flow/flow-value'
 import type { FfmpegRunner } from '../flow/media-runners'
-import type { ModelFetch, VideoModelApi } from '../flow/model-adapter'
+import type { CallContext, ModelFetch, VideoModelApi } from '../flow/model-adapter'
 import type { ClipPayment, ImageSpend } from '../spend/image-spend'
 import { isSameStep, type Step } from '../spend/spend-rows'
 import type { JobIndex } from './job-index'
@@ -13,7 +13,7 @@ import { EXPIRED_MS, JobFailure, POLL_MS, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
 /** After so many usual pauses a clip is looked for again that could not be had; then after twice as many, and so on. */
-const REST_POLLS = 30
+export const REST_POLLS = 30
 const MOST_REST_POLLS = 360
 
 export interface ClipDeps {
@@ -219,12 +219,7 @@ export class ClipWait {
     const { cwd, key, video, apiKey } = source
     this.callingOff = true
     const context = { key: apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
-    const isOver =
-      video.cancel !== undefined &&
-      (await video.cancel(job, context).then(
-        () => true,
-        () => false,
-      ))
+    const isOver = await cancelled(video, job, context)
     if (isOver) {
       forgetJob(cwd, key, deps.index)
       deps.spend.recordClip(this.clip, 0)
@@ -256,4 +251,15 @@ export class ClipWait {
     this.waiting = []
     for (const one of waiting) tell(one)
   }
+}
+
+/** False when the clip is made all the same, or is there: some providers then delete it, which costs its price. */
+const cancelled = async (video: VideoModelApi, job: string, context: CallContext): Promise<boolean> => {
+  if (!video.cancel) return false
+  const seen = await video.poll(job, context).catch(() => undefined)
+  if (seen?.state === 'done') return false
+  return video.cancel(job, context).then(
+    () => true,
+    () => false,
+  )
 }

@@ -14,9 +14,10 @@ import {
   type ClipSource,
   ClipWait,
   type MadeClips,
+  REST_POLLS,
 } from './clip-wait'
 import { clipId, forgetJob, keepJob, readJob, saveJob, type VideoJob } from './video-job'
-import { EXPIRED_MS } from './wait-for-job'
+import { EXPIRED_MS, POLL_MS } from './wait-for-job'
 
 /** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
 const SUBMIT_MS = 10 * 60_000
@@ -182,18 +183,24 @@ export class VideoJobs {
     }
   }
 
+  /** Opens the wait for a saved job, as soon as its model and the key are there. After a day its clip is given up. */
   private async takeUp(job: SavedJob): Promise<void> {
-    const { keys, models, index, spend, now } = this.deps
-    await keys.ready()
+    const { keys, models, index, spend, now, pollMs = POLL_MS } = this.deps
     const { cwd, key } = job
-    const model = models().find(({ id, video }) => video && id === job.model)
-    const apiKey = model && keys.get(model.provider)
-    if (this.waits.has(clipId(cwd, key)) || this.quitting.signal.aborted || !readJob(cwd, key)) return
-    if (model?.video && apiKey) this.open({ cwd, key, video: model.video, apiKey }, async () => job)
-    else if (now() - job.submittedAt > EXPIRED_MS) {
-      // Until then a later start may have the model and its key.
-      forgetJob(cwd, key, index)
-      spend.recordClip(clipId(cwd, key))
+    const clip = clipId(cwd, key)
+    await keys.ready()
+    while (!this.waits.has(clip) && !this.quitting.signal.aborted) {
+      const isSaved = readJob(cwd, key) !== null
+      const model = models().find(({ id, video }) => video && id === job.model)
+      const apiKey = model && keys.get(model.provider)
+      if (isSaved && model?.video && apiKey) {
+        this.open({ cwd, key, video: model.video, apiKey }, async () => job)
+      } else if (!isSaved || now() - job.submittedAt > EXPIRED_MS) {
+        forgetJob(cwd, key, index)
+        return void spend.recordClip(clip) // unless a run has waited for it and paid
+      } else {
+        await this.clips.sleep(REST_POLLS * pollMs, this.quitting.signal).catch(() => {}) // the application quits
+      }
     }
   }
 

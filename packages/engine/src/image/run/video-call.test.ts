@@ -22,7 +22,7 @@ const REQUEST: VideoRequest = { mode: 'edit', prompt: 'rain', images: [], params
 type Wish = { keepsClip?: boolean; stopped?: boolean } & Partial<Pick<RunOptions, 'cwd' | 'resumeOnly'>>
 
 /** A provider that takes jobs and works until the test lets it finish, and one conversation that wants the clip. */
-const studio = () => {
+const studio = (pollMs = 1) => {
   const cwd = tempFolder()
   const asked: string[] = []
   const provider = {
@@ -63,7 +63,7 @@ const studio = () => {
       },
     },
   }
-  const pc = runPc({ models: [model], fetch: () => provider.clip, pollMs: 1 })
+  const pc = runPc({ models: [model], fetch: () => provider.clip, pollMs })
   onTestFinished(() => pc.clips.stop())
 
   /** One node of a run that wants the clip. */
@@ -145,6 +145,16 @@ test('the last run to be cancelled calls the job off', async () => {
   await pc.clips.decided()
   expect(saved()).toEqual(GONE)
   expect(asked).toEqual(['submit', 'cancel {"id":1}'])
+})
+
+test('a clip that is ready when its run is stopped is not called off, but stored and paid', async () => {
+  const { asked, booked, provider, want, saved, whenSaved } = studio(60_000)
+  const run = want('a')
+  await whenSaved()
+  provider.answer = DONE // and nobody has looked yet
+  run.stop()
+  await vi.waitFor(() => expect(saved()).toEqual(GONE))
+  expect([asked, booked()]).toEqual([['submit'], ['a 0.3']])
 })
 
 test('a run that begins while the job is called off orders a clip of its own', async () => {

@@ -7,9 +7,9 @@ import { readJob, saveJob, type VideoJob } from '../jobs/video-job'
 
 const HOUR = 60 * 60_000
 
-test('a clip that cannot be fetched is waited for until its model has deleted it', async () => {
-  const { service, cwd, clock, logged } = openImageService() // without the model that makes it
-  const { jobs } = service.deps
+test('a clip that cannot be fetched is waited for until its model has deleted it, and then has cost its price', async () => {
+  const killed = openImageService()
+  const { cwd, clock: then } = killed
   const save = (key: string, hours: number) => {
     const job: VideoJob = {
       ...{ v: 1, key: key.repeat(40), model: 'kling/kling-v3', job: '{}', graph: 'film', nodeId: key },
@@ -18,18 +18,24 @@ test('a clip that cannot be fetched is waited for until its model has deleted it
         sessionKey: 'a',
         by: 'person',
         estimateUsd: 1,
-        submittedAt: clock.now() - hours * HOUR,
+        submittedAt: then.now() - hours * HOUR,
       },
     }
-    saveJob(cwd, job, jobs)
+    saveJob(cwd, job, killed.service.deps.jobs)
     return () => readJob(cwd, job.key)
   }
   const [fresh, old] = [save('a', 23), save('b', 25)]
+  // Without the model that makes it.
+  const { service, clock, logged } = openImageService({ videoPollMs: 1, after: killed })
   expect(service.resumePending()).toBe(2)
   await vi.waitFor(() => expect(old()).toBeNull())
   expect(fresh()).not.toBeNull()
   expect(service.resumePending()).toBe(1)
   expect(logged.filter(([kind]) => kind === 'note')).toHaveLength(2)
+  const { spend } = service.deps
+  clock.sleep(2 * HOUR)
+  await vi.waitFor(() => expect(fresh()).toBeNull())
+  expect([spend.today(), spend.todayWith([])]).toEqual([2, 2])
 })
 
 test('a graph that goes on after a restart adds to its document only what is missing there', async () => {
