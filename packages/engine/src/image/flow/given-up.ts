@@ -1,10 +1,2 @@
-/** Nobody waits any more for another PC, which is told to stop. */
-export class GivenUp extends Error {
-  constructor(
-    message: string,
-    /** It may have to pay for the work all the same. */
-    readonly hasBegun: boolean,
-  ) {
-    super(message)
-  }
-}
+/** No answer of another PC is waited for any more. It may have begun the work, and have to pay for it. */
+export class GivenUp extends Error {}

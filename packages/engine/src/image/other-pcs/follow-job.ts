@@ -62,7 +62,7 @@ export const followJob = async (deps: SenderDeps, job: SentJob): Promise<RemoteR
 }
 
 const resultOf = (answer: PcJobAnswer<MediaBytes> | undefined, { peer: { name } }: SentJob): RemoteResult => {
-  if (!answer) throw new Error(REMOTE_COPY.badAnswer(name))
+  if (!answer) throw new GivenUp(REMOTE_COPY.badAnswer(name))
   if (!answer.ok) throw new Error(`${name}: ${cut(answer.error, ERROR_MAX)}`)
   const { images, costUsd, partial } = answer
   return { images, costUsd, ...(partial !== undefined && { partial: cut(partial, PARTIAL_MAX) }) }
@@ -71,25 +71,25 @@ const resultOf = (answer: PcJobAnswer<MediaBytes> | undefined, { peer: { name } 
 /** Looks at the job again and again. Undefined for an answer that cannot be read. */
 const answerTo = async (
   { server, clock }: SenderDeps,
-  { id, peer, call: { signal, node, note } }: SentJob,
+  { id, peer, call: { signal, node, note, begun } }: SentJob,
 ): Promise<PcJobAnswer<MediaBytes> | undefined> => {
   const longestMs = isOneOf(VIDEO_MODEL_KINDS, node.kind) ? REMOTE_TIMES.videoTotalMs : REMOTE_TIMES.totalMs
   const startedAt = clock.now()
   const parts: Uint8Array[] = []
   let status: PcJobStatus = 'queued'
   let lostLooks = 0
-  const givenUp = (why: string) => new GivenUp(why, status === 'running')
 
   for (;;) {
-    if (signal.aborted) throw givenUp(REMOTE_COPY.cancelled)
+    if (signal.aborted) throw new GivenUp(REMOTE_COPY.cancelled)
     const state = await stateOf(server, id)
     if (state && state.status !== status) {
       status = state.status
       const told = NOTES[status]
       if (told) note(told(peer.name))
+      if (status === 'running' || status === 'done') begun()
     }
     const failure = FAILURES[status]
-    if (failure) throw new Error(failure(peer.name))
+    if (failure) throw new GivenUp(failure(peer.name))
 
     if (state?.status === 'done' && state.resNonce && state.resParts) {
       const { resNonce: nonce, resParts: count } = state
@@ -102,12 +102,12 @@ const answerTo = async (
 
     const waitedMs = clock.now() - startedAt
     if (state && !(await mayBeClaimed(server, peer, state, waitedMs))) {
-      throw givenUp(REMOTE_COPY.offline(peer.name))
+      throw new GivenUp(REMOTE_COPY.offline(peer.name))
     }
     if (waitedMs > longestMs) {
       const goesOn = state !== undefined && state.status !== 'done'
       lostLooks += 1
-      if (goesOn || lostLooks > LOST_LOOKS) throw givenUp(REMOTE_COPY.late(peer.name))
+      if (goesOn || lostLooks > LOST_LOOKS) throw new GivenUp(REMOTE_COPY.late(peer.name))
     }
     await untilNextLook(server, { clock, signal })
   }

@@ -28,7 +28,7 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
     await checkRoom(cwd)
   }
   checkCode(execution)
-  // A clip is booked by its order, and what another PC does is booked there.
+  // A clip is booked by its order, and another PC tells when it begins.
   if (kind.paid && !makesClip && otherPc === undefined) pc.spend.begin(execution.step)
 
   // Without the signal: what a stopped run has made is listed like any other result.

@@ -12,18 +12,23 @@ export const runElsewhere = async (
   otherPc: string,
   store: ResultStore,
 ): Promise<NodeResult> => {
-  const { options, pc, node, inputs, signal, note } = execution
+  const { options, pc, node, inputs, step, signal, note } = execution
   const { force, name, by } = options
   if (!pc.remote) throw new Error(RUN_COPY.noRemote)
   const estimateUsd = await estimateOf(execution)
+  let hasBegun = false
+  const begun = () => {
+    hasBegun = true
+    pc.spend.begin(step)
+  }
   const call = {
-    ...{ node, inputs, signal, note, by, estimateUsd },
+    ...{ node, inputs, signal, note, begun, by, estimateUsd },
     pc: otherPc,
     force: force.includes(node.id),
     graph: name,
   }
   const { images: made, ...answer } = await pc.remote(call).catch((error: unknown) => {
-    if (error instanceof GivenUp && error.hasBegun) leaveBehind(execution, otherPc, estimateUsd)
+    if (error instanceof GivenUp && hasBegun) leaveBehind(execution, otherPc, estimateUsd)
     throw error
   })
   pay(execution, otherPc, answer.costUsd)

@@ -24,6 +24,8 @@ export interface RemoteNodeCall {
   signal: AbortSignal
   /** Shows a text on the node, and the PC's name once it is given; no text removes the old one. */
   note(text?: string, pcName?: string): void
+  /** The other PC has begun, and may have to pay. */
+  begun(): void
 }
 
 export interface RemoteResult {

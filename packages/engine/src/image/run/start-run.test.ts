@@ -17,8 +17,9 @@ import { PaidFailure } from '../flow/paid-failure'
 import { JOB_COPY } from '../jobs/texts'
 import { type VideoJob, writeJob } from '../jobs/video-job'
 import { BLENDER_COPY } from '../kinds/blender/texts'
+import { ImageSpend } from '../spend/image-spend'
 import { planRun } from './plan-run'
-import type { RemoteResult, RunOptions } from './run-options'
+import type { RemoteNodeCall, RemoteResult, RunOptions } from './run-options'
 import { startRun } from './start-run'
 import { RUN_COPY } from './texts'
 
@@ -318,11 +319,14 @@ describe('a node on another PC', () => {
     'that goes on with a clip after a stop is paid once, also when it then asks for $%f',
     async (costUsd) => {
       const film = { ...paint('clip', {}, where), kind: 'text_to_video' as const }
-      const remote = vi.fn(async (): Promise<RemoteResult> => ({ images: [PNG], costUsd }))
+      const remote = vi.fn(async (_: RemoteNodeCall): Promise<RemoteResult> => ({ images: [PNG], costUsd }))
       const model = { ...painter().model, video: { estimate: () => 0.84 } } as unknown as ModelAdapter
       const pc = runPc({ models: [model], remote })
       onTestFinished(() => pc.clips.stop())
-      remote.mockRejectedValueOnce(new GivenUp('stopped', true))
+      remote.mockImplementationOnce(async ({ begun }) => {
+        begun()
+        throw new GivenUp('stopped')
+      })
       const first = start({ nodes: [film], pc })
       expect((await first.handle.done).costUsd).toBe(0)
       expect(pc.spend.orderedBy('run1').clips).toBe(1)
@@ -331,6 +335,22 @@ describe('a node on another PC', () => {
       expect(next.spent()).toEqual([{ runId: costUsd ? 'run2' : 'run1', nodeId: 'clip', usd: 0.84 }])
     },
   )
+
+  test.each([
+    ['working', 0.04],
+    ['waiting', 0],
+  ])('that is %s when this one is killed has cost $%f', async (state, usd) => {
+    const remote = ({ begun }: RemoteNodeCall) => {
+      if (state === 'working') begun()
+      return new Promise<never>(() => {})
+    }
+    const pc = runPc({ models: [painter().model], remote: vi.fn(remote) })
+    pc.spend.promise({ runId: 'run1', sessionKey: 'chat' }, [{ nodeId: 'p', usd: 0.04 }])
+    start({ nodes: graph.nodes, pc })
+    await vi.waitFor(() => expect(pc.remote).toHaveBeenCalled())
+    new ImageSpend(pc.core).reopen([])
+    expect([pc.spend.today(), pc.spend.todayWith([])]).toEqual([usd, usd])
+  })
 
   test('needs a way to get there, and no key here', async () => {
     const { handle, cwd } = start(graph)

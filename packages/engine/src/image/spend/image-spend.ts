@@ -82,7 +82,7 @@ export class ImageSpend {
   /** The step's model is about to be called: from now on a kill leaves a cost that nobody can tell. */
   begin(step: Step): void {
     const row = this.openRow(step)
-    if (row) this.rows.put([{ ...row, state: 'begun' }])
+    if (row?.clip === null) this.rows.put([{ ...row, state: 'begun' }])
   }
 
   /** Books what a step has cost. An amount that is none leaves the estimate. */
