@@ -1,5 +1,6 @@
 import { bounded, errorText, type Log, Stopped } from '../../core'
 import { readManifest } from '../cache/read-manifest'
+import { isAnswerLost } from '../flow/answer-lost'
 import { defaultSleep, type Sleep } from '../flow/default-sleep'
 import type { ModelAdapter, VideoRequest } from '../flow/model-adapter'
 import { scrub } from '../keys/scrub'
@@ -178,7 +179,7 @@ export class VideoJobs {
     } catch (error) {
       forgetJob(cwd, key, index)
       // Without an answer nobody can tell whether the clip is made.
-      spend.recordClip(clip, signal.aborted ? undefined : 0)
+      spend.recordClip(clip, signal.aborted || isAnswerLost(error) ? undefined : 0)
       throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
     }
   }

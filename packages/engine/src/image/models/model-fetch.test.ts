@@ -4,6 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { startImageProviders } from '@pelmoria/stand-ins/image-providers'
 import { listen } from '@pelmoria/stand-ins/listen'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { isAnswerLost } from '../flow/answer-lost'
 import { fetchMedia } from '../jobs/download'
 import { checkParams } from './check-params'
 import { fetchThrough, modelFetch } from './model-fetch'
@@ -84,6 +85,14 @@ test('ends with the reason of its signal, before the answer and within it', asyn
   await expect(waiting).rejects.toBe(reason)
   await expect(reading).rejects.toBe(reason)
   await expect(modelFetch(url, { signal: stop.signal })).rejects.toBe(reason)
+})
+
+test('tells a request that may have been carried out from one that was never sent', async () => {
+  const cut = await serve((request, response) => void request.on('end', () => response.destroy()).resume())
+  const request = { method: 'POST', body: 'a picture' }
+  const isLost = (url: string) => modelFetch(url, request).then(() => undefined, isAnswerLost)
+  expect(await isLost(cut)).toBe(true)
+  expect(await isLost('http://127.0.0.1:1')).toBe(false)
 })
 
 test('a body that is cut off is an error, not a short answer', async () => {

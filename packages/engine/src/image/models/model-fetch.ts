@@ -1,6 +1,7 @@
 import http, { type AgentOptions, type IncomingMessage } from 'node:http'
 import https from 'node:https'
 import { Readable } from 'node:stream'
+import { AnswerLost } from '../flow/answer-lost'
 import type { ModelFetch } from '../flow/model-adapter'
 import { streamOf } from '../flow/stream-of'
 
@@ -36,9 +37,11 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
       signal,
     })
     outgoing.setSocketKeepAlive(true, KEEP_ALIVE_MS)
-    outgoing.on('error', (cause) =>
-      reject(signal?.aborted ? signal.reason : new TypeError('fetch failed', { cause })),
-    )
+    outgoing.on('error', (cause) => {
+      const isSent = outgoing.writableFinished
+      const failure = isSent ? new AnswerLost(cause) : new TypeError('fetch failed', { cause })
+      reject(signal?.aborted ? signal.reason : failure)
+    })
     outgoing.on('response', resolve)
     Readable.from(body).pipe(outgoing)
   })

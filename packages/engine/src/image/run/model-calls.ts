@@ -1,4 +1,5 @@
 import { errorText, failureText } from '../../core'
+import { isAnswerLost } from '../flow/answer-lost'
 import { defaultSleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
 import { PaidFailure } from '../flow/paid-failure'
@@ -27,10 +28,10 @@ export const modelCalls = (
       throw new Error(scrub(failureText(error), key))
     }
   }
-  /** A request that a stop cuts off may have been answered by then, and has to be paid. */
+  /** A request that a stop or a broken line cuts off may have been carried out by then, and has to be paid. */
   const paying = <T>(request: Promise<T>): Promise<T> =>
     request.catch((error: unknown) => {
-      if (signal.aborted) spending.cutOff = true
+      if (signal.aborted || isAnswerLost(error)) spending.cutOff = true
       throw error
     })
   return {

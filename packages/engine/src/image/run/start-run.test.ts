@@ -11,6 +11,7 @@ import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
 import { thumbOf } from '../cache/result-store'
 import { ffmpegAt } from '../ffmpeg/ffmpeg-at'
+import { AnswerLost } from '../flow/answer-lost'
 import { GivenUp } from '../flow/given-up'
 import type { MadeImages, ModelAdapter, ModelRequest, VideoPoll } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
@@ -217,6 +218,7 @@ describe('money that a node spent is booked although it failed', () => {
   test.each([
     ['by a picture that could not be stored', undefined, {}, 0.04],
     ['by an answer without a picture', async () => Promise.reject(new PaidFailure('empty', 0.03)), {}, 0.03],
+    ['as far as anybody can tell, by a lost answer', async () => Promise.reject(new AnswerLost('')), {}, 1],
     [
       'on credits',
       async () => Promise.reject(new Error('empty')),

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { runPc } from '../../../testing/run-pc'
 import { tempFolder } from '../../../testing/temp-db'
 import { readManifest } from '../cache/read-manifest'
+import { AnswerLost } from '../flow/answer-lost'
 import type { ModelAdapter, VideoPoll, VideoRequest } from '../flow/model-adapter'
 import { makeImageDir } from '../graph-files/image-folder'
 import { GRAPH_COPY } from '../graph-files/texts'
@@ -241,6 +242,16 @@ test.each([
   await vi.waitFor(() => expect(saved()).toEqual(state))
   expect(asked).toEqual(requests)
   expect(readdirSync(path.join(cwd, '.pelmoria/image/jobs'))).toHaveLength(keepsClip ? 1 : 0)
+})
+
+test.each([
+  ['refused', new Error('no credit'), []],
+  ['lost', new AnswerLost(''), ['a 0.3']],
+])('an order whose answer is %s has cost what it may have', async (_, error, paid) => {
+  const { booked, provider, want, saved } = studio()
+  provider.submitting = Promise.reject(error)
+  expect(await want('a').made).toBe(error.message)
+  expect([saved(), booked()]).toEqual([GONE, paid])
 })
 
 test('a run that begins while a cancelled one still submits takes its job over', async () => {
