@@ -11,7 +11,12 @@ export interface SubtitleCue {
 }
 
 /** Readable over any picture, and out of its middle. */
-const SUBTITLE_LOOK = { y: 0.9, size: 0.05, outline: '#000000' }
+const lookIn = ({ width, height }: Timeline) => ({
+  y: 0.9,
+  // A share of the height. In an upright film such letters would make lines so short that the last ones leave it.
+  size: Math.max(5, Math.round(50 * Math.min(1, width / height))) / 1000,
+  outline: '#000000',
+})
 
 /** Adds the cues as a subtitle track on top of all others. */
 export const addSubtitles = (
@@ -29,11 +34,12 @@ export const addSubtitles = (
   const track = `S${firstFree('S', 1)}`
   used.add(track)
   let count = 0
+  const look = lookIn(timeline)
   const clips = cues.map((cue): TextClip => {
     count = firstFree('s', count + 1)
     const at = snapSeconds(cue.at, fps)
     const duration = roundSeconds(snapSeconds(cue.at + cue.duration, fps) - at)
-    return { id: `s${count}`, text: cue.text, at, duration, ...SUBTITLE_LOOK }
+    return { id: `s${count}`, text: cue.text, at, duration, ...look }
   })
   const added = { id: track, kind: 'text' as const, subtitles: true, clips }
   return { ok: true, track, timeline: { ...timeline, version: 2, tracks: [...tracks, added] } }

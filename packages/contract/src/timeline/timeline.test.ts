@@ -93,6 +93,11 @@ test('subtitles become a track with ids of its own, on whole frames', () => {
       ],
     },
   ])
+  const upright = addSubtitles({ ...timeline, width: 1080, height: 1920 }, [
+    { at: 0, duration: 1, text: '가' },
+  ])
+  expect(upright.ok && upright.timeline.tracks[1]?.clips[0]).toMatchObject({ ...look, size: 0.028 })
+
   const full = {
     ...timeline,
     tracks: Array.from({ length: 16 }, (_, i) => ({ id: `T${i}`, kind: 'text' as const, clips: [] })),
