@@ -2,6 +2,7 @@ import { isOneOf, VIDEO_MODEL_KINDS } from '@pelmoria/contract'
 import { type Clock, cut, type Log } from '../../core'
 import { GivenUp } from '../flow/given-up'
 import type { MediaBytes } from '../flow/media-bytes'
+import { PaidFailure } from '../flow/paid-failure'
 import type { RemoteNodeCall, RemoteResult } from '../run/run-options'
 import type { PcJobPeer, PcJobServer, PcJobState, PcJobStatus } from './pc-job-server'
 import { REMOTE_COPY } from './texts'
@@ -63,7 +64,7 @@ export const followJob = async (deps: SenderDeps, job: SentJob): Promise<RemoteR
 
 const resultOf = (answer: PcJobAnswer<MediaBytes> | undefined, { peer: { name } }: SentJob): RemoteResult => {
   if (!answer) throw new GivenUp(REMOTE_COPY.badAnswer(name))
-  if (!answer.ok) throw new Error(`${name}: ${cut(answer.error, ERROR_MAX)}`)
+  if (!answer.ok) throw new PaidFailure(`${name}: ${cut(answer.error, ERROR_MAX)}`, answer.costUsd ?? 0)
   const { images, costUsd, partial } = answer
   return { images, costUsd, ...(partial !== undefined && { partial: cut(partial, PARTIAL_MAX) }) }
 }

@@ -8,9 +8,10 @@ import type { PcJobAnswer } from './wire-records'
 export const readAnswer = (value: unknown, job: string): PcJobAnswer<MediaBytes> | undefined => {
   if (!isRecord(value) || value.v !== 1 || value.job !== job) return undefined
   const { ok, error, partial } = value
-  if (ok === false) return typeof error === 'string' ? { v: 1, job, ok, error } : undefined
   const costUsd = finite(value.costUsd)
-  if (ok !== true || costUsd === undefined || costUsd < 0) return undefined
+  if (costUsd !== undefined && costUsd < 0) return undefined
+  if (ok === false) return typeof error === 'string' ? { v: 1, job, ok, error, costUsd } : undefined
+  if (ok !== true || costUsd === undefined) return undefined
   if (!Array.isArray(value.images) || value.images.length > MEDIA_MAX) return undefined
   const images = value.images.flatMap((image) => wireImage(image) ?? [])
   if (images.length < value.images.length) return undefined

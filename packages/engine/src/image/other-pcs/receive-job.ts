@@ -63,7 +63,13 @@ const post = async (
   const { id, signal } = job
   let sent = answer
   const { box, nonce } = await server.wire('sealAnswer', { answer, peer }).catch((error: unknown) => {
-    sent = { v: 1, job: id, ok: false, error: WORKER_COPY.tooBig(pcName(), errText(error)) }
+    sent = {
+      v: 1,
+      job: id,
+      ok: false,
+      error: WORKER_COPY.tooBig(pcName(), errText(error)),
+      costUsd: answer.costUsd,
+    }
     return server.wire('sealAnswer', { answer: sent, peer })
   })
   await job.again(() => server.result({ id, nonce, parts: partCount(box) }))

@@ -61,7 +61,10 @@ export const runJob = async (
   job.runs(run)
   const { status, costUsd, nodes } = await run.done
   const node = nodes[NODE]
-  if (node?.state !== 'done' && node?.state !== 'cached') throw new Error(node?.error ?? status)
+  if (node?.state !== 'done' && node?.state !== 'cached') {
+    const leftUsd = images.deps.spend.orderedBy(job.id).usd // of a clip that goes on being made
+    return { v: 1, job: job.id, ok: false, error: node?.error ?? status, costUsd: costUsd + leftUsd }
+  }
   const files = (node.files ?? []).flatMap((file) => resultPath(dir, file) ?? [])
   return {
     ...{ v: 1, job: job.id, ok: true, images: files, costUsd },

@@ -36,4 +36,5 @@ export interface PcJobRequest<Value> extends PcJobAddress {
 /** `Media` is how this side holds files. */
 export type PcJobAnswer<Media> =
   | { v: 1; job: string; ok: true; images: Media[]; costUsd: number; partial?: string }
-  | { v: 1; job: string; ok: false; error: string }
+  /** `costUsd` is what the work has cost all the same, or may still cost. Older PCs do not tell it. */
+  | { v: 1; job: string; ok: false; error: string; costUsd?: number }

@@ -1,5 +1,6 @@
 import type { ResultStore } from '../cache/result-store'
 import { GivenUp } from '../flow/given-up'
+import { PaidFailure } from '../flow/paid-failure'
 import type { NodeResult } from '../flow/run-context'
 import { clipId } from '../jobs/video-job'
 import { estimateOf } from './check-price'
@@ -28,7 +29,8 @@ export const runElsewhere = async (
     graph: name,
   }
   const { images: made, ...answer } = await pc.remote(call).catch((error: unknown) => {
-    if (error instanceof GivenUp && hasBegun) leaveBehind(execution, otherPc, estimateUsd)
+    if (error instanceof PaidFailure) leaveBehind(execution, otherPc, error.costUsd)
+    else if (error instanceof GivenUp && hasBegun) leaveBehind(execution, otherPc, estimateUsd)
     throw error
   })
   pay(execution, otherPc, answer.costUsd)
@@ -36,10 +38,10 @@ export const runElsewhere = async (
   return { values: await store.keep(made), ...answer }
 }
 
-/** The other PC goes on with a clip. Of anything else nobody can tell here how far it has come. */
+/** The other PC may go on with a clip, which a later run then gets from there. */
 const leaveBehind = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
-  if (kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
-  else spending.cutOff = true
+  if (usd > 0 && kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
+  else spending.usd += usd
 }
 
 const pay = ({ pc, key, step, spending }: Execution, otherPc: string, usd: number): void => {

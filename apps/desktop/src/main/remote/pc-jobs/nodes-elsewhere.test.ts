@@ -101,8 +101,10 @@ test('a model is downloaded for another PC only when the person agrees', async (
   )
 })
 
-test('a film that its sender stops counts and is booked at the PC that has it made, also after a restart', async () => {
-  const { desktop, laptop, start, question, until } = await generatingPcs()
+/** The desktop makes films without asking, up to one of $0.84, and their provider does not finish them. */
+const filmingPcs = async () => {
+  const pcs = await generatingPcs()
+  const { desktop, laptop, start, until } = pcs
   const { switches, requests } = desktop.providers
   switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
   switches.rounds = Number.POSITIVE_INFINITY
@@ -111,14 +113,29 @@ test('a film that its sender stops counts and is booked at the PC that has it ma
   const film = (prompt: string) =>
     start({ kind: 'text_to_video', model: 'kling/kling-v3', params: { prompt } })
   const ordered = () => requests.filter(({ method }) => method === 'POST').length
+  const notes = async () => (await laptop.call('zun.history', {})).messages.map(({ text }) => text)
+  /** The laptop says so, and counts it. */
+  const goesOn = () =>
+    until(async () => (await notes()).some((text) => text.includes('계속 만들고 있어요 · 최대 $0.840')))
+  return { ...pcs, switches, film, ordered, goesOn }
+}
+
+test('a film that another PC loses sight of counts at both', async () => {
+  const { switches, film, goesOn } = await filmingPcs()
+  switches.looks = Array(10_000).fill(503)
+  expect(await (await film('rain')).ended()).toMatchObject({ state: 'failed', costUsd: 0 })
+  await goesOn()
+})
+
+test('a film that its sender stops counts and is booked at the PC that has it made, also after a restart', async () => {
+  const { desktop, question, until, switches, film, ordered, goesOn } = await filmingPcs()
 
   const rain = await film('rain')
   await until(() => ordered() === 1)
   await until(async () => (await rain.note()) === '‘데스크톱’에서 만드는 중')
   await rain.cancel()
   expect(await rain.ended()).toMatchObject({ state: 'cancelled' })
-  const notes = async () => (await laptop.call('zun.history', {})).messages.map(({ text }) => text)
-  await until(async () => (await notes()).some((text) => text.includes('계속 만들고 있어요 · 최대 $0.840')))
+  await goesOn()
   const snow = await film('snow')
   expect((await question()).summary).toContain('kling/kling-v3 · 예상 $0.840')
   await snow.cancel()
