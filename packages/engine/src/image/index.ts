@@ -1,5 +1,6 @@
 export { fromHdr, hasSdColors } from './ffmpeg/bt709-colors'
 export { isWhole, tailOf } from './ffmpeg/make'
+export { SQUARE_PIXELS } from './ffmpeg/media-args'
 export { type MediaProbe, readProbe } from './ffmpeg/probe'
 export { FFMPEG_COPY } from './ffmpeg/texts'
 export type { FfmpegRunner } from './flow/media-runners'

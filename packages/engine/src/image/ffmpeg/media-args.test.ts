@@ -10,7 +10,7 @@ import { concatArgs, posterArgs, trimArgs } from './media-args'
 
 test('H.264 wants even sizes', () => {
   const args = concatArgs(['/a', '/b'], { width: 1281, height: 720 }, false)
-  const fit = `scale=1282:720:force_original_aspect_ratio=decrease,pad=1282:720:(ow-iw)/2:(oh-ih)/2,setsar=1,fps=30,format=yuv420p`
+  const fit = `scale=iw*sar:ih,scale=1282:720:force_original_aspect_ratio=decrease,pad=1282:720:(ow-iw)/2:(oh-ih)/2,setsar=1,fps=30,format=yuv420p`
   expect(args[5]).toBe(`[0:v:0]${fit}[v0];[1:v:0]${fit}[v1];[v0][v1]concat=n=2:v=1:a=0[v]`)
 })
 

@@ -132,6 +132,9 @@ export const addAudioArgs = (
 /** Silence fills the time before a sound that begins late, or all that follows would be heard too early. */
 const STEREO = 'aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo'
 
+/** Does nothing for footage whose pixels are square already, as nearly all are. */
+export const SQUARE_PIXELS = 'scale=iw*sar:ih'
+
 const even = (size: number): number => size + (size % 2)
 
 /** Joins clips in one size, each on black where its shape differs. `colors` are steps that make their colours alike. */
@@ -144,7 +147,7 @@ export const concatArgs = (
   const box = `${even(size.width)}:${even(size.height)}`
   const fit = `scale=${box}:force_original_aspect_ratio=decrease,pad=${box}:(ow-iw)/2:(oh-ih)/2`
   const chains = clips.flatMap((_, i) => [
-    `[${i}:v:0]${[fit, 'setsar=1', 'fps=30', ...(colors[i] ?? []), 'format=yuv420p'].join()}[v${i}]`,
+    `[${i}:v:0]${[SQUARE_PIXELS, fit, 'setsar=1', 'fps=30', ...(colors[i] ?? []), 'format=yuv420p'].join()}[v${i}]`,
     ...(audio ? [`[${i}:a:0]${STEREO}[a${i}]`] : []),
   ])
   const labels = clips.map((_, i) => (audio ? `[v${i}][a${i}]` : `[v${i}]`)).join('')

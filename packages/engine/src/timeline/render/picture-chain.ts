@@ -1,5 +1,5 @@
 import { type DrawnClip, placeLayer, type TextClip, type Timeline, type VideoClip } from '@pelmoria/contract'
-import { fromHdr, hasSdColors } from '../../image'
+import { fromHdr, hasSdColors, SQUARE_PIXELS } from '../../image'
 import type { UsableMedia } from '../media/resolve-media'
 import { even, f6, keyExpr, rateOf, secs } from './expressions'
 import type { TextLayer } from './render-text'
@@ -53,9 +53,6 @@ const keyedOpacity = ({ keys = [] }: VideoClip | TextClip, time: string, fps: nu
  * without one, the filter clips them to the range 16 to 235.
  */
 const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=val*${f6(opacity)}`
-
-/** Does nothing for footage whose pixels are square already, as nearly all are. */
-const SQUARE_PIXELS = 'scale=iw*sar:ih'
 
 const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 

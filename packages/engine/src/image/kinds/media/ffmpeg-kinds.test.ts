@@ -230,12 +230,21 @@ testWith('ffmpeg')('a sound is laid under a clip, whose picture keeps its length
   expect(loudness(quiet)[10]).toBeCloseTo((loudness(short)[5] ?? 0) / 2, 2)
 })
 
+testWith('ffmpeg')('footage with oblong pixels fills the joined film in its shown shape', async () => {
+  const folder = tempFolder()
+  const oblong = path.join(folder, 'oblong.mp4')
+  runFfmpeg('-i', clipIn(folder, 'a.mp4', ['red'], { size: '32x32' }), '-vf', 'setsar=3', oblong)
+  const joined = await madeOf('concat', [oblong, oblong])
+  expect(await probe(ffmpeg, joined, signal)).toMatchObject({ width: 96, height: 32 })
+  expect(shownColors(joined)).toEqual([['red', 60]])
+})
+
 testWith('ffmpeg')('an odd-sized recording that hides its length is treated as any clip', async () => {
   const folder = tempFolder()
   const clip = clipIn(folder, 'a.mp4', ['red', 'lime', 'blue'], { size: '32x32', rate: 500 })
   const recording = path.join(folder, 'recording.webm')
   runFfmpeg(
-    ...['-i', clip, '-vf', 'scale=35:21', '-c:v', 'libvpx', '-deadline', 'realtime'],
+    ...['-i', clip, '-vf', 'scale=35:21,setsar=1', '-c:v', 'libvpx', '-deadline', 'realtime'],
     ...['-live', '1', recording],
   )
   expect(await probe(ffmpeg, recording, signal)).toMatchObject({ seconds: null, width: 35, height: 21 })
