@@ -459,14 +459,29 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     expect(page.url()).toBe(`${site.origin}/one`)
   })
 
-  test('a site is refused the place, notices and the microphone without a question', async () => {
+  test('a site is refused the place, notices, the microphone, the screen, the clipboard and folders without a question', async () => {
     const page = await open('/one')
     const wishes = `Promise.all([
       new Promise((end) => navigator.geolocation.getCurrentPosition(end, ({ code }) => end(code))),
       Notification.requestPermission(),
       navigator.mediaDevices.getUserMedia({ audio: true }).catch(({ name }) => name),
+      navigator.mediaDevices.getDisplayMedia().catch(({ name }) => name),
+      navigator.permissions.query({ name: 'clipboard-read' }).then(({ state }) => state),
+      typeof showDirectoryPicker,
     ])`
-    expect(await page.run(wishes, { gesture: true })).toEqual([1, 'denied', 'NotAllowedError'])
+    expect(await page.run(wishes, { gesture: true })).toEqual([
+      1,
+      'denied',
+      'NotAllowedError',
+      'NotAllowedError',
+      mode === 'plain' ? 'denied' : 'prompt', // which an embedded page puts to us
+      'undefined',
+    ])
+    // Our own page mirrors other windows, and looks whether a copied secret is still in the clipboard.
+    const ours = ['display-capture', 'clipboard-read'].map(
+      (name) => `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`,
+    )
+    expect(await host.run(`Promise.all([${ours}])`)).toEqual(['prompt', 'granted'])
   })
 
   test('the sound of a call is heard until its page goes', async () => {

@@ -123,8 +123,9 @@ export function browserFlags(
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
-    // With the pipe, every site would be told that a program browses, also while the person does.
-    '--disable-blink-features=AutomationControlled',
+    // With the pipe, every site would be told that a program browses, also while the person does. The second takes the
+    // pickers of files and folders away from sites: the permission for them has no name by which it could be refused.
+    '--disable-blink-features=AutomationControlled,FileSystemAccessLocal',
     // A hidden window goes on working.
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',

@@ -1,5 +1,6 @@
 import { hasWebScheme, isBrowserKey, isReloadKey, parseUrl } from '@pelmoria/contract'
 import type { Session } from '../devtools'
+import { refuseScreen } from './refuse-screen.js'
 
 /** A script world that the site cannot reach. */
 export const GUARD_WORLD = 'pelmoria-guard'
@@ -187,6 +188,10 @@ export async function guardSite(
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: guardJs(embedded),
       worldName: GUARD_WORLD,
+      runImmediately: popup,
+    }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(${refuseScreen})()`,
       runImmediately: popup,
     }),
   ])

@@ -1,5 +1,6 @@
 import { MEET_ORIGIN } from '@pelmoria/contract'
 import type { Session } from '../devtools'
+import { PAGE_HOSTS } from '../installed-app'
 
 const REFUSED = [
   'camera',
@@ -9,11 +10,13 @@ const REFUSED = [
   'midi',
   'idle-detection',
   'local-fonts',
+  'clipboard-read',
+  'display-capture',
 ]
 
 /**
- * A window of its own has no host to ask, so its answers are settled beforehand: all are "no", and only the meeting
- * site may put the browser's own question about the microphone.
+ * A window of its own has no host to ask, so its answers are settled beforehand: all are "no". The browser still puts
+ * its own question for the meeting site's microphone, and for the windows that our own page mirrors.
  */
 export async function settleWindowPermissions(browser: Session): Promise<void> {
   const settle = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
@@ -21,5 +24,6 @@ export async function settleWindowPermissions(browser: Session): Promise<void> {
   await Promise.all([
     ...REFUSED.map((name) => settle(name, 'denied')),
     settle('microphone', 'prompt', MEET_ORIGIN),
+    settle('display-capture', 'prompt', `http://${PAGE_HOSTS.framed}`),
   ])
 }
