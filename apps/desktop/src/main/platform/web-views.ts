@@ -66,7 +66,7 @@ export interface PageHandle {
    * person types in our own page, unless the signal comes. Fails for an unknown name, and when the key might land
    * anywhere else.
    */
-  key(name: string, signal?: AbortSignal): Promise<void>
+  key(name: string, options?: KeyOptions): Promise<void>
   /** What the page is asking now. */
   question(): PageQuestion | null
   answer(yes: boolean, text?: string): void
@@ -100,6 +100,12 @@ export interface RunOptions {
   gesture?: boolean
 }
 
+export interface KeyOptions {
+  /** The only origin whose documents may get the key, or null for a page without one. The page may go on while the key waits. */
+  site?: string | null
+  signal?: AbortSignal
+}
+
 export interface CaptureOptions {
   /** A part of the viewport, in the page's CSS pixels. */
   clip?: Rect
@@ -113,7 +119,7 @@ export interface FrameHandle {
   readonly origin: string
   /** The frame has gone, or shows another document. */
   readonly detached: boolean
-  run<T = unknown>(code: string): Promise<T>
+  run<T = unknown>(code: string, options?: Pick<RunOptions, 'world'>): Promise<T>
 }
 
 export interface PermissionRequest {

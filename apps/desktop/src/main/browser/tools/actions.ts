@@ -36,9 +36,10 @@ export const typeText = async (
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
   tab.refuseMeet()
+  const site = tab.origin // as the person allowed it
   await tab.untilAnswered()
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.vaultTest(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
-  await tab.page.key(key, signal)
+  await tab.page.key(key, { site, signal })
   return tab.say(`pressed ${key} · ${tab.where}`)
 }

@@ -75,11 +75,12 @@ export class PageFrames {
     return origin && origin !== '://' ? origin : null
   }
 
-  /** The id of a separate world of the top document, made when it is not there. */
-  async topWorld(name: string): Promise<string> {
-    const { id, session } = this.top
-    if (!this.find(id, name)) await session.send('Page.createIsolatedWorld', { frameId: id, worldName: name })
-    const [uniqueId] = this.find(id, name) ?? []
+  /** The id of a separate world of a frame's present document, made when it is not there. */
+  async worldOf(name: string, frame: Pick<Surface, 'id' | 'session'> = this.top): Promise<string> {
+    const { id: frameId, session } = frame
+    if (!this.find(frameId, name))
+      await session.send('Page.createIsolatedWorld', { frameId, worldName: name })
+    const [uniqueId] = this.find(frameId, name) ?? []
     if (!uniqueId) throw new Error('the page has gone')
     return uniqueId
   }
@@ -106,15 +107,20 @@ export class PageFrames {
   private handleOf(frameId: string): FrameHandle[] {
     const found = this.find(frameId, null)
     if (!found) return []
-    const [uniqueContextId, { session }] = found
+    const [document, { session }] = found
     const { worlds } = this
     return [
       {
         origin: this.originOf(frameId) ?? 'null',
         get detached() {
-          return !worlds.has(uniqueContextId)
+          return !worlds.has(document)
         },
-        run: (code) => evaluate(session, code, { uniqueContextId }),
+        run: async (code, { world } = {}) => {
+          const uniqueContextId = world ? await this.worldOf(world, { id: frameId, session }) : document
+          // The new world may be that of the frame's next document.
+          if (!worlds.has(document)) throw new Error('the frame has gone')
+          return evaluate(session, code, { uniqueContextId })
+        },
       },
     ]
   }

@@ -4,6 +4,7 @@ import type { Rect } from '../../desktop-platform'
 import type {
   CaptureOptions,
   FrameHandle,
+  KeyOptions,
   PageEvent,
   PageHandle,
   RunOptions,
@@ -13,6 +14,7 @@ import type {
 import { type DevTools, FOR_EVER_MS } from '../devtools'
 import { evaluate } from './evaluate'
 import { keyNamed, pressKey } from './key-press'
+import { keySite } from './key-site.js'
 import { PageFrames } from './page-frames'
 import { takePicture } from './page-picture'
 import { PageStatus } from './page-status'
@@ -26,6 +28,10 @@ interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
 }
 
 const CLOSED = 'the tab has been closed'
+const OTHER_SITE =
+  'The key was not pressed: the page does not answer or has moved to another site, or the focus is in a frame of another site. Take a new browser_snapshot.'
+/** The person's own keys wait meanwhile. */
+const KEY_SITE_MS = 1000
 /** A web server on this PC. */
 const LOCAL_ADDRESS = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(?=[:/]|$)/i
 /** A page that has not said within this time whether it may be left is left. */
@@ -146,7 +152,7 @@ export class SiteView implements WebView, PageHandle {
 
   async run<T>(code: string, { world, gesture }: RunOptions = {}): Promise<T> {
     const { surface, frames } = await this.connect()
-    const uniqueContextId = world === undefined ? undefined : await frames.topWorld(world)
+    const uniqueContextId = world === undefined ? undefined : await frames.worldOf(world)
     return evaluate(surface.session, code, { uniqueContextId, userGesture: gesture })
   }
 
@@ -158,11 +164,13 @@ export class SiteView implements WebView, PageHandle {
     return this.whileDrawn(({ session }) => takePicture(session, options))
   }
 
-  async key(name: string, signal?: AbortSignal): Promise<void> {
+  async key(name: string, { site, signal }: KeyOptions = {}): Promise<void> {
     const key = keyNamed(name)
     await this.whileDrawn((surface) =>
       surface.withKeys(async () => {
-        signal?.throwIfAborted() // it may have waited for the person
+        // It may have waited for the person, while the page went on.
+        signal?.throwIfAborted()
+        if (site !== undefined && !(await this.sendsKeysTo(site))) throw new Error(OTHER_SITE)
         await this.untilQuestion(pressKey(surface.session, key))
         this.pressedAt = Date.now()
       }),
@@ -270,6 +278,13 @@ export class SiteView implements WebView, PageHandle {
     if (popup) await this.status.catchUp()
     await this.show()
     return connection
+  }
+
+  /** False also for a page that stands still. */
+  private async sendsKeysTo(site: string | null): Promise<boolean> {
+    if (site === null) return originOf(this.url()) === null // a blank window has the origin of its opener
+    const answer = this.run<string | null>(`(${keySite})()`, { world: GUARD_WORLD })
+    return (await Promise.race([answer, pause(KEY_SITE_MS)])) === site
   }
 
   private async typedAgo(): Promise<number> {
