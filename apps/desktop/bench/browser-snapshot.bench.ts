@@ -6,7 +6,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { startShop } from '@pelmoria/stand-ins/shop'
 import { BrowserHost } from '../src/main/browser/browser-host'
-import { SNAPSHOT_JS } from '../src/main/browser/page-scripts'
+import { SNAPSHOT_JS, VAULT_WORLD } from '../src/main/browser/page-scripts'
 import { BrowserTools } from '../src/main/browser/tools/browser-tools'
 import { FilledSecrets } from '../src/main/browser/tools/filled-secrets'
 import { applicationIcon } from '../src/main/icons'
@@ -70,6 +70,6 @@ export default {
       const answer = JSON.stringify(await client.callTool({ name: 'browser_snapshot', arguments: {} }))
       if (!answer.includes('[300]')) throw new Error(answer)
     },
-    against: () => host.aiContents('a').run(SNAPSHOT_JS),
+    against: () => host.aiContents('a').run(SNAPSHOT_JS, { world: VAULT_WORLD }),
   },
 }

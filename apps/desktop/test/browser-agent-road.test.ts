@@ -39,7 +39,7 @@ test.for([
 
     // The person has seen the cursor, and writes into the same form.
     const { run, click: clickAsPerson } = await tab()
-    expect(await run('__pmxAiCursor.box.textContent')).toBe('입력')
+    expect(await run(`document.querySelector('pmx-ai-cursor') !== null`)).toBe(true)
     await clickAsPerson('[name=note]')
     await expect.poll(() => run('document.hasFocus() && document.activeElement.name')).toBe('note')
     screen.type('early')

@@ -5,6 +5,8 @@ import { connectTo } from '@pelmoria/engine/testing/tool-client'
 import { refOf, SHOP_KEY, type Shop, startShop } from '@pelmoria/stand-ins/shop'
 import { afterAll, expect, onTestFinished, vi } from 'vitest'
 import { BrowserHost } from '../src/main/browser/browser-host'
+import { VAULT_WORLD } from '../src/main/browser/page-scripts'
+import { CAPTURE_JS } from '../src/main/browser/page-scripts/capture'
 import { BrowserTools } from '../src/main/browser/tools/browser-tools'
 import { FilledSecrets } from '../src/main/browser/tools/filled-secrets'
 import {
@@ -56,7 +58,7 @@ afterAll(async () => {
 })
 
 /** A conversation whose tab shows this body. A vault that allows everything for the shop stands behind it. */
-const open = async (body: string | (() => string)) => {
+const open = async (body: string | (() => string), folder = '') => {
   started ??= start()
   await started
   const host = new BrowserHost({ createView: () => views.create(), emit: () => {} })
@@ -79,7 +81,7 @@ const open = async (body: string | (() => string)) => {
     const [{ type, text }] = content as [{ type: string; text?: string }]
     return `${isError ? '! ' : ''}${text ?? type}`
   }
-  const page = `/${randomUUID().slice(0, 8)}`
+  const page = `${folder}/${randomUUID().slice(0, 8)}`
   shop.pages[page] = typeof body === 'string' ? body : body()
   await call('navigate', { url: shop.url + page })
   const snapshot = await call('snapshot')
@@ -90,7 +92,7 @@ const open = async (body: string | (() => string)) => {
     call,
     snapshot,
     url: shop.url + page,
-    run: (code: string) => host.aiContents('a').run(code),
+    run: (code: string, world?: string) => host.aiContents('a').run(code, { world }),
     fill: (field: string, { ref = '1', submit = false } = {}) =>
       call('fill_secret', { ref, secret: 'shop', field, submit }),
   }
@@ -296,11 +298,11 @@ test('a refused snapshot never gives an old ref to another element', async () =>
   expect(await call('click', { ref: '2' })).toMatch(/^no element \[2\]/)
 })
 
-test('no answer holds a filled password, not even the error of a page', async () => {
+test('no answer holds a filled password, and no page can throw one at the agent', async () => {
   const { fill, call, run } = await open(`${PASSWORD}<button id="b">b</button>`)
   await fill('password')
   await run('b.click = () => { throw new Error(f.value) }; 0')
-  expect(await call('click', { ref: '2' })).toBe(`! ${FILL_COPY.shown}`)
+  expect(await call('click', { ref: '2' })).toMatch(/^clicked \[2\]/)
   await run(`history.replaceState(0, '', '?' + new URLSearchParams({ p: f.value }))`)
   await expect.poll(() => call('tabs')).toBe(`! ${FILL_COPY.shown}`)
 })
@@ -352,24 +354,27 @@ test('a key goes from the page to the card without being read or pictured', asyn
 test('the cursor frames the element while the person looks, and is gone from a picture', async () => {
   const { host, call, run, snapshot } = await open('<button>하나</button><button>둘</button>')
   const click = () => call('click', { ref: refOf(snapshot, '둘') })
-  const overlay = `document.querySelector('pmx-ai-cursor') && getComputedStyle(__pmxAiCursor.host).position`
+  const overlay = `((found) => found && getComputedStyle(found).position)(document.querySelector('pmx-ai-cursor'))`
   await click()
   expect(await run(overlay)).toBe(null)
   host.setBounds('a', { x: 0, y: 0, width: 600, height: 400 })
   await click()
   const box = `(({ box }) => [box.textContent, Math.round(box.offsetWidth - document.querySelector('button + button').offsetWidth)])(__pmxAiCursor)`
-  expect([await run(overlay), await run(box)]).toEqual(['fixed', ['누르기', 6]])
+  expect([await run(overlay), await run(box, VAULT_WORLD)]).toEqual(['fixed', ['누르기', 6]])
   expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
 })
+
+/** The person types in our own page until `typing` is cleared. */
+const TYPE_ON = `{
+  const type = () => dispatchEvent(new KeyboardEvent('keydown'))
+  type()
+  globalThis.typing = setInterval(type, 100)
+}`
 
 test('a key that waits while the person types is not pressed once they have stopped the agent', async () => {
   const { client, call, run } = await open('<input>')
   await run(`heard = []; onkeydown = ({ key }) => heard.push(key); document.querySelector('input').focus()`)
-  await runInOurs(`{
-    const type = () => dispatchEvent(new KeyboardEvent('keydown'))
-    type()
-    globalThis.typing = setInterval(type, 100)
-  }`)
+  await runInOurs(TYPE_ON)
   const stop = new AbortController()
   const enter = client.callTool({ name: 'browser_key', arguments: { key: 'Enter' } }, undefined, stop)
   setTimeout(() => stop.abort(), 200)
@@ -379,18 +384,74 @@ test('a key that waits while the person types is not pressed once they have stop
   expect(await run('heard')).toEqual(['End'])
 })
 
-test("a page that forges the reader's answer runs no script in another site's frame, and names no other site", async () => {
-  const { call, run, host } = await open('<iframe></iframe>')
-  await run(
-    `new Promise((onload) => Object.assign(document.querySelector('iframe'), { onload, src: '${shop.otherUrl}/delivery' })).then(() => {})`,
-  )
-  const forged = { url: 'https://bank.example/', text: SHOP_KEY, count: '(globalThis.entered = true, 0)' }
-  await run(`void (Object.prototype.then = function (answer) {
-    delete Object.prototype.then
-    answer({ ...this, ...${JSON.stringify(forged)} })
-  })`)
+const KEY_BEHIND = (names: string) => `${names}<p>${SHOP_KEY}</p><button>보기</button>`
+
+test.for([
+  [
+    'frames and pictures named like members of the document',
+    KEY_BEHIND(
+      `<iframe name="body"></iframe>${['activeElement', 'title', 'baseURI', 'querySelectorAll', 'documentElement'].map((name) => `<img name="${name}">`).join('')}`,
+    ),
+  ],
+  [
+    'a form whose fields hide its members',
+    `<div><template shadowrootmode="open"><form aria-label="주문">${['innerText', 'checkVisibility', 'getClientRects', 'querySelector'].map((name) => `<input name="${name}">`).join('')}${KEY_BEHIND('')}</form></template></div>`,
+  ],
+  [
+    'scripts that replace what a reader uses',
+    KEY_BEHIND('<iframe></iframe>'),
+    `Object.prototype.then = function (answer) { answer({ ...this, text: '', count: '(globalThis.entered = true, 0)' }) }
+     Document.prototype.querySelectorAll = () => []
+     Object.defineProperty(HTMLElement.prototype, 'innerText', { get: () => '' }); 0`,
+  ],
+] as const)('a page is neither blind nor unguarded by %s', async ([, body, script]) => {
+  const { call, run, fill } = await open(`<input id="f" type="password">${body}`)
+  if (script) await run(script).catch(() => {}) // its answer is forged too
   const snapshot = await call('snapshot')
-  const [frame] = await host.aiContents('a').frames()
-  expect([frame?.origin, await frame?.run('typeof entered')]).toEqual([shop.otherUrl, 'undefined'])
-  expect(snapshot).toContain('Text:\n[hidden key]')
+  expect(snapshot).toContain('[hidden key k1]')
+  expect(snapshot).toContain('button:submit "보기"')
+  expect(snapshot).toMatch(/^재료 가게 — /)
+  expect(await call('screenshot')).toBe(`! ${SHOT_COPY.keys}`)
+  expect(await fill('password')).toMatch(/^filled/)
+  expect(await call('key', { key: 'a' })).toBe(`! ${FILL_COPY.key}`)
+})
+
+test('a page that its site keeps in a sandbox gets nothing, though its address names the site', async () => {
+  const { snapshot, call, run, fill, used, requestFill } = await open(
+    `<form method="post"><input id="f" type="password"><input name="code" value="${SHOP_KEY}"></form><p>${SHOP_KEY}`,
+    '/uploads',
+  )
+  for (const [field, ref] of [
+    ['password', '1'],
+    ['totp', '2'],
+  ] as const)
+    expect(await fill(field, { ref })).toBe(`! ${FILL_COPY.refused.origin}`)
+  expect(await call('key', { key: 'Enter' })).toContain('! The key was not pressed')
+  expect(snapshot).toContain('[hidden key]')
+  expect(await call('fill_vault_request', { field: 'KEY', ref: '2' })).toBe(`! ${REQUEST_FILL_COPY.noSite}`)
+  expect([used.mock.calls, requestFill.mock.calls]).toEqual([[], []])
+  expect(await run(CAPTURE_JS, VAULT_WORLD)).toBeNull() // no sign-in is watched for either
+})
+
+test('a key reaches only the site for which it was allowed', async () => {
+  const { call, run, url } = await open(
+    () => `<iframe src="/delivery"></iframe><iframe src="${shop.otherUrl}/delivery"></iframe>`,
+  )
+  const focusFrame = (index: number) => run(`document.querySelectorAll('iframe')[${index}].focus()`)
+  await focusFrame(0)
+  expect(await call('key', { key: 'Tab' })).toMatch(/^pressed Tab/)
+  await focusFrame(1)
+  expect(await call('key', { key: 'Tab' })).toContain('! The key was not pressed')
+
+  // The page goes on while the key waits for the person.
+  await call('navigate', { url })
+  const next = `/${randomUUID().slice(0, 8)}`
+  shop.pages[next] = '<form method="post" action="/transfer"><button autofocus>이체</button></form>'
+  await runInOurs(TYPE_ON)
+  const enter = call('key', { key: 'Enter' })
+  await run(`location.href = '${shop.otherUrl}${next}'`)
+  await expect.poll(() => run('document.activeElement.textContent').catch(() => '')).toBe('이체')
+  await runInOurs('clearInterval(typing)')
+  expect(await enter).toContain('! The key was not pressed')
+  expect(shop.requests.filter(({ url }) => url.endsWith('/transfer'))).toEqual([])
 })

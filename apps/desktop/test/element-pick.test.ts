@@ -13,7 +13,7 @@ const open = async (markup: string) => {
   const picks = new ElementPicks(filled)
   const begin = async () => {
     const answer = picks.pick('a', site.handle)
-    await vi.waitUntil(() => site.handle.run('"__pmxPick" in window'), 10_000)
+    await vi.waitUntil(() => site.handle.run(`document.querySelector('pmx-pick') !== null`), 10_000)
     return { answer }
   }
   const pick = async (selector: string) => {

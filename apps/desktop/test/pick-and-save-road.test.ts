@@ -21,14 +21,15 @@ test('the person picks elements into a message, and a filled password is in none
   )
   await page.getByText('AI가 이 브라우저를 쓰고 있어요').waitFor({ state: 'detached' })
   expect(await run('document.forms[0].outerHTML'), fills.join('\n')).toContain(SHOP_LOGIN.password)
+  const picking = () => run(`document.querySelector('pmx-pick') !== null`)
   const begin = async () => {
     await page.getByRole('button', { name: '요소 선택', exact: true }).click()
-    await poll(() => run('"__pmxPick" in window')).toBe(true)
+    await poll(picking).toBe(true)
   }
 
   await begin()
   await page.keyboard.press('Escape')
-  await poll(() => run('"__pmxPick" in window')).toBe(false)
+  await poll(picking).toBe(false)
   for (const selector of ['[type=submit]', '[type=password]', 'label + label']) {
     await begin()
     await click(selector)

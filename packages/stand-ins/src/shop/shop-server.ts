@@ -27,7 +27,10 @@ export interface Shop {
   env: { PELMORIA_TRUSTED_KEY: string }
   /** Oldest first. */
   requests: ShopRequest[]
-  /** A test may add pages, by path: what stands in their body. */
+  /**
+   * A test may add pages, by path: what stands in their body. Those below "/uploads/" are kept in a sandbox, as sites do
+   * with what strangers have sent them.
+   */
   pages: Record<string, string>
   close(): Promise<void>
 }
@@ -102,7 +105,7 @@ export const startShop = async (): Promise<Shop> => {
       response.writeHead(200, { 'content-type': `${type}; charset=utf-8`, ...more }).end(content)
     const show = (content: string) =>
       send('text/html', page(content), {
-        'content-security-policy': `default-src 'self'; frame-src 'self' ${otherUrl}; require-trusted-types-for 'script'`,
+        'content-security-policy': `${address.pathname.startsWith('/uploads/') ? 'sandbox allow-scripts allow-forms; ' : ''}default-src 'self'; frame-src 'self' ${otherUrl}; require-trusted-types-for 'script'`,
       })
     const goTo = (location: string, more = {}) => response.writeHead(303, { location, ...more }).end()
     const signIn = () => {

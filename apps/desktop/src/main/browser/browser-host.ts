@@ -8,6 +8,7 @@ import {
 } from '@pelmoria/contract'
 import type { PageHandle, Rect, WebView } from '../platform'
 import { rounded } from './page-rect'
+import { VAULT_WORLD } from './page-scripts'
 import { type StripTab, TabStrip } from './tab-strip'
 
 const TABS_MAX = 12
@@ -324,7 +325,11 @@ export class BrowserHost {
     const opener = strip?.find(tab.opener)
     if (!strip || !opener || strip.front !== opener) return
     const ai = this.ai.has(key) && strip.ai === opener.id
-    const pressed = ai || (await opener.view.page.run('navigator.userActivation.isActive').catch(() => false))
+    const pressed =
+      ai ||
+      (await opener.view.page
+        .run('navigator.userActivation.isActive', { world: VAULT_WORLD })
+        .catch(() => false))
     if (pressed && strip.front === opener) this.selectTab(key, tab.id, { ai })
   }
 

@@ -13,7 +13,7 @@ const BOX_GONE_MS = 60
 
 type Description = Omit<PickedElement, 'image'> & { rect: Rect | null }
 
-/** The picker runs among the page's own scripts, so its answer may be anything. */
+/** What the page's elements hold may be of any length. */
 export const readPick = (value: unknown): Description | null => {
   const answer = fields(value)
   const text = (name: string, max: number) =>
@@ -46,7 +46,7 @@ const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['i
 
 /** Waits for the person's click. There is no picture while the page shows something that the vault filled in. */
 const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
-  const picked = readPick(await page.run(PICK_JS, { gesture: true }).catch(() => null)) // the page went
+  const picked = readPick(await page.run(PICK_JS, { world: VAULT_WORLD, gesture: true }).catch(() => null)) // the page went
   if (!picked) return null
   const { rect, ...description } = picked
   return { ...description, image: rect && (await pictureOf(page, rect).catch(() => null)) }
@@ -83,6 +83,6 @@ export class ElementPicks {
 
   cancel(key: string): void {
     const { page } = this.running.get(key) ?? {}
-    page?.run(CANCEL_JS).catch(() => {}) // the page went, and its pick with it
+    page?.run(CANCEL_JS, { world: VAULT_WORLD }).catch(() => {}) // the page went, and its pick with it
   }
 }

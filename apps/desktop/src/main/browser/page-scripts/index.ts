@@ -1,5 +1,5 @@
-// The texts of the scripts that run in pages of the embedded browser. The functions of `in-page` travel as text, so
-// they know nothing but their arguments and what every page has.
+// The texts of the scripts that run in pages of the embedded browser, all in `VAULT_WORLD`. The functions of `in-page`
+// travel as text, so they know nothing but their arguments and what every page has.
 import { type FillField, isSecretField } from '@pelmoria/contract'
 import { hideCursor, makeOverlay, showCursor } from './in-page/ai-cursor.js'
 import { fire, press, readValue, setValue, submitForm, typeInto, writeInto } from './in-page/fields.js'
@@ -12,23 +12,29 @@ import {
   passwordShown,
 } from './in-page/filled-fields.js'
 import { fill } from './in-page/filler.js'
-import { findAll, readText } from './in-page/find.js'
+import { findAll, member, readText } from './in-page/find.js'
 import { readKeyText, readSnapshot, removeRefs } from './in-page/snapshot.js'
 import { cutText } from './key-words'
 
-/** The script world whose globals, setters and event types the page's own scripts cannot reach. */
+/**
+ * The script world whose globals, setters and event types the page's own scripts cannot reach. There `document.body` is
+ * the body, also in a page with a frame of that name, and `self.origin` is what the browser takes the page for.
+ */
 export const VAULT_WORLD = '4077'
 
 export interface PageReading {
   title: string
   url: string
+  /** "null" for a document of no site, as one that its site has put into a sandbox. */
+  origin: string
   elements: string
   text: string
   /** The last ref that was given. */
   count: number
 }
 
-export type ValueResult = { ok: false } | { ok: true; secret?: true; value?: string }
+export type ValueResult =
+  { ok: false } | { ok: true; secret: true } | { ok: true; value: string; origin: string }
 export type FillRefusal =
   'no-element' | 'frame' | 'not-https' | 'origin' | 'field' | 'form-target' | 'form-get'
 export type CursorKind = 'click' | 'type'
@@ -40,7 +46,7 @@ export const refSelector = (ref: string): string => `[data-pmx-ref="${refDigits(
 export const noElement = (ref: string): string => `no element [${ref}]: take a new browser_snapshot`
 
 export const FIND_ALL = `(${findAll})`
-const READERS = `${FIND_ALL}, ${readText}`
+const READERS = `${FIND_ALL}, ${readText}, ${member}`
 const firstJs = (selector: string) => `${FIND_ALL}(${literal(selector)})[0]`
 const elementJs = (ref: string) => firstJs(refSelector(ref))
 const listJs = (name: '__pmxFilled' | '__pmxFilledCodes') => `(${filledList})('${name}')`
@@ -55,7 +61,7 @@ const IS_COPIED = `((field) => (${isCopied})(field, ${READERS}))`
 const SHOWN_FN = `(() => (${passwordShown})(${IS_COPIED}, ${FIND_ALL}))`
 const NO_SIZE = '(innerWidth < 1 || innerHeight < 1)'
 
-export const REMOVE_REFS_JS = `(${removeRefs})(${FIND_ALL})`
+export const REMOVE_REFS_JS = `(${removeRefs})(${FIND_ALL}, ${member})`
 
 /**
  * Answers a `PageReading`, or `{ shown: true }` from the top page and `{ skip: true }` from a frame. A refusal leaves

@@ -99,19 +99,15 @@ export class AiTab {
     return toolText(this.keys.hide(text, null))
   }
 
-  async run<T>(code: string, world?: string): Promise<T> {
+  async run<T>(code: string): Promise<T> {
     const { page } = this
     if (!page.url()) throw new Refused(page.loading() ? PAGE_COPY.slow : PAGE_COPY.blank)
-    return this.answerOf(page, () => page.run<T>(code, { world }))
-  }
-
-  runIso<T>(code: string): Promise<T> {
-    return this.run<T>(code, VAULT_WORLD)
+    return this.answerOf(page, () => page.run<T>(code, { world: VAULT_WORLD }))
   }
 
   /** Asks the page about what the vault filled. No answer counts as a yes. */
   async vaultTest(code: string): Promise<boolean> {
-    return this.mayHoldSecret && (await this.runIso(code).catch(() => true)) !== false
+    return this.mayHoldSecret && (await this.run(code).catch(() => true)) !== false
   }
 
   /** Runs the script of an element in the document that the element lies in. */
@@ -122,7 +118,9 @@ export class AiTab {
     if (!this.origin) throw new Refused(PAGE_COPY.blank)
     if (frame.origin !== this.origin) throw new Refused(PAGE_COPY.otherSite)
     return this.answerOf(this.page, () =>
-      frame.run<string>(code).catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))),
+      frame
+        .run<string>(code, { world: VAULT_WORLD })
+        .catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))),
     )
   }
 
@@ -136,7 +134,7 @@ export class AiTab {
 
   /** For scripts whose failure changes nothing. */
   async attempt(code: string, ms: number): Promise<void> {
-    await bounded(this.page.run(code), { ms }).catch(() => {})
+    await bounded(this.page.run(code, { world: VAULT_WORLD }), { ms }).catch(() => {})
   }
 
   /** Shows the person where the AI is about to act. They may stop it meanwhile, or the page may change. */

@@ -5,6 +5,7 @@ import {
   FRAME_KEY_TEXT_JS,
   KEY_TEXT_JS,
   SECRET_SHOWN_ISO_JS,
+  VAULT_WORLD,
 } from '../page-scripts'
 import { hasKeyLike } from '../page-scripts/key-words'
 import { type AiTab, Refused, SCRIPT_MS } from './ai-tab'
@@ -20,8 +21,10 @@ export const screenshot = async (tab: AiTab) => {
   if (await tab.vaultTest(CODE_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.code)
   if (page.url()) {
     await tab.attempt(AI_CURSOR_HIDE_JS, HIDE_MAX_MS)
-    await refuseKeys(tab, page.run(KEY_TEXT_JS))
-    for (const frame of await answerOf(page.frames())) await refuseKeys(tab, frame.run(FRAME_KEY_TEXT_JS))
+    const world = VAULT_WORLD
+    await refuseKeys(tab, page.run(KEY_TEXT_JS, { world }))
+    for (const frame of await answerOf(page.frames()))
+      await refuseKeys(tab, frame.run(FRAME_KEY_TEXT_JS, { world }))
   }
   const picture = await page.capture()
   if (!picture?.length) throw new Refused(SHOT_EMPTY)

@@ -7,6 +7,7 @@ import {
   SECRET_SHOWN_ISO_JS,
   SNAPSHOT_JS,
   snapshotJs,
+  VAULT_WORLD,
 } from '../page-scripts'
 import { cutText } from '../page-scripts/key-words'
 import { type AiTab, type FrameRange, Refused, SCRIPT_MS } from './ai-tab'
@@ -42,17 +43,20 @@ export const snapshot = async (tab: AiTab) => {
     // The agent still holds the old refs, which would now name other elements.
     tab.setFrameRefs(page, [])
     const documents = [page, ...ranges.map(({ frame }) => frame)]
-    await Promise.allSettled(documents.map((one) => bounded(one.run(REMOVE_REFS_JS), { ms: FRAME_MS })))
+    await Promise.allSettled(
+      documents.map((one) => bounded(one.run(REMOVE_REFS_JS, { world: VAULT_WORLD }), { ms: FRAME_MS })),
+    )
     throw error
   }
 }
 
-/** The page's scripts can make the reader answer anything, and its count goes into the script of the next frame. */
+/** The count goes into the script of the next frame, which may be another site's. */
 const readingOf = (answer: unknown): PageReading => {
-  const { title, url, elements, text, count } = fields(answer)
+  const { title, url, origin, elements, text, count } = fields(answer)
   return {
     title: textOf(title) ?? '',
     url: textOf(url) ?? '',
+    origin: textOf(origin) ?? '',
     elements: textOf(elements) ?? '',
     text: textOf(text) ?? '',
     count: Number.isSafeInteger(count) ? Math.max(0, Number(count)) : 0,
@@ -73,7 +77,9 @@ const readFrames = async (page: PageHandle, lastRef: number) => {
       unread('not read (out of time)')
       continue
     }
-    const answer = await bounded(frame.run(snapshotJs(next, true)), { ms }).catch(() => undefined)
+    const answer = await bounded(frame.run(snapshotJs(next, true), { world: VAULT_WORLD }), { ms }).catch(
+      () => undefined,
+    )
     if (!answer) unread('did not answer')
     if (!answer || fields(answer).skip) continue
     const read = readingOf(answer)
@@ -91,8 +97,8 @@ const write = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: Fram
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
-  // A card tells the person which site a key came from, so the page's own word is not enough.
-  const site = originOf(top.url) === topOrigin ? topOrigin : null
+  // A card tells the person which site a key came from.
+  const site = top.origin === topOrigin ? topOrigin : null
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']
   for (const part of parts) {

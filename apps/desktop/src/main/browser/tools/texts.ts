@@ -93,6 +93,8 @@ export const REQUEST_FILL_COPY = {
   noKey: (key: string) => `No hidden key ${key} here: take a new browser_snapshot and use a handle it shows.`,
   manySites: (sites: string[]) =>
     `That key was seen on more than one site (${sites.join(', ')}), so where it came from cannot be told: ask your user to type it on the card.`,
+  noSite:
+    'This page belongs to no site (its site keeps it in a sandbox), so the card could not name one: ask your user to type the value there.',
   secret:
     'That field holds a password the vault filled (or a password field): it is not read into another card.',
   done: (field: string, name: string, missing: string[]) =>

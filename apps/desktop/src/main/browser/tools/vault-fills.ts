@@ -1,9 +1,9 @@
 // The tools that move a secret between the vault and a page without the agent seeing it.
-import type { FillField } from '@pelmoria/contract'
+import { type FillField, originOf } from '@pelmoria/contract'
 import { toolText, type VaultBrowser } from '@pelmoria/engine'
 import { type FillRefusal, fillJs, noElement, refDigits, type ValueResult, valueJs } from '../page-scripts'
 import { type AiTab, Refused } from './ai-tab'
-import { FILL_COPY, NEW_PASSWORD_COPY, PAGE_COPY, REQUEST_FILL_COPY } from './texts'
+import { FILL_COPY, NEW_PASSWORD_COPY, REQUEST_FILL_COPY } from './texts'
 
 /** A tool whose operations are missing is not offered. */
 export interface BrowserToolOptions {
@@ -72,7 +72,7 @@ export const fillRequest = async (
   tab.refuseMeet()
   const { value, site } = key ? hiddenKey(tab, key) : await fieldValue(tab, ref)
   if (tab.holdsFilledSecret(value)) throw new Refused(REQUEST_FILL_COPY.secret)
-  if (!site) throw new Refused(PAGE_COPY.blank)
+  if (!site) throw new Refused(REQUEST_FILL_COPY.noSite)
   const card = requestFill(tab.sessionKey, field, value, site)
   if (!card.ok) throw new Refused(card.why)
   return toolText(REQUEST_FILL_COPY.done(field, card.name, card.missing))
@@ -87,11 +87,10 @@ const hiddenKey = (tab: AiTab, handle: string) => {
 
 const fieldValue = async (tab: AiTab, ref: string) => {
   refuseFrame(tab, ref)
-  const site = tab.origin
   const read = await runInVault<ValueResult>(tab, valueJs(ref), FILL_COPY.silent)
   if (!read.ok) throw new Refused(noElement(ref))
-  if (read.secret) throw new Refused(REQUEST_FILL_COPY.secret)
-  return { value: read.value ?? '', site }
+  if ('secret' in read) throw new Refused(REQUEST_FILL_COPY.secret)
+  return { value: read.value, site: originOf(read.origin) }
 }
 
 const refuseFrame = (tab: AiTab, ref: string): void => {
@@ -100,7 +99,7 @@ const refuseFrame = (tab: AiTab, ref: string): void => {
 
 /** The script's own error is never passed on, since it could quote the script and the secret in it. */
 const runInVault = <T>(tab: AiTab, code: string, failure: string): Promise<T> =>
-  tab.runIso<T>(code).catch((error: unknown) => {
+  tab.run<T>(code).catch((error: unknown) => {
     throw error instanceof Refused ? error : new Refused(failure)
   })
 

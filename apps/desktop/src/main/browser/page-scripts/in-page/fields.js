@@ -94,5 +94,5 @@ export function readValue(element, isSecretField) {
   if (!element) return { ok: false }
   if (isSecretField(element)) return { ok: true, secret: true }
   const value = typeof element.value === 'string' ? element.value : element.innerText || element.textContent
-  return { ok: true, value: value.trim() }
+  return { ok: true, value: value.trim(), origin: self.origin }
 }

@@ -7,10 +7,10 @@ export function filledList(name) {
 }
 
 /** Whether the field's value stands in the page's text or in another field. */
-export function isCopied(field, findAll, readText) {
+export function isCopied(field, findAll, readText, member) {
   const { value } = field
   return (
-    readText(findAll).includes(value) ||
+    readText(findAll, member).includes(value) ||
     findAll('input, textarea').some(
       // The confirmation of a new password holds it too, as masked as the first field.
       (other) => other !== field && other.type !== 'password' && other.value.includes(value),
@@ -18,7 +18,7 @@ export function isCopied(field, findAll, readText) {
   )
 }
 
-/** Goes by the marks in the document, so it works in either world. */
+/** Goes by the marks in the document. */
 export function passwordShown(isCopied, findAll) {
   return findAll('[data-pmx-secret="password"]').some(
     (field) => field.type !== 'password' || (field.value.length >= 4 && isCopied(field)),

@@ -15,7 +15,7 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   // Through the prototype, since a field named like a member of its form hides that member.
   const attribute = (owner, name) => Element.prototype.getAttribute.call(owner, name) ?? ''
   const isAllowed = (address) =>
-    origins.includes(address ? URL.parse(address, document.baseURI)?.origin : location.origin)
+    origins.includes(address ? URL.parse(address, document.baseURI)?.origin : self.origin)
 
   const formRefusal = (form) => {
     const buttons = [...element.getRootNode().querySelectorAll('[formaction]')].filter(
@@ -31,7 +31,8 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   if (!element) return 'no-element'
   if (window.top !== window || element.ownerDocument !== document) return 'frame'
   if (location.protocol !== 'https:') return 'not-https'
-  if (!origins.includes(location.origin)) return 'origin'
+  // Not that of the address: a site may have put this page into a sandbox, since strangers have made it.
+  if (!origins.includes(self.origin)) return 'origin'
   if (!fitsField()) return 'field'
   const { form } = element
   const refusal = form && formRefusal(form)

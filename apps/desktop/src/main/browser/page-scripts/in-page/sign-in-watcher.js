@@ -84,7 +84,8 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   const BUTTONS = `button, input:is([type=submit], [type=image], [type=button]), [role=button],
     a:is(:not([href]), [href^="#"], [href^="javascript:" i])`
 
-  if (window.top !== window || location.protocol !== 'https:') return null
+  // A page in a sandbox has no origin, whatever its address.
+  if (window.top !== window || !self.origin.startsWith('https:')) return null
   // An element with such an id would stand in for a global that is not set yet.
   if (!Object.hasOwn(globalThis, '__pmxTyped')) {
     const typed = new WeakMap()
@@ -128,8 +129,7 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
       globalThis.__pmxCaptureOn = false
       resolve(answer)
     }
-    const report = (how, { username, password }) =>
-      finish({ origin: location.origin, how, username, password })
+    const report = (how, { username, password }) => finish({ origin: self.origin, how, username, password })
     const late = ({ at }) => performance.now() - at > WATCH_MS
 
     const look = () => {

@@ -2,7 +2,7 @@
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
 /** Numbers the elements that can be acted on, from `start` + 1, and reads the text. */
-export function readSnapshot(start, cutText, findAll, readText) {
+export function readSnapshot(start, cutText, findAll, readText, member) {
   const MAX_REF = 300
   const ROLES =
     'button link tab menuitem menuitemcheckbox menuitemradio option checkbox radio switch combobox textbox searchbox'
@@ -30,11 +30,12 @@ export function readSnapshot(start, cutText, findAll, readText) {
 
   const clean = (text, max) => cutText(text.trim().replace(/\s+/g, ' '), max)
   // The `innerText` of an element that is not rendered is its source, also that of a script.
-  const rendered = (element) => (element?.getClientRects().length ? (element.innerText ?? '').trim() : '')
-  // Through the prototype, since a field named like a member of its form hides that member.
-  const attribute = (element, name) => Element.prototype.getAttribute.call(element, name)?.trim() ?? ''
-  const rootOf = (element) => Reflect.apply(Node.prototype.getRootNode, element, [])
-  const parentOf = (element) => Reflect.get(Node.prototype, 'parentElement', element) ?? rootOf(element).host
+  const rendered = (element) =>
+    element && member(element, 'getClientRects')().length ? (member(element, 'innerText') ?? '').trim() : ''
+  const attribute = (element, name) => member(element, 'getAttribute')(name)?.trim() ?? ''
+  const rootOf = (element) => member(element, 'getRootNode')()
+  const parentOf = (element) => member(element, 'parentElement') ?? rootOf(element).host
+  const labelsOf = (element) => [...(member(element, 'labels') ?? [])]
 
   const ariaName = (element) =>
     attribute(element, 'aria-label') ||
@@ -53,7 +54,7 @@ export function readSnapshot(start, cutText, findAll, readText) {
       : ''
 
   const pictureName = (element) =>
-    [element, ...element.querySelectorAll('[alt], [aria-label], svg title')]
+    [element, ...member(element, 'querySelectorAll')('[alt], [aria-label], svg title')]
       .map(
         (part) =>
           attribute(part, 'alt') ||
@@ -68,7 +69,7 @@ export function readSnapshot(start, cutText, findAll, readText) {
     ariaName(element) ||
     rendered(element) ||
     buttonValue(element) ||
-    [...(element.labels ?? [])].map(rendered).join(' ').trim() ||
+    labelsOf(element).map(rendered).join(' ').trim() ||
     attribute(element, 'placeholder') ||
     attribute(element, 'title') ||
     pictureName(element) ||
@@ -77,20 +78,23 @@ export function readSnapshot(start, cutText, findAll, readText) {
 
   const roleOf = (element) =>
     attribute(element, 'role') ||
-    element.localName + (typeof element.type === 'string' && element.type ? `:${element.type}` : '')
+    [member(element, 'localName'), member(element, 'type')].filter(Boolean).join(':')
 
   const regionKind = (element) => {
     const role = attribute(element, 'role')
     if (role) return REGION_ROLES.includes(role) ? role : ''
-    if (element.localName === 'section' && element.matches('[aria-label], [aria-labelledby]')) return 'region'
-    return REGION_TAGS.get(element.localName) ?? ''
+    const tag = member(element, 'localName')
+    if (tag === 'section' && element.matches('[aria-label], [aria-labelledby]')) return 'region'
+    return REGION_TAGS.get(tag) ?? ''
   }
 
   const regionName = (element) => {
     const kind = regionKind(element)
     if (!kind) return ''
     const heading = () =>
-      NAMED_BY_HEADING.includes(kind) ? rendered(element.querySelector('h1, h2, h3, h4, h5, h6, legend')) : ''
+      NAMED_BY_HEADING.includes(kind)
+        ? rendered(member(element, 'querySelector')('h1, h2, h3, h4, h5, h6, legend'))
+        : ''
     const name = clean(ariaName(element) || heading(), 40)
     return name ? `${kind} "${name}"` : kind
   }
@@ -116,21 +120,21 @@ export function readSnapshot(start, cutText, findAll, readText) {
   }
 
   const statesOf = (element) => {
-    const aria = (name, value = 'true') => element.getAttribute(`aria-${name}`) === value
+    const aria = (name, value = 'true') => attribute(element, `aria-${name}`) === value
     const states = [
-      (element.disabled || aria('disabled')) && 'disabled',
+      (member(element, 'disabled') || aria('disabled')) && 'disabled',
       checkedState(element),
       aria('expanded') && 'expanded',
       aria('expanded', 'false') && 'collapsed',
       aria('selected') && 'selected',
       aria('pressed') && 'pressed',
-      (element.required || aria('required')) && 'required',
+      (member(element, 'required') || aria('required')) && 'required',
     ].filter(Boolean)
     return states.length > 0 ? ` (${states.join(', ')})` : ''
   }
 
   const isVisible = (element) => {
-    const { width, height } = element.getBoundingClientRect()
+    const { width, height } = member(element, 'getBoundingClientRect')()
     if (width < 1 || height < 1) return false
     const { visibility, display } = getComputedStyle(element)
     return visibility !== 'hidden' && display !== 'none'
@@ -138,7 +142,7 @@ export function readSnapshot(start, cutText, findAll, readText) {
 
   /** Many pages hide the box that is ticked and draw another in its label. */
   const placeOf = (element) => {
-    const labels = ['checkbox', 'radio'].includes(element.type) ? (element.labels ?? []) : []
+    const labels = ['checkbox', 'radio'].includes(element.type) ? labelsOf(element) : []
     return [element, ...labels].find(isVisible)
   }
 
@@ -159,25 +163,27 @@ export function readSnapshot(start, cutText, findAll, readText) {
     }
     lines.push(`${indent}[${ref}] ${roleOf(element)} "${clean(nameOf(element), 80)}"${statesOf(element)}`)
   }
-  const text = readText(findAll).replace(/\n{3,}/g, '\n\n')
+  const text = readText(findAll, member).replace(/\n{3,}/g, '\n\n')
   // Written last: a change between two measurements can make the page lay itself out again.
-  for (const [index, element] of numbered.entries()) element.setAttribute('data-pmx-ref', start + index + 1)
+  for (const [index, element] of numbered.entries())
+    member(element, 'setAttribute')('data-pmx-ref', start + index + 1)
 
   return {
     title: document.title,
     url: location.href,
+    origin: self.origin,
     elements: lines.join('\n'),
     text,
     count: start + numbered.length,
   }
 }
 
-export function removeRefs(findAll) {
-  for (const element of findAll('[data-pmx-ref]')) element.removeAttribute('data-pmx-ref')
+export function removeRefs(findAll, member) {
+  for (const element of findAll('[data-pmx-ref]')) member(element, 'removeAttribute')('data-pmx-ref')
 }
 
 /** All that a picture of the document could show in writing. */
-export function readKeyText(findAll, readText) {
+export function readKeyText(findAll, readText, member) {
   const fields = findAll('input, textarea').filter(({ type }) => type !== 'password' && type !== 'hidden')
-  return [readText(findAll), ...fields.map(({ value }) => value)].join('\n')
+  return [readText(findAll, member), ...fields.map(({ value }) => value)].join('\n')
 }
