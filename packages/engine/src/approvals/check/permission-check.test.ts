@@ -230,6 +230,16 @@ describe('the terminal', () => {
     expect((await ask(...typed('ls', true))).card).toBeUndefined()
   })
 
+  test('asks while text without an Enter waits for the person, and no longer once they have declined it', async () => {
+    const { approvals, ask } = setUp()
+    const text = await ask(...typed('rm -rf x '))
+    const early = await ask(...typed('ls', true))
+    expect(early.card).toBeDefined()
+    for (const { card } of [text, early]) approvals.decide(card?.id ?? '', 'decline')
+    await Promise.all([text.answer, early.answer])
+    expect((await ask(...typed('ls', true))).card).toBeUndefined()
+  })
+
   test.each([
     ['an Enter that the person took out of the call', 'npm install x', { text: 'npm install x' }],
     ['the rest of a continued line', 'rm -r x \\', undefined],

@@ -54,6 +54,8 @@ export class PermissionCheck extends ToolGates {
   private readonly approvedKinds = new Set<string>()
   /** The terminal's line holds typed text that no Enter has ended. */
   private terminalUnfinished = false
+  /** Calls under way that would leave such text there. */
+  private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
   /** The cards for whose answer agents wait, with whom each call acts for; null where no agent has called for it. */
   private readonly awaited = new Map<string, TurnOrigin | null>()
@@ -140,10 +142,11 @@ export class PermissionCheck extends ToolGates {
   }
 
   private async decide(call: ToolCall): Promise<ToolDecision> {
-    const decision = await this.judge(call)
+    const { tool, input, agentId } = call
+    if (tool === TERMINAL_TYPE && !endsLine(input)) this.startingLines.add(call)
+    const decision = await this.judge(call).finally(() => this.startingLines.delete(call))
     // A call that was refused has read nothing, and has typed nothing that could end the terminal's line.
     if (decision.behavior === 'deny') return decision
-    const { tool, input, agentId } = call
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
     if (readsOthers(tool)) this.conversation.raiseOrigin('exposed', agentId)
     return decision
@@ -220,8 +223,7 @@ export class PermissionCheck extends ToolGates {
       !helper && !alwaysAsk && conversation.kind !== 'room' && personTurnNow(conversation, agentId)
     if (tool === TERMINAL_READ) return trusted
 
-    const continuesLine = this.terminalUnfinished
-    if (!endsLine(input)) this.terminalUnfinished = true
+    const continuesLine = this.terminalUnfinished || this.startingLines.size > 0
     const command = typedText(input)
     const known = (await deps.terminalFolders?.(conversation.key)) ?? []
     const folders = this.terminalFolders.follow(command, known, conversation.cwd, deps.secrets)
