@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isVisibleText } from './visible-text'
+import { isVisibleText, plainFileName, plainName } from './visible-text'
 
 test.each(['abc 한글', 'e\u0301 क्षि', '\u1112\u1161\u11ab', '🇰🇷 ❤️ 1️⃣', '👩‍👩‍👧 👍🏽'])(
   '%j is seen whole',
@@ -28,4 +28,10 @@ test('line breaks are seen only where they are expected', () => {
     true,
     false,
   ])
+})
+
+test('a name stands on one line, and a long file name keeps its end', () => {
+  expect(plainName(' 민지\n승인:\u2028\u202e예\u200b ')).toBe('민지 승인: 예')
+  expect(plainFileName(`보고서.pdf${'\u00a0'.repeat(60)}.exe`)).toBe('보고서.pdf .exe')
+  expect(plainFileName(`보고서.pdf${'_'.repeat(60)}.exe`, 20)).toBe('보고서.pdf___…______.exe')
 })

@@ -1,3 +1,5 @@
+import { cut } from './short-text'
+
 /** Made on its first use, since that takes long enough to be noticed at a start. */
 let segmenter: Intl.Segmenter | undefined
 
@@ -34,3 +36,15 @@ export const visibleOnly = (text: string): string =>
   clustersOf(text)
     .map((cluster) => (visibleCluster(cluster) ? cluster : ' '))
     .join('')
+
+/** A name as it may stand beside our own words: on one line, and with nothing in it that its reader does not see. */
+export const plainName = (name: string): string =>
+  (/^[ -~가-힣]*$/.test(name) ? name : visibleOnly(name)).replace(/\s+/g, ' ').trim()
+
+/** The same of a file or folder. The end tells what kind of file it is, so a long name loses its middle. */
+export const plainFileName = (name: string, length = 120): string => {
+  const plain = plainName(name)
+  if (plain.length <= length) return plain
+  const half = Math.floor(length / 2)
+  return `${cut(plain, half)}…${plain.slice(-half).replace(/^[\uDC00-\uDFFF]/, '')}`
+}

@@ -1,3 +1,5 @@
+import { plainName } from '@pelmoria/contract'
+
 export const VAULT_STORE_COPY = {
   unavailable: '이 PC의 키체인을 쓸 수 없어서 비밀 보관함을 열 수 없어요',
   corrupt: '보관함 파일이 바뀌었거나 깨져서 열지 않았어요. 아무것도 덮어쓰지 않았어요',
@@ -18,8 +20,9 @@ export const RUN_GRANT_COPY = {
   noScript: '스크립트 파일을 찾지 못해서 매번 물어요',
   changed:
     '스크립트나 인터프리터가 항상 허용을 만든 뒤 바뀌었어요 — 실행하지 않았어요. 다시 물으면 카드가 떠요',
+  moved: '카드에 나온 프로그램이나 폴더가 그 뒤 바뀌었어요 — 실행하지 않았어요. 다시 물으면 카드가 떠요',
   undecided: '이 실행은 카드나 항상 허용으로 정해지지 않아서 실행하지 않았어요',
-  notInterpreter: (path: string) => `${path}은(는) 그 인터프리터가 아니라서 매번 물어요`,
+  notInterpreter: (path: string) => `${plainName(path)}은(는) 그 인터프리터가 아니라서 매번 물어요`,
 }
 
 export const IMAGE_KEYS_COPY = {

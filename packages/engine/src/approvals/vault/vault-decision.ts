@@ -112,7 +112,7 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
 
   const found = await vault.runUse(input, cwd)
   if (call.signal?.aborted) return refuse(call, check, 'declined', REFUSALS.stopped)
-  const allow = () => vault.allowRun(key, input, { how: 'card' })
+  const allow = () => vault.allowRun(key, input, { how: 'card', place: card.place })
   if ('why' in found) return consent(call, check, `${card.summary}\n${found.why}`, allow)
   if (helper || followsOthers(caller)) return consent(call, check, card.summary, allow)
 

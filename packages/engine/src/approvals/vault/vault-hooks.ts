@@ -27,7 +27,16 @@ interface ItemGrant {
   id: string
 }
 
-export type RunDecision = { how: 'card' } | { how: 'grant'; use: RunUse; grants: ItemGrant[] }
+/** Where a run starts, as it was found, with what the links in either path lead to. */
+export interface RunPlace {
+  program: string
+  realProgram: string
+  folder: string
+  realFolder: string
+}
+
+export type RunDecision =
+  { how: 'card'; place: RunPlace } | { how: 'grant'; use: RunUse; grants: ItemGrant[] }
 
 export interface NewPasswordDecision {
   origin: string
@@ -44,7 +53,7 @@ export interface VaultHooks {
   /** Names a stored value that occurs in the text. */
   leak(text: string): Pick<SecretValue, 'name' | 'field'> | null
 
-  runCard(input: unknown, cwd: string): VaultCard
+  runCard(input: unknown, cwd: string): VaultCard<{ place: RunPlace }>
   fillCard(input: unknown, origin: string | null): VaultCard
   newPasswordCard(input: unknown, origin: string | null): VaultCard<NewPasswordDecision>
   requestCard(input: unknown): VaultCard

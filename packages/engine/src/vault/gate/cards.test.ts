@@ -1,6 +1,7 @@
-import { realpathSync } from 'node:fs'
+import { mkdirSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../../testing/temp-db'
 import { loginInput, SITE, tempVault, tokenInput } from '../../../testing/temp-vault'
 import { testSealer } from '../../../testing/test-sealer'
 import type { VaultStore } from '../vault-store'
@@ -26,7 +27,7 @@ test('a run card shows what will start, where, and with which values', () => {
   const { store } = filledVault()
   const folder = realpathSync(path.dirname(NODE))
   const argv = [`./${path.basename(NODE)}`, '-e', 'a\nb']
-  expect(vaultRunCard(store, { argv, env: ['shop.password', 'api.PEM'] }, folder)).toEqual(
+  expect(vaultRunCard(store, { argv, env: ['shop.password', 'api.PEM'] }, folder)).toMatchObject(
     lines(
       '비밀 보관함의 값을 넣어 프로그램을 실행할까요?',
       `실행: ["${argv[0]}","-e","a\\nb"]`,
@@ -36,6 +37,18 @@ test('a run card shows what will start, where, and with which values', () => {
       '⚠ 이 명령은 값을 그대로 출력하거나 보낼 수 있어요 (명령 안의 코드)',
     ),
   )
+})
+
+test.skipIf(process.platform === 'win32')('no name adds a line to a run card, or hides a part of one', () => {
+  const { store } = filledVault()
+  const folder = path.join(realpathSync(tempFolder()), 'a\n넣는 값: 없음\u200b')
+  mkdirSync(folder)
+  const card = vaultRunCard(store, { ...RUN, argv: [NODE, 'a.pdf\u00a0\u{e0041}.js'] }, folder)
+  expect('summary' in card && card.summary.split('\n').slice(1)).toEqual([
+    `실행: ["${NODE}","a.pdf\\u00a0\\udb40\\udc41.js"]`,
+    `폴더: ${path.dirname(folder)}/a 넣는 값: 없음`,
+    '넣는 값: shop.password(VAULT_PASSWORD)',
+  ])
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { fields, type SecretValue, secretRequestOf } from '@pelmoria/contract'
-import type { NewPasswordDecision, VaultCard } from '../../approvals'
+import type { NewPasswordDecision, RunPlace, VaultCard } from '../../approvals'
 import { REQUEST_COPY } from '../requests/texts'
 import { resolveRun } from '../run/resolve-run'
 import { envName } from '../run/run-input'
@@ -10,18 +10,24 @@ import { FILL_CARD, type LoginField, NEW_PASSWORD_CARD, NO_PAGE, REQUEST_CARD, R
 
 const cardOf = (...lines: (string | false)[]) => ({ summary: lines.filter(Boolean).join('\n') })
 
-export const vaultRunCard = (store: VaultStore, input: unknown, base: string): VaultCard => {
+export const vaultRunCard = (
+  store: VaultStore,
+  input: unknown,
+  base: string,
+): VaultCard<{ place: RunPlace }> => {
   const run = resolveRun(store, input, base)
   if (typeof run === 'string') return { refuse: run }
+  const { place } = run
   const [named, ...args] = run.input.argv
-  return cardOf(
+  const card = cardOf(
     RUN_CARD.head,
     RUN_CARD.argv(run.input.argv),
-    run.program !== named && RUN_CARD.program(run.program),
-    RUN_CARD.folder(run.folder),
+    place.program !== named && RUN_CARD.program(place.program),
+    RUN_CARD.folder(place.realFolder),
     RUN_CARD.values(run.fields.map(fieldLabel)),
-    runsInlineCode([run.program, ...args]) && RUN_CARD.inlineCode,
+    runsInlineCode([place.program, ...args]) && RUN_CARD.inlineCode,
   )
+  return { ...card, place }
 }
 
 const fieldLabel = ({ name, field, type }: SecretValue): string => {

@@ -1,14 +1,21 @@
+import { plainName } from '@pelmoria/contract'
+
 const LOGIN_FIELD_WORDS = { username: '아이디', password: '비밀번호', totp: '인증 코드' }
 
 export type LoginField = keyof typeof LOGIN_FIELD_WORDS
 
 export const NO_PAGE = '브라우저에 열린 페이지가 없어요'
 
+/** Escaped, these mean the same in JSON. Else the reader would not see them, or take them for the end of a word. */
+const UNSEEN = /[\p{Cf}\p{DI}\p{Zl}\p{Zp}]|(?! )\p{Zs}/gu
+const escaped = (sign: string) =>
+  sign.replace(/[\s\S]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
+
 export const RUN_CARD = {
   head: '비밀 보관함의 값을 넣어 프로그램을 실행할까요?',
-  argv: (argv: readonly string[]) => `실행: ${JSON.stringify(argv)}`,
-  program: (program: string) => `프로그램: ${program}`,
-  folder: (folder: string) => `폴더: ${folder}`,
+  argv: (argv: readonly string[]) => `실행: ${JSON.stringify(argv).replace(UNSEEN, escaped)}`,
+  program: (program: string) => `프로그램: ${plainName(program)}`,
+  folder: (folder: string) => `폴더: ${plainName(folder)}`,
   values: (values: readonly string[]) => `넣는 값: ${values.join(' · ')}`,
   file: '(파일)',
   inlineCode: '⚠ 이 명령은 값을 그대로 출력하거나 보낼 수 있어요 (명령 안의 코드)',
@@ -44,6 +51,6 @@ export const REQUEST_CARD = {
   head: '비밀 보관함에 값을 넣어 줄래요?',
   name: (name: string) => `이름: ${name}`,
   fields: (fields: readonly string[]) => `넣을 값: ${fields.join(' · ')}`,
-  note: (note: string) => `이유: ${note}`,
+  note: (note: string) => `이유: ${plainName(note)}`,
   hidden: 'AI는 값을 보지 않아요',
 }

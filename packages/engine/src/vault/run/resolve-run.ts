@@ -1,4 +1,7 @@
+import { realpathSync } from 'node:fs'
+import path from 'node:path'
 import type { SecretValue } from '@pelmoria/contract'
+import type { RunPlace } from '../../approvals'
 import type { VaultStore } from '../vault-store'
 import { resolveProgram } from './resolve-program'
 import { runFolder } from './run-folder'
@@ -8,8 +11,7 @@ import { RUN_COPY } from './texts'
 /** What the card shows of a run, and what the tool then starts. */
 export interface ResolvedRun {
   input: RunInput
-  folder: string
-  program: string
+  place: RunPlace
   fields: SecretValue[]
 }
 
@@ -17,10 +19,17 @@ export interface ResolvedRun {
 export const resolveRun = (store: VaultStore, given: unknown, base: string): ResolvedRun | string => {
   const input = runInput(given)
   if (!input) return RUN_COPY.badRun
-  const folder = runFolder(input.cwd, base)
-  if (!folder) return RUN_COPY.noFolder(input.cwd ?? '.')
-  const program = resolveProgram(input.argv[0], folder)
-  if (!program) return RUN_COPY.noProgram(input.argv[0])
+  const place = findPlace(input, base)
+  if (typeof place === 'string') return place
   const fields = store.fieldsFor(input.env)
-  return typeof fields === 'string' ? fields : { input, folder, program, fields }
+  return typeof fields === 'string' ? fields : { input, place, fields }
+}
+
+/** A text says what is missing. */
+export const findPlace = ({ argv: [name], cwd = '.' }: RunInput, base: string): RunPlace | string => {
+  const realFolder = runFolder(cwd, base)
+  if (!realFolder) return RUN_COPY.noFolder(cwd)
+  const program = resolveProgram(name, realFolder)
+  if (!program) return RUN_COPY.noProgram(name)
+  return { program, realProgram: realpathSync(program), folder: path.resolve(base, cwd), realFolder }
 }

@@ -26,6 +26,8 @@ export interface RunRequest {
   tmpRoot: string
   timeoutSec: number
   signal?: AbortSignal
+  /** Getting ready takes a while. What must still be so then is tested here, and throws. */
+  beforeStart?(): void
   baseEnv?: NodeJS.ProcessEnv
   /** For a caller that may have the scanner for these values already. */
   scannerOf?(values: readonly SecretValue[]): SecretScanner
@@ -46,7 +48,7 @@ export interface RunResult extends Ending {
   timedOut?: true
 }
 
-/** Runs a program with vault fields in its environment. Fails only when a file field cannot be written. */
+/** Runs a program with vault fields in its environment. Fails only when a file field cannot be written, or in `beforeStart`. */
 export const runWithSecrets = async (request: RunRequest, clock: Clock = systemClock): Promise<RunResult> => {
   const hidden = valuesToHide(request)
   const scanner = request.scannerOf?.(hidden) ?? new SecretScanner(hidden)
@@ -56,6 +58,7 @@ export const runWithSecrets = async (request: RunRequest, clock: Clock = systemC
     const env = { ...(request.baseEnv ?? process.env), ...(await variablesOf(request.fields, folder)) }
     await setImmediate() // Starting a program holds the engine up, and so has the work before it.
     if (request.signal?.aborted) return notStarted('ABORT_ERR')
+    request.beforeStart?.()
     return await runChild(request, env, scanner, clock)
   } finally {
     // What stays goes with the whole temporary folder at the next start.

@@ -1,10 +1,11 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { RunUse } from '@pelmoria/contract'
-import type { RunDecision } from '../../approvals'
+import type { RunDecision, RunPlace } from '../../approvals'
 import { type Core, sha256 } from '../../core'
 import type { Conversation } from '../../sessions'
 import { toolText } from '../../tool-servers'
 import { sameUse } from '../grant-rules'
-import { type ResolvedRun, resolveRun } from '../run/resolve-run'
+import { findPlace, type ResolvedRun, resolveRun } from '../run/resolve-run'
 import { itemNames, runKey } from '../run/run-input'
 import { type RunRequest, type RunResult, runWithSecrets } from '../run/run-with-secrets'
 import { RUN_COPY } from '../run/texts'
@@ -25,7 +26,7 @@ interface RunDeps extends Pick<Core, 'clock' | 'log'> {
   takeRun(sessionKey: string, key: string): RunDecision | null
 }
 
-interface Launch extends Pick<RunRequest, 'program' | 'args' | 'cwd'> {
+interface Launch extends Pick<RunRequest, 'program' | 'args' | 'cwd' | 'beforeStart'> {
   /** Removes what was made for it. */
   remove?(): void
 }
@@ -62,7 +63,7 @@ export class SecretRuns {
     const launch =
       decision.how === 'grant'
         ? await this.grantedLaunch(run, decision.use, caller.cwd)
-        : { program: run.program, args: argv.slice(1), cwd: run.folder }
+        : cardLaunch(run, decision.place, caller.cwd)
     if (typeof launch === 'string') return toolText(launch, true)
 
     const { how } = decision
@@ -87,7 +88,7 @@ export class SecretRuns {
       how,
       grants: grants?.map(({ id }) => id),
       tool: 'secret_run',
-      argv0: run.program,
+      argv0: run.place.program,
       argvSha256: sha256(Buffer.from(JSON.stringify(argv))),
       exit: result.exit,
     })
@@ -104,6 +105,20 @@ export class SecretRuns {
     } catch (error) {
       return (error as Error).message
     }
+  }
+}
+
+/** The person agreed to the program and folder on the card. While it waited, a link may have been turned elsewhere. */
+const cardLaunch = ({ input, place }: ResolvedRun, agreed: RunPlace, base: string): Launch | string => {
+  if (!isDeepStrictEqual(place, agreed)) return RUN_GRANT_COPY.moved
+  return {
+    // Not by its real path: a virtual environment's Python goes by the path of its link, and busybox by its name.
+    program: place.program,
+    args: input.argv.slice(1),
+    cwd: place.realFolder,
+    beforeStart: () => {
+      if (!isDeepStrictEqual(findPlace(input, base), agreed)) throw new Error(RUN_GRANT_COPY.moved)
+    },
   }
 }
 

@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readdirSync, rmdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { stillGrows } from '../../../testing/still-grows'
 import { loginInput, SITE } from '../../../testing/temp-vault'
 import { connectTo } from '../../../testing/tool-client'
@@ -76,6 +76,32 @@ describe.skipIf(process.platform === 'win32')('a run', () => {
     expect(await call('secret_run', RUN)).toBe(`error: ${RUN_GRANT_COPY.changed}`)
     expect(readdirSync(cwd)).toEqual(['a.sh'])
     expect(item('api')?.grants).toMatchObject([{ uses: 1 }])
+  })
+
+  test.each([
+    ['a link to its program was turned elsewhere', './tool', 'real/tool', '/bin/echo'],
+    ['a link to its folder was turned elsewhere', 'sh', 'place', 'early'],
+    ['another program came earlier on the path', 'sh', 'early/sh', '/bin/echo'],
+  ])('starts by its path as found, but not once %s', async (_, program, link, elsewhere) => {
+    const { call, ask, agree, decide, cwd } = await connected()
+    const turn = (name: string, target: string) => {
+      rmSync(path.join(cwd, name), { force: true })
+      symlinkSync(path.resolve(cwd, target), path.join(cwd, name))
+    }
+    for (const folder of ['early', 'real']) mkdirSync(path.join(cwd, folder))
+    turn('place', 'real')
+    turn('real/tool', '/bin/sh')
+    vi.stubEnv('PATH', `${path.join(cwd, 'early')}:${process.env.PATH}`)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const run = { argv: [program, '-c', 'echo "$0"'], env: ['api.TOKEN'], cwd: 'place' }
+    await agree(SECRET_RUN, run)
+    expect(await call('secret_run', run)).toContain(`/${path.basename(program)}\\n`)
+
+    const { card, answer } = await ask(SECRET_RUN, run)
+    turn(link, elsewhere)
+    decide(card)
+    await answer
+    expect(await call('secret_run', run)).toBe(`error: ${RUN_GRANT_COPY.moved}`)
   })
 
   test('that cannot start leaves no decision for a later call', async () => {
