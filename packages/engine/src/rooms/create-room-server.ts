@@ -1,4 +1,11 @@
-import type { GithubLink, RoomCall, RoomChange, RoomEngineFunctions, RoomTable } from '@pelmoria/contract'
+import {
+  type GithubLink,
+  plainName,
+  type RoomCall,
+  type RoomChange,
+  type RoomEngineFunctions,
+  type RoomTable,
+} from '@pelmoria/contract'
 import { Listeners } from '../core'
 import { inWords, isRefusal } from './refusals'
 import type { RoomLive } from './room-live'
@@ -22,6 +29,17 @@ type EngineCall = <F extends keyof RoomEngineFunctions>(
   args: Parameters<RoomEngineFunctions[F]>[0],
 ) => Promise<ReturnType<RoomEngineFunctions[F]>>
 
+/** What people call themselves, their rooms and their PCs. */
+const NAMES = new Set(['name', 'callerName', 'roomName', 'pcName', 'createdBy'])
+
+/** Such names stand beside our own words, on cards too. */
+const withPlainNames = (value: unknown, key = ''): unknown => {
+  if (typeof value === 'string') return NAMES.has(key) ? plainName(value) : value
+  if (Array.isArray(value)) return value.map((item) => withPlainNames(item))
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, withPlainNames(item, key)]))
+}
+
 export const createRoomServer = ({
   rpc,
   userId,
@@ -30,8 +48,9 @@ export const createRoomServer = ({
   live,
   linkGithub,
 }: RoomServerOptions): RoomServer => {
-  const call = rpc as RoomCall
-  const ask = rpc as EngineCall
+  const named = async (fn: string, args: object) => withPlainNames(await rpc(fn, args))
+  const call = named as RoomCall
+  const ask = named as EngineCall
   const changes = new Listeners<[RoomChange]>()
   let stopFeed: (() => void) | undefined
 

@@ -1,4 +1,5 @@
-import { cut, oneLine } from '../core'
+import { plainName } from '@pelmoria/contract'
+import { cut } from '../core'
 import type { Pty } from './pty'
 import { lastLines } from './screen-text'
 import { TERMINAL_COPY } from './texts'
@@ -74,7 +75,7 @@ export class ShellLine {
     const shown = lastLines(newest, lineEnd < 0 ? 1 : 2, LINE_MAX).trim()
     if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown) ? null : TERMINAL_COPY.held
     if (this.fullScreen || !inFront(pty)) {
-      const name = cut(oneLine(pty.program), NAME_MAX)
+      const name = cut(plainName(pty.program), NAME_MAX)
       return name ? TERMINAL_COPY.heldByProgram(name) : TERMINAL_COPY.held
     }
     if (this.begun || CONTINUES.test(shown)) return TERMINAL_COPY.heldByLine

@@ -1,4 +1,5 @@
 // What the browser asks the person in a window of its own.
+import { plainFileName } from '@pelmoria/contract'
 import type { DesktopPlatform } from '../platform'
 import { DOWNLOAD_BUTTONS, DOWNLOAD_COPY, MIC_COPY } from './texts'
 
@@ -24,7 +25,7 @@ export const askMic = async (
 export const askDownload = (platform: Asker, fileName: string, site: string | null): Promise<number> =>
   platform.ask({
     title,
-    message: DOWNLOAD_COPY.ask(fileName),
+    message: DOWNLOAD_COPY.ask(plainFileName(fileName)),
     detail: DOWNLOAD_COPY.where + (site ? DOWNLOAD_COPY.wholeSite(site) : ''),
     buttons: DOWNLOAD_BUTTONS.slice(0, site ? 3 : 2),
     defaultId: 0,
@@ -34,7 +35,7 @@ export const askDownload = (platform: Asker, fileName: string, site: string | nu
 export const tellDownloadFailed = (platform: Asker, fileName: string): Promise<unknown> =>
   platform.ask({
     title,
-    message: DOWNLOAD_COPY.failed(fileName),
+    message: DOWNLOAD_COPY.failed(plainFileName(fileName)),
     buttons: [DOWNLOAD_COPY.ok],
     defaultId: 0,
     cancelId: 0,

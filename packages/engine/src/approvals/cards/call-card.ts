@@ -1,3 +1,4 @@
+import { plainName } from '@pelmoria/contract'
 import type { SecretPaths } from '../check/secret-paths'
 import { textField, writtenPath } from '../check/tool-input'
 import {
@@ -64,7 +65,7 @@ const moreLines = (tool: string, input: unknown, sources: CardSources): (string 
       // The people in a room see nothing of the call but this text.
       sources.kind === 'room' && !toolSummary(tool, input).endsWith(command) ? command : null,
       // Elsewhere the same words may hit other files.
-      folder && folder !== cwd ? `폴더: ${folder}` : null,
+      folder && folder !== cwd ? `폴더: ${plainName(folder)}` : null,
     ]
   }
   // For the same reason they need the whole path: the line above has only the file's name.

@@ -1,4 +1,4 @@
-import { fields } from '@pelmoria/contract'
+import { fields, plainName } from '@pelmoria/contract'
 import { cut, oneLine } from '../../core'
 import { TERMINAL_TYPE, typedText } from '../check/terminal-typing'
 import { textField } from '../check/tool-input'
@@ -56,7 +56,7 @@ export const automationAsk = (
   if (id) {
     const old = saved(id)
     const trigger = old?.after ? afterEvent(old.after) : describeSchedule(old?.schedule ?? '')
-    const which = old ? `${oneLine(old.title)} · ${trigger}` : `없음 (${cut(id, 80)})`
+    const which = old ? `${plainName(old.title)} · ${trigger}` : `없음 (${cut(id, 80)})`
     lines.push(`${saves ? '바꿀' : '지울'} 자동화: ${which}`)
   }
   if (saves) {

@@ -1,4 +1,4 @@
-import { fields } from '@pelmoria/contract'
+import { fields, plainName } from '@pelmoria/contract'
 import { clip } from '../../core'
 import { batchSteps, desktopCommand } from '../check/desktop-commands'
 import { DESKTOP, DESKTOP_ACTIONS } from './desktop-texts'
@@ -20,7 +20,7 @@ const STEPS_SHOWN = 20
 /** The card of a desktop call: where it acts, what it does, and every value it would put there. */
 export const desktopAsk = (tool: string, input: unknown, targets: readonly DesktopTarget[]): string => {
   const command = desktopCommand(tool) ?? ''
-  const place = [...new Set(targets.map(({ label }) => label))].join(', ') || DESKTOP.place
+  const place = [...new Set(targets.map(({ label }) => plainName(label)))].join(', ') || DESKTOP.place
   const notes = [...new Set(targets.flatMap(({ note }) => note ?? []))]
   const question = DESKTOP.ask(place, DESKTOP_ACTIONS.get(command) ?? DESKTOP.act)
   if (command !== 'batch') return [question, ...notes, ...details(command, input)].join('\n')

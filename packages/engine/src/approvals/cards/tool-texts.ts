@@ -1,4 +1,4 @@
-import { fields } from '@pelmoria/contract'
+import { fields, plainFileName, plainName } from '@pelmoria/contract'
 import { clip, cut, oneLine } from '../../core'
 import { firstLine, textField as text, writtenPath } from '../check/tool-input'
 import { toolTarget } from './tool-target'
@@ -7,7 +7,7 @@ import { typedKeys } from './typed-keys'
 /** The line of one tool; null when the input has not what it takes. */
 type Line = (input: unknown) => string | null
 
-const leaf = (path: string) => path.split(/[\\/]/).at(-1)
+const leaf = (path: string) => plainFileName(path.split(/[\\/]/).at(-1) ?? '')
 
 const edited: Line = (input) => {
   const path = writtenPath(input)
@@ -58,7 +58,7 @@ const BUILT_IN: Record<string, Line> = {
   TaskList: () => '할 일 보기',
   ToolSearch: () => '쓸 도구 찾기',
   Workflow: (input) =>
-    `워크플로 실행${more(cut(text(input, 'name') || (leaf(text(input, 'scriptPath')) ?? ''), 80))}`,
+    `워크플로 실행${more(cut(text(input, 'name') || leaf(text(input, 'scriptPath')), 80))}`,
   Skill: (input) => (text(input, 'skill') ? `스킬 사용 · ${cut(text(input, 'skill'), 80)}` : null),
   // Gemini gives its other tools a title of their own.
   AcpTool: (input) => cut(firstLine(text(input, 'title')), 200) || null,
@@ -105,7 +105,7 @@ const IN_APP: Record<string, Record<string, Line>> = {
   automations: {
     automation_list: () => '자동화 목록 보기',
     automation_save: (input) =>
-      `자동화 ${text(input, 'id').trim() ? '고치기' : '만들기'} · ${cut(oneLine(text(input, 'title')).trim(), 60)}`,
+      `자동화 ${text(input, 'id').trim() ? '고치기' : '만들기'} · ${cut(plainName(text(input, 'title')), 60)}`,
     automation_remove: (input) => `자동화 지우기 · ${cut(text(input, 'id'), 80)}`,
   },
   tax: {
@@ -120,14 +120,14 @@ const IN_APP: Record<string, Record<string, Line>> = {
     room_post: (input) => {
       const { files } = fields(input)
       const count = Array.isArray(files) && files.length > 0 ? `파일 ${files.length}개` : ''
-      return `팀 방에 올리기 · ${cut(text(input, 'room'), 200)}${more(count)} · ${cut(oneLine(text(input, 'body')), 80)}`
+      return `팀 방에 올리기 · ${cut(plainName(text(input, 'room')), 200)}${more(count)} · ${cut(oneLine(text(input, 'body')), 80)}`
     },
     room_file_get: (input) =>
-      `팀 방 파일을 이 PC에 저장 · ${cut(text(input, 'room'), 200)} · ${cut(oneLine(text(input, 'name')), 120)}`,
+      `팀 방 파일을 이 PC에 저장 · ${cut(plainName(text(input, 'room')), 200)} · ${plainFileName(text(input, 'name'))}`,
   },
   network: {
     send_message: (input) =>
-      `팀 메시지 · ${text(input, 'to')} · ${cut(firstLine(text(input, 'message')), 60)}`,
+      `팀 메시지 · ${plainName(text(input, 'to'))} · ${cut(firstLine(text(input, 'message')), 60)}`,
     list_team: () => '팀 보기',
     check_inbox: () => '받은 메시지 확인',
     ask_user: asked,
@@ -146,13 +146,13 @@ const IN_APP: Record<string, Record<string, Line>> = {
     thread_list: () => '스레드 목록 보기',
     thread_report: (input) => `스레드 보고 읽기 · ${cut(text(input, 'thread'), 40)}`,
     computer_start: (input) =>
-      `다른 컴퓨터로 보내기 · ${cut(text(input, 'computer'), 80)} · ${cut(oneLine(text(input, 'title')), 80)}`,
+      `다른 컴퓨터로 보내기 · ${cut(plainName(text(input, 'computer')), 80)} · ${cut(oneLine(text(input, 'title')), 80)}`,
     owner_ask: asked,
     pm_inbox: () => '받은 메시지 확인',
   },
   projects: {
     project_add: (input) =>
-      `프로젝트 추가 · ${cut(text(input, 'dir'), 120)}${more(cut(text(input, 'name').trim(), 40))}`,
+      `프로젝트 추가 · ${plainFileName(text(input, 'dir'))}${more(cut(plainName(text(input, 'name')), 40))}`,
   },
   image: {
     image_models: () => '이미지 모델 보기',

@@ -1,9 +1,17 @@
 import { lstatSync, realpathSync, type Stats } from 'node:fs'
 import path from 'node:path'
-import { fields, ROOM_AI_FILE_EXTS, ROOM_FILE_BYTES, roomAiFileOk, roomFileSize } from '@pelmoria/contract'
-import { composed, cut } from '../../core'
+import {
+  fields,
+  plainFileName,
+  plainName,
+  ROOM_AI_FILE_EXTS,
+  ROOM_FILE_BYTES,
+  roomAiFileOk,
+  roomFileSize,
+} from '@pelmoria/contract'
+import { composed } from '../../core'
 import { isHidden, wayBelow } from './below'
-import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
+import { type CheckedFile, fileList, totalSize } from './file-card'
 
 /** Clocks of disks are coarse. */
 const CLOCK_SLACK_MS = 1000
@@ -110,8 +118,8 @@ export const roomAttachCard = (input: unknown, rules: AttachRules): string => {
     `AI 답 아래에 파일 ${files.length}개를 이 방에 올려요 · 합계 ${totalSize(files)} (서버 보관함에 30일)`,
     ...files.map((file) =>
       file.ok
-        ? `· ${shownPath(file.rel ?? file.name)} (${roomFileSize(file.size)})`
-        : `· ${shownPath(cut(file.given, 120))} — 올리지 않아요: ${ATTACH_WHY[file.why]}`,
+        ? `· ${plainName(file.rel ?? file.name)} (${roomFileSize(file.size)})`
+        : `· ${plainFileName(file.given)} — 올리지 않아요: ${ATTACH_WHY[file.why]}`,
     ),
   ].join('\n')
 }

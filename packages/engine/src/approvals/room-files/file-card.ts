@@ -29,9 +29,6 @@ export const fileList = (files: unknown): string[] | null =>
 export const totalSize = (files: readonly CheckedFile<string>[]): string =>
   roomFileSize(files.reduce((sum, file) => sum + (file.ok ? file.size : 0), 0))
 
-/** A path in one line, whatever it holds. */
-export const shownPath = (path: string): string => path.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ')
-
 /** Shortens a card by whole lines, as far as that goes, and says how many are missing. */
 export const fitCard = (summary: string, max = 300): string => {
   const length = (text: string) => [...text].length

@@ -1,10 +1,10 @@
 import { realpathSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { fields, ROOM_FILE_BYTES, roomFileSize } from '@pelmoria/contract'
+import { fields, plainName, ROOM_FILE_BYTES, roomFileSize } from '@pelmoria/contract'
 import { cut } from '../../core'
 import { isHidden, wayBelow } from './below'
-import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
+import { type CheckedFile, fileList, totalSize } from './file-card'
 
 export const ROOM_FILE_WHY = {
   not_absolute: '이 PC의 절대 경로가 아니에요',
@@ -78,8 +78,8 @@ export const roomFilesCard = (input: unknown, rules: PostRules): string | null =
     `파일 ${files.length}개 · 합계 ${totalSize(files)} (이 PC에서 방의 서버 보관함으로 올라가 30일 보관돼요)`,
     ...files.map((file) =>
       file.ok
-        ? `· ${shownPath(file.name)} (${roomFileSize(file.size)}) — ${shownPath(file.real)}`
-        : `· ${shownPath(file.given)} — 보내지 않아요: ${ROOM_FILE_WHY[file.why]}`,
+        ? `· ${plainName(file.name)} (${roomFileSize(file.size)}) — ${plainName(file.real)}`
+        : `· ${plainName(file.given)} — 보내지 않아요: ${ROOM_FILE_WHY[file.why]}`,
     ),
   ].join('\n')
 }

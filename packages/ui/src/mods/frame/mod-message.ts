@@ -1,4 +1,4 @@
-import { fields, visibleOnly } from '@pelmoria/contract'
+import { fields, plainName } from '@pelmoria/contract'
 
 const TEXT_MAX = 2000
 const NOTIFY_MAX = 80
@@ -26,7 +26,7 @@ export const readModMessage = (data: unknown): ModMessage | undefined => {
 }
 
 const toastText = (text: string): string => {
-  const letters = [...visibleOnly(text).replace(/\s+/g, ' ').trim()]
+  const letters = [...plainName(text)]
   return letters.length > NOTIFY_MAX ? `${letters.slice(0, NOTIFY_MAX - 1).join('')}…` : letters.join('')
 }
 
