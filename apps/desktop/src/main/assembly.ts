@@ -103,7 +103,7 @@ export const assemble = async (
       notify: notices.notify,
       waiting: notices.waiting,
       nudge: notices.nudge,
-      vault: { sealer, copy: copier.copy },
+      vault: { sealer, copy: copier.copy, onClipboard: copier.recent },
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       imageCredits: remote?.imageCredits,

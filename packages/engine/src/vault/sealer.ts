@@ -16,4 +16,6 @@ export interface VaultDeps {
   sealer: Sealer
   /** Puts a value on the clipboard for a short while; false when the person refused. */
   copy?(value: string): Promise<boolean>
+  /** Whether such a value may still be there. */
+  onClipboard?(): boolean
 }

@@ -124,8 +124,6 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Bash', { command: 'git config --get core.hooksPath' }, ''],
   ['Bash', { command: 'cp .git/config copy' }, 'ask'],
   ['Bash', { command: `jq -n 'import "app" as $a {search: "notes"}; $a'` }, 'ask'],
-  ['Bash', { command: 'ps axeww' }, 'ask'],
-  ['Bash', { command: 'ps -A -E' }, 'ask'],
   ['Bash', { command: '"$(command -v git)" reset --hard' }, 'auto ask'],
   ['Bash', { command: 'read x <<< -rf; rm $x a' }, 'auto ask'],
   ['Bash', { command: 'set -- a -rf; rm $2 $1' }, 'auto ask'],

@@ -1,9 +1,7 @@
 import { lstatSync, readlinkSync, realpathSync } from 'node:fs'
 import { posix, win32 } from 'node:path'
 import { composed, isWithin } from '../../core'
-
-/** What belongs to one process: such a path leads elsewhere for an agent than for the engine, or to its tokens. */
-export const PROCESS_PATH = /^\/proc\/[^/]+\/(?:task\/[^/]+\/)?(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)/
+import { PROCESS_PATH } from '../secret-holders'
 
 /** What paths mean on this PC: where they lead through "~" and links, and which folder holds them. */
 export class PcPaths {
@@ -47,10 +45,14 @@ export class PcPaths {
     for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
       if (name === '..') {
         if (missing.pop() === undefined) folder = rules.dirname(folder)
-      } else if (missing.length > 0) missing.push(name)
-      else {
-        const next = rules.join(folder, name)
+      } else {
+        const next = rules.join(folder, ...missing, name)
+        // The process may exist for the agent alone.
         if (PROCESS_PATH.test(next)) return next
+        if (missing.length > 0) {
+          missing.push(name)
+          continue
+        }
         const found = orNull(() => lstatSync(next, { throwIfNoEntry: false }))
         const target =
           found?.isSymbolicLink() && links++ < MOST_LINKS ? orNull(() => readlinkSync(next)) : null

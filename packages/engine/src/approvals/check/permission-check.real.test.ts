@@ -84,6 +84,7 @@ test.each([
       ...["cat vault.k''ey", 'cat ../.env', 'cat ../../.pelmoria/keys/pc', `grep -r . ${home}/.pelmoria`].map(
         bash,
       ),
+      bash('cat /proc/$$/cwd/../../.pelmoria/keys/pc'),
       { tool: 'Monitor', input: { description: 'a key', timeout_ms: 5000, command: 'cat ../.env' } },
     ]
     const { child, model, cards } = await startChecked(mode, cwd, {

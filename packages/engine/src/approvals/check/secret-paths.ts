@@ -1,5 +1,6 @@
+import { ABOVE_PROCESS_PATH, PROCESS_PATH, secretFolders } from '../secret-holders'
 import { mailAttachments } from './mail-attachments'
-import { type PcPaths, PROCESS_PATH } from './pc-paths'
+import type { PcPaths } from './pc-paths'
 import { textField } from './tool-input'
 import { GOOGLE_UPLOAD, READ_TOOLS } from './tool-names'
 
@@ -23,6 +24,8 @@ export class SecretPaths {
   constructor(
     readonly paths: PcPaths,
     private readonly env: NodeJS.ProcessEnv,
+    /** Whether a secret was just copied from the vault. */
+    readonly onClipboard: () => boolean = () => false,
   ) {}
 
   /** Keeps agents out of a vault's folder, or a file with keys. */
@@ -30,31 +33,20 @@ export class SecretPaths {
     this.vaultHomes.push(folder)
   }
 
-  /** The folders with the application's own keys. */
-  keyHomes(): string[] {
+  /** The folders that hold secrets, by every name that they have. */
+  private homes(): string[] {
     const { paths, env } = this
-    return [
-      env.PELMORIA_NETWORK_HOME?.trim() || paths.inHome('.pelmoria', 'network'),
-      env.PELMORIA_AGENT_HOME?.trim() || paths.inHome('.pelmoria', 'agent'),
-      ...this.serviceHome(),
-      paths.inHome('.pelmoria', 'keys'),
-      paths.inHome('.pelmoria', 'store-browser'),
-      ...this.vaultHomes,
-    ]
-  }
-
-  private serviceHome(): string[] {
-    const { paths, env } = this
-    if (paths.platform === 'darwin') return ['/Library/Application Support/pelmoria/agent']
-    return paths.platform === 'win32' && env.ProgramData ? [`${env.ProgramData}\\pelmoria\\agent`] : []
-  }
-
-  private keyHomesSeen(): string[] {
-    return this.keyHomes().flatMap((home) => this.paths.seen(this.paths.home, home))
+    const { platform } = paths
+    const folders = secretFolders({ platform, env, inHome: (...parts) => paths.inHome(...parts) })
+    return [...folders, ...this.vaultHomes].flatMap((home) => paths.seen(paths.home, home))
   }
 
   secretPath(path: string): boolean {
-    return hasSecretName(path) || this.keyHomesSeen().some((home) => this.paths.contains(home, path))
+    return (
+      hasSecretName(path) ||
+      PROCESS_PATH.test(path) ||
+      this.homes().some((home) => this.paths.contains(home, path))
+    )
   }
 
   /** Where a reading tool looks; empty when it names no file. */
@@ -66,7 +58,7 @@ export class SecretPaths {
     return folders ? this.paths.resolve(this.paths.resolve(cwd, path), folders) : path
   }
 
-  /** Whether a reading tool would see a key, or search a folder that holds the application's keys. */
+  /** Whether a reading tool would see a key, or search a folder that holds secrets. */
   readsSecret(tool: string, input: unknown, cwd: string): boolean {
     if (!READ_TOOLS.includes(tool)) return false
     const root = this.readRoot(tool, input, cwd)
@@ -82,8 +74,9 @@ export class SecretPaths {
     let homes: string[] | undefined
     return (written, { reads, descends }) =>
       paths.seen(cwd, written).some((path) => {
-        if (PROCESS_PATH.test(path) || (reads && hasSecretName(path))) return true
-        homes ??= this.keyHomesSeen()
+        if (PROCESS_PATH.test(path) || (descends && ABOVE_PROCESS_PATH.test(path))) return true
+        if (reads && hasSecretName(path)) return true
+        homes ??= this.homes()
         return homes.some((home) => paths.contains(home, path) || (descends && paths.contains(path, home)))
       })
   }
@@ -113,7 +106,7 @@ export class SecretPaths {
 
   /** Whether writing the file would change keys or the system. */
   isSensitive(cwd: string, path: string): boolean {
-    const homes = this.keyHomesSeen()
+    const homes = this.homes()
     return this.paths
       .seen(cwd, path)
       .some(

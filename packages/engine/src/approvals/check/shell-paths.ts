@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import { posix } from 'node:path'
+import { printsSecret } from '../secret-holders'
 import { type Argument, type Command, expandLine, unwrap } from '../shell/expand-line'
-import { opensNamed, type PathUse, pathUses, writtenPaths } from '../shell/path-operands'
+import { opensNamed, type PathUse, pathUses, runsText, writtenPaths } from '../shell/path-operands'
 import { controlFiles } from './control-files'
 import { matchFiles } from './match-files'
 import { hasSecretName, namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
@@ -21,6 +22,24 @@ const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
 /** In PowerShell too, whose "cd" is a short name. */
 const ENTERS_FOLDER = /^(?:cd|pushd|chdir|sl|set-location|push-location)$/i
 const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
+
+/** One process stands for all. */
+const ANY_PROCESS = /^\/proc\/[^/]*[*?[][^/]*/
+
+/** An untold beginning may be the home folder or a process. */
+const untold = (path: Argument): Argument[] => {
+  const { text, unknown } = path
+  if (!unknown || !text.startsWith('/')) return []
+  return [`~${text}`, ...(text === '/environ' ? [`/proc/0${text}`] : [])].map((text) => ({
+    ...path,
+    text,
+  }))
+}
+
+const printsSecretNow = ({ args }: Command, copied: boolean): boolean => {
+  const words = unwrap(args).map(({ text }) => text)
+  return printsSecret(words, { copied, runsText: runsText(words[0] ?? '') })
+}
 
 /** The files that one shell call names, judged as those of the reading and writing tools are. */
 export class ShellPaths {
@@ -59,27 +78,35 @@ export class ShellPaths {
     this.commands = this.followFolders(commands, start)
   }
 
-  /** Whether the call names the vault's key, would show a key, or looks into the folders of the application's keys. */
+  /** Whether the call names the vault's key, or would show a key or anything else that holds secrets. */
   readsSecret(): boolean {
     const namesVaultKey = (text: string) => /vault\.key/i.test(text)
     if (namesVaultKey(this.line) || !this.complete) return true
     const reaches = this.secrets.secretTest(this.cwd)
     // The names of keys alone open nothing, and a file may have to be looked for everywhere.
     const onlyPrints = !this.commands.some(([command]) => opensNamed(command))
+    const copied = this.secrets.onClipboard()
     const found = this.commands.some(
       ([command, folders]) =>
         command.args.some(({ text }) => namesVaultKey(text)) ||
-        pathUses(command).some((use) =>
-          this.usesSecret(use.lists && onlyPrints ? { ...use, descends: false } : use, folders, reaches),
+        printsSecretNow(command, copied) ||
+        pathUses(command).some(
+          (use) =>
+            !(use.says && onlyPrints) &&
+            this.usesSecret(use.lists && onlyPrints ? { ...use, descends: false } : use, folders, reaches),
         ),
     )
     return found || this.pathsLeft < 0
   }
 
-  writesControlFile(): boolean {
-    const written = this.commands.flatMap(([command, folders]) =>
+  private writtenFiles(): string[] {
+    return this.commands.flatMap(([command, folders]) =>
       writtenPaths(command).flatMap((path) => this.filesOf(path, folders, () => true, this.isPlaced)),
     )
+  }
+
+  writesControlFile(): boolean {
+    const written = this.writtenFiles()
     if (written.length === 0) return false
     return this.matchesLeft < 0 || written.some(controlFiles(this.secrets.paths, this.cwd))
   }
@@ -89,30 +116,32 @@ export class ShellPaths {
     const { text, pattern } = path
     if (use.filter) return namesSecret(text)
     if (STANDARD_STREAM.test(text)) return false
+    if (use.says) return this.filesOf(path, folders).some((file) => reaches(file, { reads, descends }))
     if (path.unknown || /^~[^/]/.test(text)) this.unclear = true
     if (reads && pattern && !ifExists && namesSecret(text)) return true
 
+    const files = [path, ...untold(path)].flatMap((one) => this.filesOf(one, folders))
+    const isTooWide = reads && pattern && this.matchesLeft < 0
+    if (isTooWide) this.unclear = true
     // In zsh "**" goes through all folders below.
-    const stars = pattern ? text.indexOf('**') : -1
-    const top = { ...path, text: `${text.slice(0, text.lastIndexOf('/', stars) + 1)}.` }
+    const wildcard = isTooWide ? text.search(/[*?[]/) : pattern ? text.indexOf('**') : -1
+    const top = { ...path, text: `${text.slice(0, text.lastIndexOf('/', wildcard) + 1)}.` }
     if (
-      stars >= 0 &&
+      wildcard >= 0 &&
       this.filesOf(top, folders).some((file) => reaches(file, { reads: false, descends: true }))
     ) {
       return true
     }
 
-    const files = this.filesOf(path, folders)
-    if (reads && pattern && this.matchesLeft < 0) this.unclear = true
     const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
-    return files.some(
-      (file) => (!ifExists || existsSync(file)) && reaches(file, { reads: reads && !anyName, descends }),
-    )
+    // A process may exist for the agent alone.
+    const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
+    return files.some((file) => exists(file) && reaches(file, { reads: reads && !anyName, descends }))
   }
 
   /** The absolute paths that a word may mean, with their ".." kept, since links decide where those lead. */
   private filesOf(
-    { text, pattern }: Argument,
+    { text, pattern, unknown }: Argument,
     folders: readonly string[],
     matters = hasSecretName,
     isPlaced = false,
@@ -123,6 +152,7 @@ export class ShellPaths {
     const path = (platform === 'win32' ? text.replace(/^\/([a-z])(?=\/|$)/i, '$1:') : text)
       .replace(/^~\+(?=\/|$)/, '.')
       .replace(/^~[\w.-]*(?=\/|$)/, () => home)
+      .replace(/^\/proc\/(?=\/|$)/, unknown ? '/proc/0' : '$&')
     // No system opens a longer one; as a pattern it could still match.
     if (path.length > LONGEST_PATH) {
       this.unclear ||= pattern
@@ -134,7 +164,9 @@ export class ShellPaths {
     this.pathsLeft -= files.length * (1 + path.split('/').length / 10)
     if (this.pathsLeft < 0) return []
     if (!pattern) return files
-    return files.flatMap((file) => [file, ...matchFiles(file, matters, (steps) => this.spend(steps))])
+    return files
+      .map((file) => file.replace(ANY_PROCESS, '/proc/self'))
+      .flatMap((file) => [file, ...matchFiles(file, matters, (steps) => this.spend(steps))])
   }
 
   private spend(matches: number): boolean {

@@ -1,7 +1,8 @@
+import { printsSecret } from '../secret-holders'
 import { gitLook } from './git-look'
 import { PROJECT_CHECKS } from './project-checks'
 import { always, firstIs, harmless, names, operandsAre, type Reading, type Test } from './read-options'
-import { readGrep, readRg, readSed, SED_OPTIONS } from './search-options'
+import { readGrep, readJq, readRg, readSed, SED_OPTIONS } from './search-options'
 import { namesFiles, namesPaths, type Piece, type Word } from './shell-words'
 
 const wordSet = (list: string) => new Set(list.split(/\s+/))
@@ -142,15 +143,24 @@ const LSOF = harmless(
     [...operands, ...rest].every(({ text }) => /^(?!\+)|^\+(?:[Dd]|[cL]\d*)$/.test(text)),
 )
 
-const PS_TAKES_VALUE = /^-[aAefwx]*[oOCuUp]$|^[auxw]*o$|^--(?:sort|format|user|pid|ppid)$/
-
-/** "ps e" and "ps -E" show the environment of other programs, with their keys. With an "x", "-e" is read as "e". */
 const listsProcesses: Test = (args) =>
-  args.every(({ text, final }, index) => {
-    if (text.includes('environ')) return false
-    if (PS_TAKES_VALUE.test(args[index - 1]?.text ?? '')) return final || /^\$(?:[$!]|\w+)$/.test(text)
-    return final && !/^[a-zA-Z]*e|^-[a-zA-Z]*E|^-(?=[a-zA-Z]*x)[a-zA-Z]*e/.test(text)
-  })
+  args.every(
+    ({ text, final }, index) =>
+      final || (/^-[a-z]*[pCuU]$/.test(args[index - 1]?.text ?? '') && /^\$(?:[$!]|\w+)$/.test(text)),
+  ) && !printsSecret(['ps', ...args.map(({ text }) => text)])
+
+/** It prints the agent's own environment. Else "env" is the name of a field or a text. */
+const JQ_SHOWS_ENVIRONMENT = /\$ENV\b|(?<![\w.$"])env\b(?!\s*:)/
+
+/** A filter in a file is not read here. */
+const queriesJson: Test = (args) => {
+  const { known, operands, rest } = readJq(args)
+  const filters = known ? [...operands, ...rest].slice(0, 1) : args
+  return (
+    !filters.some(({ text }) => JQ_SHOWS_ENVIRONMENT.test(text)) &&
+    !args.some(({ text }) => /^-[a-zA-Z]*f|^--from/.test(text))
+  )
+}
 
 const GH_LOOK = 'view list status checks diff'
 const GH = harmless({
@@ -171,7 +181,7 @@ const version = (flags: string): Test => firstIs(flags, (args) => args.length ==
 /** Commands that run unasked: with any arguments where they have no way to act, else with the harmless ones. */
 const BASH_ALLOW = new Map<string, Test>([
   ...names(
-    `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd jq realpath dirname basename readlink
+    `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd realpath dirname basename readlink
     uname id true false cut tr nl column od type shasum md5 md5sum sha256sum cmp comm expand expr fmt fold free groups
     hexdump nproc paste pgrep rev seq sleep strings tac uptime`,
     always,
@@ -180,6 +190,7 @@ const BASH_ALLOW = new Map<string, Test>([
   ['printf', prints],
   ['test', compares],
   ['ps', listsProcesses],
+  ['jq', queriesJson],
   ['lsof', LSOF],
   ...names('grep egrep fgrep', greps),
   ['rg', harmless(readRg)],

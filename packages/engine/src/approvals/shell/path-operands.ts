@@ -12,6 +12,8 @@ export interface PathUse {
   descends?: boolean
   /** Of what lies there it prints the names, and does nothing with them. */
   lists?: boolean
+  /** It only prints the path itself, which matters when another command opens what it prints. */
+  says?: boolean
   /** It shows too little of each file for "*.ts" to mean the keys among them. */
   skims?: boolean
   /** The word may be something else, such as a branch, so it counts only where such a file exists. */
@@ -47,6 +49,28 @@ const all =
   (use: Use): Uses =>
   (args) =>
     as(use, candidates(args))
+
+/** A script can build any path by itself, so the first ones are enough. */
+const MOST_EMBEDDED = 100
+
+/** The paths in a text, as in "if=/a", "-a/b", "@~/a" and a script. */
+const pathsIn = (use: Use, args: readonly Argument[]): PathUse[] => {
+  const found = new Map<string, PathUse>()
+  for (const arg of args) {
+    for (const [text] of arg.text.matchAll(/(?<=[\s'"`,;:()<>|&=@]|^|^-[a-zA-Z])~?\/[^\s'"`,;:()<>|&=@]+/g)) {
+      if (found.size >= MOST_EMBEDDED) break
+      found.set(text, { ...use, path: { ...arg, text, pattern: false } })
+    }
+  }
+  return [...found.values()]
+}
+
+/** Those that are no words of their own. */
+const embedded = (args: readonly Argument[]): PathUse[] =>
+  pathsIn(
+    {},
+    args.filter(({ text }) => !/^[~/][^\s'"`,;:()<>|&=@]*$/.test(text)),
+  )
 
 /** For a program whose first operand is a pattern or a script, which is no path. */
 const behindPattern =
@@ -117,7 +141,9 @@ const git: Uses = (args, piped) => {
   const at = args.findIndex((arg, index) => !isOption(arg) && !/^-[Cc]$/.test(args[index - 1]?.text ?? ''))
   const rest = args.slice(at + 1)
   const subcommand = args[at]?.text ?? ''
-  if (subcommand === 'grep') return [...gitGrep(rest, piped), ...pathspecs(rest)]
+  const searchesAny = rest.some(({ text }) => text === '--no-index')
+  const folder = as({ descends: searchesAny }, candidates(args.slice(0, Math.max(at, 0))))
+  if (subcommand === 'grep') return [...folder, ...gitGrep(rest, piped), ...pathspecs(rest)]
   if (!/^(?:diff|show|log|blame|cat-file)$/.test(subcommand)) return as({}, candidates(args))
   const isText = /^(?:-[SG]|--(?:grep|author|committer))$/
   const operands = rest.filter((arg, index) => !isOption(arg) && !isText.test(rest[index - 1]?.text ?? ''))
@@ -126,6 +152,7 @@ const git: Uses = (args, piped) => {
     /^[^:]*:[^/!^(]/.test(arg.text) ? { ...arg, text: arg.text.slice(arg.text.lastIndexOf(':') + 1) } : [],
   )
   return [
+    ...folder,
     ...as({ ...SEARCHES, descends: subcommand === 'diff', ifExists: true }, operands),
     ...as(READS, inCommits),
     ...pathspecs(rest),
@@ -148,7 +175,23 @@ const find: Uses = (args) => {
 }
 
 const ls: Uses = (args) =>
-  as(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
+  as(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--?rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
+
+/** Whoever copies a folder, or gives it another name, can then read it there. The last operand is the target. */
+const copies =
+  (isDeep: (option: string) => boolean): Uses =>
+  (args) => {
+    const paths = candidates(args)
+    const sources = paths.length > 1 ? paths.slice(0, -1) : paths
+    const descends = args.some(({ text }) => isDeep(text))
+    return [...as({ descends }, sources), ...as({}, paths.slice(sources.length))]
+  }
+
+const packs: Uses = (args) => as({ descends: true }, candidates(args))
+const tar: Uses = (args, piped) =>
+  /^-?[a-zA-Z]*c|^--create/.test(args[0]?.text ?? '') || args.some(({ text }) => /^-c|^--create/.test(text))
+    ? packs(args, piped)
+    : as({}, candidates(args))
 
 /** A filter can load files from any folder. */
 const jq: Uses = (args, piped) => [
@@ -162,7 +205,8 @@ const jq: Uses = (args, piped) => [
 const du: Uses = (args) => as({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
 
 const PATH_USES = new Map<string, Uses>([
-  ...names<Uses>('echo printf tr true false pwd which where dirname basename ps id uname for', () => []),
+  ...names<Uses>('echo printf', (args) => pathsIn({ says: true }, args)),
+  ...names<Uses>('tr true false pwd which where dirname basename ps id uname for', () => []),
   ...names(
     `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc
     comm cmp join fold fmt pr expand unexpand iconv`,
@@ -172,21 +216,57 @@ const PATH_USES = new Map<string, Uses>([
   ['diff', all({ reads: true, descends: true })],
   ...names('grep egrep fgrep', grep),
   ['rg', rg],
-  ['sed', behindPattern(readSed, READS)],
+  ['sed', (args, piped) => [...behindPattern(readSed, READS)(args, piped), ...embedded(args)]],
   ['jq', jq],
   ['du', du],
-  ...names('awk bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
+  ...names('bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
+  [
+    'awk',
+    (args) => [...as({ reads: true, skims: true, ifExists: true }, candidates(args)), ...embedded(args)],
+  ],
+  ...names('ag ack ugrep', all({ ...SEARCHES, ifExists: true })),
   ['git', git],
   ['find', find],
-  ...names('ls dir', ls),
+  ...names<Uses>('fd fdfind', (args) =>
+    as(
+      { descends: true, lists: !args.some(({ text }) => /^(?:-[xX]$|--exec)/.test(text)) },
+      candidates(args),
+    ),
+  ),
+  ...names('ls dir get-childitem gci', ls),
+  ...names(
+    'cp rsync scp copy-item cpi',
+    copies((option) => /^-[a-zA-Z]*[rRa]|^--(?:rec|arch)/.test(option)),
+  ),
+  ...names(
+    'mv ln mount move-item',
+    copies(() => true),
+  ),
+  ...names('zip 7z', packs),
+  ['tar', tar],
+  ['gh', all({})],
   ['tree', (args) => as(LISTS, orHere(candidates(args)))],
 ])
 
-/** The paths that a command looks at. Of a program that is not known, any word may be one. */
+/** Of a program that is not known, any word may be a path or a script. */
+const anyWord: Uses = (args) => [...as({}, candidates(args)), ...embedded(args)]
+
+/** Whether the arguments of a command may be a script. */
+export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))
+
+/** The paths that a command looks at. */
 export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
   const [program, ...rest] = unwrap(args)
-  const uses = PATH_USES.get(programName(program?.text ?? '')) ?? all({})
-  return [...as(READS, reads), ...(program ? uses(rest, isPipe(after)) : [])]
+  const uses = PATH_USES.get(programName(program?.text ?? '')) ?? anyWord
+  // Another folder to work in, as for "env -C".
+  const before = args.slice(0, args.length - rest.length - 1).filter(({ text }) => /^[~/.]/.test(text))
+  return [
+    ...as(READS, reads),
+    // A program may be a file that the shell only reads, as with ". a".
+    ...(program
+      ? [...as({ descends: true }, before), ...pathsIn({}, [program]), ...uses(rest, isPipe(after))]
+      : []),
+  ]
 }
 
 /** Behind a pipe they print the names that they get, and open none of those files. */

@@ -42,7 +42,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
   const gh = world.gh ?? new Gh({ programs, site: sites.github, openUrl })
   const checksDir = path.join(dataDir, 'checks')
   mkdirSync(checksDir, { recursive: true })
-  const secrets = new SecretPaths(new PcPaths(homedir()), process.env)
+  const secrets = new SecretPaths(new PcPaths(homedir()), process.env, world.vault?.onClipboard)
   for (const file of SHELL_KEYS) secrets.addVaultHome(path.join(dataDir, file))
   return {
     projects: new ProjectStore(db, clock),
