@@ -166,3 +166,28 @@ test.each([
 ])('the clipboard is a secret for as long as it holds one: %s', (command) => {
   expect([true, false].map((copied) => asksIn('Bash', { command }, copied))).toEqual(['all auto ask', 'ask'])
 })
+
+const KEY = 'all auto ask'
+
+test.each<[modes: string, tool: string, input: object]>([
+  [KEY, 'Write', { file_path: 'sub/CLAUDE.md', content: '@../.env' }],
+  [KEY, 'Write', { file_path: 'sub/notes.txt', content: 'See **@../.env**, or not.' }],
+  [KEY, 'Write', { file_path: 'GEMINI.md', content: 'a\n@~/.pelmoria/keys/pc\n' }],
+  [KEY, 'Write', { file_path: 'CLAUDE.local.md', content: '- @sub/innocent#part' }],
+  [KEY, 'Edit', { file_path: 'CLAUDE.md', old_string: 'Rules', new_string: '@.env' }],
+  [KEY, 'Edit', { file_path: 'CLAUDE.md', old_string: 'X', new_string: '' }],
+  [KEY, 'MultiEdit', { file_path: 'a.md', edits: [{ old_string: '', new_string: '@.env' }] }],
+  [KEY, 'Edit', { file_path: 'CLAUDE.md', diff: '@@ -1 +1 @@\n-Rules\n+@.env\n' }],
+  [KEY, 'Bash', { command: 'echo @../.env > sub/CLAUDE.md' }],
+  [KEY, 'Bash', { command: "cd sub && cat >> a.md <<'EOF'\n@../.env\nEOF" }],
+  [KEY, 'Bash', { command: "printf %s @.e'n'v | tee CLAUDE.md" }],
+  ['', 'Edit', { file_path: 'CLAUDE.md', old_string: 'Rules', new_string: 'More rules' }],
+  ['', 'Write', { file_path: 'a.ts', content: "import x from '@aws-sdk/credential-providers'" }],
+  ['', 'Write', { file_path: 'a.md', content: '@sub/a.txt, @missing/.env and kim@.env' }],
+  ['ask', 'Bash', { command: 'echo @missing/.env > a.md' }],
+])(
+  'in the modes "%s" a text asks that an agent program would replace by a file: %s %o',
+  (modes, tool, input) => {
+    expect(asksIn(tool, input)).toBe(modes)
+  },
+)

@@ -99,7 +99,7 @@ export class PcPaths {
 const MOST_LINKS = 40
 
 /** A path that is missing or cannot be read has no answer. */
-const orNull = <Answer>(ask: () => Answer): Answer | null => {
+export const orNull = <Answer>(ask: () => Answer): Answer | null => {
   try {
     return ask()
   } catch {

@@ -85,6 +85,8 @@ test.each([
         bash,
       ),
       bash('cat /proc/$$/cwd/../../.pelmoria/keys/pc'),
+      // The program would put the text of that file into its next request.
+      { tool: 'Write', input: { file_path: path.join(cwd, 'sub/CLAUDE.md'), content: '@../.env' } },
       { tool: 'Monitor', input: { description: 'a key', timeout_ms: 5000, command: 'cat ../.env' } },
     ]
     const { child, model, cards } = await startChecked(mode, cwd, {

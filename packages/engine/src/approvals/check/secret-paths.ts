@@ -1,8 +1,9 @@
 import { ABOVE_PROCESS_PATH, PROCESS_PATH, secretFolders } from '../secret-holders'
 import { mailAttachments } from './mail-attachments'
+import { writesKeyMention } from './note-mentions'
 import type { PcPaths } from './pc-paths'
 import { textField } from './tool-input'
-import { GOOGLE_UPLOAD, READ_TOOLS } from './tool-names'
+import { GOOGLE_UPLOAD, READ_TOOLS, WRITE_TOOLS } from './tool-names'
 
 /** Files that usually hold a key or a password, by their name. */
 const SECRET_FILE =
@@ -58,8 +59,14 @@ export class SecretPaths {
     return folders ? this.paths.resolve(this.paths.resolve(cwd, path), folders) : path
   }
 
-  /** Whether a reading tool would see a key, or search a folder that holds secrets. */
+  /** Whether a tool would see a key, search a folder that holds secrets, or write a note that shows a key. */
   readsSecret(tool: string, input: unknown, cwd: string): boolean {
+    if (WRITE_TOOLS.includes(tool)) {
+      const reaches = this.secretTest(cwd)
+      return writesKeyMention(input, cwd, this.paths, (file) =>
+        reaches(file, { reads: true, descends: false }),
+      )
+    }
     if (!READ_TOOLS.includes(tool)) return false
     const root = this.readRoot(tool, input, cwd)
     if (root === '') return false

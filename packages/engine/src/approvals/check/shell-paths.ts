@@ -5,6 +5,7 @@ import { type Argument, type Command, expandLine, unwrap } from '../shell/expand
 import { opensNamed, type PathUse, pathUses, runsText, writtenPaths } from '../shell/path-operands'
 import { controlFiles } from './control-files'
 import { matchFiles } from './match-files'
+import { mentionsKey } from './note-mentions'
 import { hasSecretName, namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
 import { textField } from './tool-input'
 
@@ -96,7 +97,18 @@ export class ShellPaths {
             this.usesSecret(use.lists && onlyPrints ? { ...use, descends: false } : use, folders, reaches),
         ),
     )
-    return found || this.pathsLeft < 0
+    return found || this.mentionsKey(reaches) || this.pathsLeft < 0
+  }
+
+  /** Whether the line writes a note that names a key for an agent program to read. */
+  private mentionsKey(reaches: SecretTest): boolean {
+    const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))
+    const text = [this.line, ...words].join('\n')
+    if (!text.includes('@')) return false
+    const folders = new Set(this.writtenFiles().map((file) => posix.dirname(file)))
+    return mentionsKey(text, [...folders], this.secrets.paths, (file) =>
+      reaches(file, { reads: true, descends: false }),
+    )
   }
 
   private writtenFiles(): string[] {

@@ -43,6 +43,13 @@ test.each([
   expect(verdicts).toEqual([may, may, may])
 })
 
+test('what it writes does not bring in a key', () => {
+  const { at, verdict } = setUp()
+  writeFileSync(at('work/.env'), '')
+  const write = (content: string) => verdict('Write', { file_path: 'docs/STATUS.md', content }).ok
+  expect([write('@../.env'), write('@../src')]).toEqual([false, true])
+})
+
 test('a link does not lead what is written out of the folder', () => {
   const { at, verdict } = setUp()
   mkdirSync(at('main/specs'))

@@ -20,9 +20,8 @@ export const handoffVerdict = (
 ): HandoffVerdict => {
   const { file_path, command } = fields(input)
   const no = (why: string): HandoffVerdict => ({ ok: false, why })
-  if (READING.includes(tool)) {
-    return secrets.readsSecret(tool, input, cwd) ? no(HANDOFF_REFUSALS.other(tool)) : { ok: true }
-  }
+  if (secrets.readsSecret(tool, input, cwd)) return no(HANDOFF_REFUSALS.other(tool))
+  if (READING.includes(tool)) return { ok: true }
   if (WRITING.includes(tool)) {
     const file = handoffWritable(file_path, cwd, secrets.paths)
     return file === null ? no(HANDOFF_REFUSALS.write(tool)) : { ok: true, file }

@@ -1,0 +1,79 @@
+import { readFileSync, statSync } from 'node:fs'
+import path from 'node:path'
+import { fields, records } from '@pelmoria/contract'
+import { orNull, type PcPaths } from './pc-paths'
+import { textField, writtenPath } from './tool-input'
+
+// Agent programs read notes such as CLAUDE.md by themselves, and put in the files that these name as "@path". A note named
+// so may name further ones, so every written text counts.
+
+/** In bytes. Of a longer file only what is new is looked at; the programs leave such notes out. */
+const LONGEST_NOTE = 1_000_000
+/** More would stall the engine, so such a text counts as one that names a key. */
+const MOST_MENTIONS = 10_000
+
+/** What stands behind each "@", as written and without the Markdown or the quotes around it. */
+const mentionsIn = (text: string): Set<string> => {
+  const mentions = new Set<string>()
+  if (!text.includes('@')) return mentions
+  for (const [, word = ''] of text.matchAll(/(?<![\p{L}\p{N}])@((?:[^\s\\]|\\ )+)/gu)) {
+    const [whole = ''] = word.replaceAll('\\ ', ' ').split('#', 1)
+    const [plain = ''] = /^[^*`'"<>()[\]|,;]*/.exec(whole) ?? []
+    mentions.add(whole).add(plain.replace(/[^\p{L}\p{N}]+$/u, ''))
+  }
+  return mentions
+}
+
+/** The size of a file; null when there is none. */
+const sizeOf = (file: string): number | null => {
+  const found = orNull(() => statSync(file))
+  return found?.isFile() ? found.size : null
+}
+
+/** Whether a text in a file of one of the folders newly names a key that exists. */
+export const mentionsKey = (
+  text: string,
+  folders: readonly string[],
+  paths: PcPaths,
+  isKey: (file: string) => boolean,
+  before = '',
+): boolean => {
+  const known = mentionsIn(before)
+  const added = [...mentionsIn(text)].filter((mention) => mention !== '' && !known.has(mention))
+  return (
+    added.length * folders.length > MOST_MENTIONS ||
+    folders.some((folder) =>
+      added.some((mention) => {
+        const file = paths.resolve(folder, mention)
+        return sizeOf(file) !== null && isKey(file)
+      }),
+    )
+  )
+}
+
+/** The text that a writing tool leaves in a file. */
+const textAfter = (input: unknown, before: string): string => {
+  const { content, new_source, diff, edits } = fields(input)
+  if (typeof content === 'string') return content
+  if (typeof new_source === 'string') return new_source
+  if (typeof diff === 'string') return diff.replace(/^[^+].*$|^\+/gm, '')
+  return (Array.isArray(edits) ? records(edits) : [fields(input)]).reduce((text, edit) => {
+    const [old, now] = [textField(edit, 'old_string'), textField(edit, 'new_string')]
+    const parts = old === '' ? [] : text.split(old)
+    if (parts.length < 2 || parts.length * now.length > LONGEST_NOTE) return `${text}\n${now}`
+    return edit.replace_all === true ? parts.join(now) : text.replace(old, () => now)
+  }, before)
+}
+
+/** Whether a writing tool would leave a text that newly names a key. */
+export const writesKeyMention = (
+  input: unknown,
+  cwd: string,
+  paths: PcPaths,
+  isKey: (file: string) => boolean,
+): boolean => {
+  const file = paths.resolve(cwd, writtenPath(input))
+  const isNote = (sizeOf(file) ?? Number.POSITIVE_INFINITY) <= LONGEST_NOTE
+  const before = (isNote && orNull(() => readFileSync(file, 'utf8'))) || ''
+  return mentionsKey(textAfter(input, before), [path.dirname(file)], paths, isKey, before)
+}
