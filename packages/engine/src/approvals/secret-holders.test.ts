@@ -22,6 +22,7 @@ beforeAll(() => {
   symlinkSync(`/proc/${process.pid}`, path.join(cwd, 'a-process'))
   symlinkSync('..', path.join(cwd, 'up'))
   symlinkSync('../.env', path.join(cwd, 'sub', 'innocent'))
+  symlinkSync('sub/linked.md', path.join(cwd, 'GEMINI.md'))
 })
 
 /** The modes in which a call asks, "PID" being a process that runs. */
@@ -172,12 +173,13 @@ const KEY = 'all auto ask'
 test.each<[modes: string, tool: string, input: object]>([
   [KEY, 'Write', { file_path: 'sub/CLAUDE.md', content: '@../.env' }],
   [KEY, 'Write', { file_path: 'sub/notes.txt', content: 'See **@../.env**, or not.' }],
-  [KEY, 'Write', { file_path: 'GEMINI.md', content: 'a\n@~/.pelmoria/keys/pc\n' }],
+  [KEY, 'Write', { file_path: 'a.md', content: 'a\n@~/.pelmoria/keys/pc\n' }],
+  [KEY, 'Write', { file_path: 'GEMINI.md', content: '@../.env' }],
   [KEY, 'Write', { file_path: 'CLAUDE.local.md', content: '- @sub/innocent#part' }],
   [KEY, 'Edit', { file_path: 'CLAUDE.md', old_string: 'Rules', new_string: '@.env' }],
   [KEY, 'Edit', { file_path: 'CLAUDE.md', old_string: 'X', new_string: '' }],
   [KEY, 'MultiEdit', { file_path: 'a.md', edits: [{ old_string: '', new_string: '@.env' }] }],
-  [KEY, 'Edit', { file_path: 'CLAUDE.md', diff: '@@ -1 +1 @@\n-Rules\n+@.env\n' }],
+  [KEY, 'Edit', { file_path: 'CLAUDE.md', diff: '@@ -1 +1 @@\n-Rules\n\n+@.env\n' }],
   [KEY, 'Bash', { command: 'echo @../.env > sub/CLAUDE.md' }],
   [KEY, 'Bash', { command: "cd sub && cat >> a.md <<'EOF'\n@../.env\nEOF" }],
   [KEY, 'Bash', { command: "printf %s @.e'n'v | tee CLAUDE.md" }],
@@ -191,3 +193,11 @@ test.each<[modes: string, tool: string, input: object]>([
     expect(asksIn(tool, input)).toBe(modes)
   },
 )
+
+test.each(['@', '@-', '@a ', 'a@', '@*', '\\ '])('a long text of %j is judged in time', (filler) => {
+  const content = `@${filler.repeat(1_000_000 / filler.length)}`
+  const begin = performance.now()
+  asksIn('Write', { file_path: 'a.md', content })
+  // Quadratic work would take far longer.
+  expect(performance.now() - begin).toBeLessThan(5000)
+})

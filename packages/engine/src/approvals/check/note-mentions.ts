@@ -7,7 +7,7 @@ import { textField, writtenPath } from './tool-input'
 // Agent programs read notes such as CLAUDE.md by themselves, and put in the files that these name as "@path". A note named
 // so may name further ones, so every written text counts.
 
-/** In bytes. Of a longer file only what is new is looked at; the programs leave such notes out. */
+/** In bytes. Of a longer file only what is new is looked at, so that the engine does not stall. */
 const LONGEST_NOTE = 1_000_000
 /** More would stall the engine, so such a text counts as one that names a key. */
 const MOST_MENTIONS = 10_000
@@ -19,7 +19,7 @@ const mentionsIn = (text: string): Set<string> => {
   for (const [, word = ''] of text.matchAll(/(?<![\p{L}\p{N}])@((?:[^\s\\]|\\ )+)/gu)) {
     const [whole = ''] = word.replaceAll('\\ ', ' ').split('#', 1)
     const [plain = ''] = /^[^*`'"<>()[\]|,;]*/.exec(whole) ?? []
-    mentions.add(whole).add(plain.replace(/[^\p{L}\p{N}]+$/u, ''))
+    mentions.add(whole).add(/^.*[\p{L}\p{N}]/su.exec(plain)?.[0] ?? '')
   }
   return mentions
 }
@@ -30,16 +30,19 @@ const sizeOf = (file: string): number | null => {
   return found?.isFile() ? found.size : null
 }
 
-/** Whether a text in a file of one of the folders newly names a key that exists. */
+/** Whether a text newly names a key that exists, seen from one of the files that it is written to. */
 export const mentionsKey = (
   text: string,
-  folders: readonly string[],
+  files: readonly string[],
   paths: PcPaths,
   isKey: (file: string) => boolean,
   before = '',
 ): boolean => {
   const known = mentionsIn(before)
   const added = [...mentionsIn(text)].filter((mention) => mention !== '' && !known.has(mention))
+  if (added.length === 0) return false
+  const seen = files.flatMap((file) => paths.seen(paths.home, file))
+  const folders = [...new Set(seen.map((file) => path.dirname(file)))]
   return (
     added.length * folders.length > MOST_MENTIONS ||
     folders.some((folder) =>
@@ -56,7 +59,7 @@ const textAfter = (input: unknown, before: string): string => {
   const { content, new_source, diff, edits } = fields(input)
   if (typeof content === 'string') return content
   if (typeof new_source === 'string') return new_source
-  if (typeof diff === 'string') return diff.replace(/^[^+].*$|^\+/gm, '')
+  if (typeof diff === 'string') return diff.replace(/^[^+\n].*$|^\+/gm, '')
   return (Array.isArray(edits) ? records(edits) : [fields(input)]).reduce((text, edit) => {
     const [old, now] = [textField(edit, 'old_string'), textField(edit, 'new_string')]
     const parts = old === '' ? [] : text.split(old)
@@ -75,5 +78,5 @@ export const writesKeyMention = (
   const file = paths.resolve(cwd, writtenPath(input))
   const isNote = (sizeOf(file) ?? Number.POSITIVE_INFINITY) <= LONGEST_NOTE
   const before = (isNote && orNull(() => readFileSync(file, 'utf8'))) || ''
-  return mentionsKey(textAfter(input, before), [path.dirname(file)], paths, isKey, before)
+  return mentionsKey(textAfter(input, before), [file], paths, isKey, before)
 }

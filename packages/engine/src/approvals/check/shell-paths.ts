@@ -105,8 +105,7 @@ export class ShellPaths {
     const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))
     const text = [this.line, ...words].join('\n')
     if (!text.includes('@')) return false
-    const folders = new Set(this.writtenFiles().map((file) => posix.dirname(file)))
-    return mentionsKey(text, [...folders], this.secrets.paths, (file) =>
+    return mentionsKey(text, this.writtenFiles(), this.secrets.paths, (file) =>
       reaches(file, { reads: true, descends: false }),
     )
   }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { setUp } from '../../../testing/check-fixture'
 import { tempDb, tempFolder } from '../../../testing/temp-db'
+import { testSealer } from '../../../testing/test-sealer'
 import { createCore, systemClock } from '../../core'
 import { Contributions } from '../contributions'
-import { engineWorld } from '../engine-world'
+import { type EngineWorld, engineWorld } from '../engine-world'
 import { createApprovals } from './approvals'
 import { createStores } from './stores'
 
@@ -33,4 +34,10 @@ test('the sign-in that lies in the data folder is a key to agents', () => {
   const { secrets } = createStores(core, engineWorld())
   const read = (file: string) => secrets.readsSecret('Read', { file_path: file }, core.dataDir)
   expect(['pelmoria-session.json', 'notes.json'].map(read)).toEqual([true, false])
+})
+
+test('the check knows when the clipboard holds a secret of the vault', () => {
+  const vault = { sealer: testSealer(), onClipboard: () => true }
+  const secretsOf = (world: Partial<EngineWorld>) => createStores(tempCore(), engineWorld(world)).secrets
+  expect([secretsOf({ vault }), secretsOf({})].map(({ onClipboard }) => onClipboard())).toEqual([true, false])
 })
