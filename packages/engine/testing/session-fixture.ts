@@ -30,7 +30,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
     clock,
     emit: (event) => events.push(event),
     log: (kind) => log.push(kind),
-    approvals: { pending: () => [] },
+    approvals: { pending: () => [], raiseLate: () => {} },
     attachments: new AttachmentStore(tempFolder(), clock),
     permissionCheck: () => ({
       automationChangeRefusal: () => null,

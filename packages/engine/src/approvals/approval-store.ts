@@ -3,6 +3,7 @@ import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contr
 import type { Clock, Db, Statements } from '../core'
 import { type LateCall, LateCalls } from './late-calls'
 import { commandRule } from './shell/shell-rules'
+import { isWatched, type TurnOrigin } from './turn-origin'
 import { remembersAtPcOnly } from './vault/vault-tools'
 
 type SettledStatus = Exclude<ApprovalStatus, 'pending'>
@@ -130,6 +131,14 @@ export class ApprovalStore {
     const approval: Approval = { ...asked.approval, late: true }
     this.asked.set(id, { ...asked, approval })
     this.wake(approval)
+  }
+
+  /** Makes the calls that the conversation's unwatched work has left for a late answer act for someone less trusted. */
+  raiseLate(sessionKey: string, origin: TurnOrigin): void {
+    for (const id of this.late.ids) {
+      const isOwn = isWatched(this.late.get(id)?.origin ?? false)
+      if (!isOwn && this.get(id)?.sessionKey === sessionKey) this.late.raise(id, origin)
+    }
   }
 
   /** Null when the card is not pending. */

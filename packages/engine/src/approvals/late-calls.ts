@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { type Approval, fields } from '@pelmoria/contract'
 import type { Db, Statements } from '../core'
 import { SHELL_TOOLS } from './check/tool-names'
-import { originFromName, originName, type TurnOrigin } from './turn-origin'
+import { originFromName, originName, stricter, type TurnOrigin } from './turn-origin'
 
 /** A call whose agent had to go on before the person answered its card. */
 export interface LateCall {
@@ -48,6 +48,7 @@ export class LateCalls {
         'INSERT INTO late_calls (approval_id, origin, cwd) VALUES (?, ?, ?)',
       ),
       use: db.prepare<[string]>(REMOVE),
+      setOrigin: writes.prepare<[string, string]>('UPDATE late_calls SET origin = ? WHERE approval_id = ?'),
       remove: writes.prepare<[string]>(REMOVE),
     }
     const stored = db.prepare<[], { id: string; origin: string; cwd: string }>(
@@ -69,6 +70,14 @@ export class LateCalls {
   add(approvalId: string, call: LateCall): void {
     this.statements.insert.run(approvalId, originName(call.origin), call.cwd)
     this.calls.set(approvalId, call)
+  }
+
+  /** Makes it act for someone less trusted. */
+  raise(approvalId: string, origin: TurnOrigin): void {
+    const call = this.calls.get(approvalId)
+    if (!call || stricter(call.origin, origin) === call.origin) return
+    this.statements.setOrigin.run(originName(origin), approvalId)
+    this.calls.set(approvalId, { ...call, origin })
   }
 
   /** For the one call that the consent covers. It fails on a full disk, after which a restart could let the call run again. */

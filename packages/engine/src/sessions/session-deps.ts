@@ -31,7 +31,7 @@ export interface SessionDeps {
   clock: Clock
   emit: Emit
   log: Log
-  approvals: Pick<ApprovalStore, 'pending'>
+  approvals: Pick<ApprovalStore, 'pending' | 'raiseLate'>
   attachments: AttachmentStore
   /** Makes the check for one conversation's tool calls. A new one remembers no earlier consent. */
   permissionCheck(conversation: CheckedConversation): ToolCheck

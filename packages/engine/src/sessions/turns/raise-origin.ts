@@ -1,4 +1,4 @@
-import { callOrigin, isWatched, stricter, type TurnOrigin } from '../../approvals'
+import { callOrigin, isWatched, lateCallOf, stricter, type TurnOrigin } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 
 /** What unattended work has read makes it act for someone less trusted, and so all that it leaves behind. */
@@ -12,6 +12,10 @@ export const raiseOrigin = (session: SessionState, origin: TurnOrigin, agentId?:
   if (turn && isWatched(turn.network)) return
   const before = turn?.network
   for (const id of session.liveNetworkAgents) raiseAgent(id)
+  deps.approvals.raiseLate(session.key, origin)
+  for (const { tag, msgId, network } of session.heldTexts) {
+    if (lateCallOf(tag) !== null && !isWatched(network)) session.queue.raise(msgId, origin)
+  }
   if (wokenFor !== null) childState.setWokenFor(stricter(wokenFor, origin))
   else historyState.raiseLatestTurn(origin)
   if (turn && turn.network !== before) deps.tables.turns.setOrigin(turn.id, turn.network)

@@ -126,7 +126,7 @@ test.each([
   'what is written beside a question from a turn of %s (%s) waits for a turn of its own: %d',
   (network, tag, held) => {
     const question = { tool: 'AskUserQuestion' } as Approval
-    const { session } = openSession({ approvals: { pending: () => [question] } })
+    const { session } = openSession({ approvals: { pending: () => [question], raiseLate: () => {} } })
     session.send('약 먹을 시간', { network, tag })
     session.send('3시에 다시 알려 줘', { now: true, typed: true })
     expect(session.held).toBe(held)
