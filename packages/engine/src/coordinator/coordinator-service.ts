@@ -1,5 +1,5 @@
 import type { EndedTurnStatus, MessageMeta, ThreadState } from '@pelmoria/contract'
-import { followsOthers, stricter, type TurnOrigin } from '../approvals'
+import { followsOthers, isWatched, lateCallOf, stricter, type TurnOrigin } from '../approvals'
 import type { Core } from '../core'
 import { folderExists, type ProjectStore } from '../projects'
 import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
@@ -147,9 +147,12 @@ export class CoordinatorService {
   }
 
   turnEnded(conversation: Conversation, end: TurnEnd): void {
+    const { key } = conversation
+    // The thread's work had asked for what the person has allowed late.
+    const isLateCall = lateCallOf(end.tag) !== null && !isWatched(end.network)
     const id = end.tag?.match(THREAD_TAG)?.[1]
-    const thread = id === undefined ? undefined : this.store.get(id)
-    if (thread?.key !== conversation.key || thread.removedAt !== null || thread.coordinator === null) return
+    const thread = isLateCall ? this.store.ofConversation(key) : id && this.store.get(id)
+    if (!thread || thread.key !== key || thread.removedAt !== null || thread.coordinator === null) return
     this.addReport(thread, end)
     conversation.refreshView()
     this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))

@@ -73,6 +73,27 @@ test('what a thread finishes in the background after its answer is reported too'
   })
 })
 
+test('what a thread does after a late yes is reported too', async () => {
+  const { pc, boss } = await setUp()
+  await pc.call('approval.setMode', { mode: 'auto' })
+  const thread = await pc.startThread(boss, '메뉴')
+  const { options } = await pc.childOf(thread.key)
+  const push = () => options.canUseTool('Bash', { command: 'git push --force' })
+  const unanswered = push()
+  await pc.tool(boss, 'thread_send', { thread: thread.id, text: '가격도' })
+  await pc.clock.advance(30 * MINUTE)
+  expect(await unanswered).toMatchObject({ behavior: 'deny' })
+  await pc.answer(thread.key, '아직 못 올렸어요')
+  await pc.answer(thread.key, '가격을 넣었어요')
+
+  const [card] = (await pc.call('nudge.list', {})).groups.flatMap(({ items }) => items)
+  await pc.call('approval.decide', { id: card?.approval.id ?? '', decision: 'approve' })
+  expect(await push()).toEqual({ behavior: 'allow' })
+  await pc.answer(thread.key, '이제 올렸어요')
+  const { texts } = await pc.tool(boss, 'thread_report', { thread: thread.id })
+  expect(texts.slice(2)).toEqual(['이제 올렸어요', '가격을 넣었어요', '아직 못 올렸어요'])
+})
+
 test('a thread that is removed while it works reports that it has stopped', async () => {
   const { pc, boss } = await setUp()
   const thread = await pc.startThread(boss, '메뉴')
