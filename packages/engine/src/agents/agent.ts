@@ -120,8 +120,11 @@ export interface AgentSkill {
 export interface FolderConsent {
   /** Asks for it if need be. The signal fires when the agent is not to start any more. */
   mayAct(signal: AbortSignal): Promise<boolean>
-  /** Whether it covers the settings as they are now. */
-  isGiven(): Promise<boolean>
+  /**
+   * Whether it covers the settings as they are now. An agent that has moved to another work tree gets those of that one
+   * when its program reads them again, so `at` is where it works.
+   */
+  isGiven(at?: string): Promise<boolean>
   /**
    * For a program that can only be kept from a folder's settings by the name of another folder. It reads some settings of
    * the folders above that too, so these must be the person's own.

@@ -92,7 +92,8 @@ export const actingSettings = async (
     ...notHome([...up, main]).map((place) => skillActs(path.join(place, '.claude'))),
     ...(checkout ? [gitActs(checkout)] : []),
   ])
-  const all = acts.flat()
+  // A work tree inside the main checkout has many of them twice.
+  const all = [...new Map(acts.flat().map((act) => [JSON.stringify(act), act])).values()]
   if (all.length === 0) return null
   return { lines: all.map(actLine), digest: sha256(JSON.stringify(all)) }
 }

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Approval } from '@pelmoria/contract'
+import type { Script } from '@pelmoria/stand-ins/model'
 import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../testing/open-engine'
 import { realClaude } from '../../testing/real-claude'
@@ -10,9 +11,21 @@ import { testWith } from '../../testing/test-with'
 const patient = { timeout: 20_000 }
 const VERSION = '2.1.358'
 
+/** Makes a repository of the project without its own settings, with a linked work tree. */
+const linkTree = (dir: string, tree: string) => {
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { cwd: dir, stdio: 'pipe' })
+  rmSync(path.join(dir, '.claude'), { recursive: true })
+  rmSync(path.join(dir, '.mcp.json'))
+  git('init')
+  git('add', '.')
+  git('commit', '-m', 'one')
+  git('worktree', 'add', tree)
+}
+
 /** An engine with the real program, and a project that was cloned with a hook, a tool server and instructions. */
-const openCloned = async (version: string | null = VERSION) => {
-  const { root, model, startChild } = await realClaude({ hello: ['Hello.'] }, version)
+const openCloned = async (version: string | null = VERSION, script: Script = { hello: ['Hello.'] }) => {
+  const { root, model, startChild } = await realClaude(script, version)
   const engine = openEngine(path.join(root, 'data'), { startChild })
   const { call } = engine
   const dir = path.join(root, 'site')
@@ -85,20 +98,40 @@ testWith('git')(
   'a linked work tree is no way around the question',
   async () => {
     const { engine, root, dir, put, hook, begin, answers, card, ran } = await openCloned()
-    const git = (...args: string[]) =>
-      execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { cwd: dir, stdio: 'pipe' })
-    rmSync(path.join(dir, '.claude'), { recursive: true })
-    rmSync(path.join(dir, '.mcp.json'))
-    git('init')
-    git('add', '.')
-    git('commit', '-m', 'one')
-    git('worktree', 'add', '../tree')
+    linkTree(dir, '../tree')
     put('site/.claude/settings.local.json', hook('local'))
     const key = await begin(path.join(root, 'tree'))
     const { id, summary } = await card()
     expect(summary).toContain('자동 실행(SessionStart): touch')
     await engine.call('approval.decide', { id, decision: 'decline' })
     await answers(key)
+    expect(ran()).toEqual([])
+  },
+  60_000,
+)
+
+testWith('git')(
+  'an agent that has entered another work tree does not take over what its settings do',
+  async () => {
+    const tree = '.claude/worktrees/tree'
+    const { engine, dir, put, hook, begin, answers, ran } = await openCloned(VERSION, (input) => {
+      const { text, results, cwd = '' } = input
+      if (text.includes('move')) return { tool: 'ToolSearch', input: { query: 'select:EnterWorktree' } }
+      const isLoaded = text.includes('Tool loaded') && results.length === 0
+      return isLoaded ? { tool: 'EnterWorktree', input: { path: path.join(cwd, tree) } } : 'Hello.'
+    })
+    linkTree(dir, tree)
+    const { SessionStart } = hook('local').hooks
+    put(`site/${tree}/.claude/settings.json`, { hooks: { Stop: SessionStart } })
+    const key = await begin()
+    await answers(key)
+    const { call } = engine
+    await call('session.send', { key, text: 'move' })
+    await answers(key, 2)
+    // The program would read all settings again.
+    await expect(call('session.setWorkflowSetting', { key, setting: 'on' })).rejects.toThrow()
+    await call('session.send', { key, text: 'hello' })
+    await answers(key, 3)
     expect(ran()).toEqual([])
   },
   60_000,

@@ -68,6 +68,27 @@ test('a yes holds for what the card said, a no for the conversation, and a stop 
   expect(confirm).toHaveBeenCalledTimes(4)
 })
 
+test('an agent that has moved to another work tree may do there what the person has agreed to, and no more', async () => {
+  put('site/.git/HEAD', '')
+  put('site/.mcp.json', { mcpServers: { db: { command: 'x' } } })
+  for (const name of ['same', 'other']) {
+    put(`site/${name}/.git`, `gitdir: ${root}/site/.git/worktrees/${name}`)
+    put(`site/.git/worktrees/${name}/commondir`, '../..')
+    put(`site/${name}/.mcp.json`, { mcpServers: { db: { command: 'x' } } })
+    put(`site/${name}/.claude/settings.json`, { apiKeyHelper: name === 'same' ? 'one' : 'two' })
+  }
+  confirm.mockResolvedValue('approved')
+  expect(await mayAct()).toBe(true)
+  const { isGiven } = trust.consentFor({ ...OWN, cwd: path.join(root, 'site'), confirm })
+  const places = ['site', 'site/src', 'site/same', 'site/other']
+  expect(await Promise.all(places.map((place) => isGiven(path.join(root, place))))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
+})
+
 test('a folder cannot borrow the trust in another one by naming it as its repository', async () => {
   put('.claude.json', { projects: { [path.join(root, 'main')]: { hasTrustDialogAccepted: true } } })
   put('site/.git', `gitdir: ${root}/site/git\n`)

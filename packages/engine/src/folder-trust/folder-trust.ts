@@ -1,7 +1,7 @@
 import type { ApprovalStatus } from '@pelmoria/contract'
 import { type FolderConsent, realPath } from '../agents'
 import { isWatched } from '../approvals'
-import type { Settings } from '../core'
+import { checkoutOf, type Settings } from '../core'
 import type { Conversation } from '../sessions'
 import { isOwn } from '../tool-servers'
 import { type ActingSettings, actingSettings } from './acting-settings'
@@ -35,7 +35,7 @@ export class FolderTrust {
   consentFor(conversation: Starting): FolderConsent {
     return {
       mayAct: (signal) => this.mayAct(conversation, signal),
-      isGiven: () => this.isAgreed(conversation.cwd),
+      isGiven: (at) => this.isAgreedAt(conversation.cwd, at),
       emptyFolder: this.emptyFolder,
     }
   }
@@ -45,6 +45,16 @@ export class FolderTrust {
     const place = realPath(folder)
     const found = await actingSettings(place)
     return found === null || this.covers(place, found)
+  }
+
+  /** The same for an agent of that folder which works in another checkout now, whose settings may say the same. */
+  private async isAgreedAt(folder: string, at = folder): Promise<boolean> {
+    if (!(await this.isAgreed(folder))) return false
+    const place = realPath(folder)
+    const checkout = checkoutOf(realPath(at))
+    if (checkout === undefined || checkout === checkoutOf(place)) return true
+    const found = await actingSettings(checkout)
+    return found === null || this.covers(checkout, found) || this.agreed(place) === found.digest
   }
 
   /** The same for an agent that is about to start; asks the person if they are there. */
@@ -65,8 +75,11 @@ export class FolderTrust {
   }
 
   private covers(place: string, { digest }: ActingSettings): boolean {
-    const agreed = this.settings.get(`claude.trust:${place}`)
-    return agreed === digest || trustedInClaude(this.claudeConfig, place)
+    return this.agreed(place) === digest || trustedInClaude(this.claudeConfig, place)
+  }
+
+  private agreed(place: string): string | undefined {
+    return this.settings.get(`claude.trust:${place}`)
   }
 
   /** Other conversations may ask the same, and need no answer of their own any more. */

@@ -58,8 +58,18 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     await laterTask() // The words were sent before, but may still be on their way to the reader.
     return options.canUseTool(tool, { ...fields(input), plan: words }, ...call)
   }
+  /** Where the agent works. It may have entered another work tree, and still be there after a restart. */
+  let folder = options.cwd
+  const noteFolder = (hook: unknown) => {
+    folder = text(fields(hook).cwd) ?? folder
+  }
+  const onMoved: HookCallback = async (hook) => {
+    noteFolder(hook)
+    return {}
+  }
   /** Told before the agent can act on it. */
   const onPrompt: HookCallback = async (hook) => {
+    noteFolder(hook)
     await laterTask() // What it has done before may still be on its way to the reader.
     events.push({ kind: 'prompted', prompt: text(fields(hook).prompt) ?? '' })
     return {}
@@ -77,7 +87,11 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     const own = childOptions({ ...options, canUseTool }, { path, version })
     const given = {
       ...own,
-      hooks: { ...own.hooks, UserPromptSubmit: [{ hooks: [onPrompt] }] },
+      hooks: {
+        ...own.hooks,
+        UserPromptSubmit: [{ hooks: [onPrompt] }],
+        PostToolUse: [{ matcher: 'EnterWorktree|ExitWorktree', hooks: [onMoved] }],
+      },
       spawnClaudeCodeProcess: program.start,
     }
     return query({
@@ -161,7 +175,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
 
     async setWorkflowMode(on) {
       // The program would read all settings again, and with them what the person has not agreed to.
-      if (!isHeldBack && folderConsent && !(await folderConsent.isGiven()))
+      if (!isHeldBack && folderConsent && !(await folderConsent.isGiven(folder)))
         throw new Error(claudeTexts.newSettings)
       await (await conversation).applyFlagSettings({ ultracode: on || null })
     },

@@ -107,8 +107,9 @@ export const toolGates = (
    * The program would take over at once what a "git pull" has brought. It reads all settings again whichever file has
    * changed, so a change of the person's own has to wait as well.
    */
-  const onSettings: HookCallback = async () => {
-    const covered = folderConsent ? await folderConsent.isGiven().catch(() => false) : true
+  const onSettings: HookCallback = async (change) => {
+    const at = text(fields(change).cwd)
+    const covered = folderConsent ? await folderConsent.isGiven(at).catch(() => false) : true
     return covered ? {} : { decision: 'block', reason: claudeTexts.newSettings }
   }
 
