@@ -84,6 +84,7 @@ test('what a thread does after a late yes is reported too', async () => {
   await pc.clock.advance(30 * MINUTE)
   expect(await unanswered).toMatchObject({ behavior: 'deny' })
   await pc.answer(thread.key, '아직 못 올렸어요')
+  expect((await pc.tool(boss, 'thread_list')).json.threads).toMatchObject([{ state: 'working', asking: 1 }])
   await pc.answer(thread.key, '가격을 넣었어요')
 
   const [card] = (await pc.call('nudge.list', {})).groups.flatMap(({ items }) => items)

@@ -57,12 +57,11 @@ export const threadsOf = (
   })
 
 const stateOf = (thread: Thread, session: SessionState): ThreadState => {
-  const { key, deps } = session
   if (thread.removedAt !== null || !session.hasTag(threadTag(thread.id))) {
-    return settledState(thread, deps.tables)
+    return settledState(thread, session.deps.tables)
   }
   if (session.waiting) return 'slot'
-  return deps.approvals.pending(key).length > 0 ? 'waiting' : 'working'
+  return session.cards.length > 0 ? 'waiting' : 'working'
 }
 
 /** While nothing of the coordinator's work is left to do, its latest report tells. */
