@@ -80,17 +80,17 @@ test('a consent that nobody answers makes way for the next automation, and a lat
   const clock = new LeapingClock()
   const { call, chat, folder } = await open(
     ({ text, results }) => {
-      const removes = /청소|허용한 일/.test(text) && results.length === 0
       // An agent finds other words for the same command each time.
-      const description = text.slice(-5)
-      return removes
-        ? { tool: 'Bash', input: { command: 'rm -rf old', description } }
-        : `끝 ${results.join()}`
+      const bash = (command: string) => ({ tool: 'Bash', input: { command, description: text.slice(-5) } })
+      const isTold = text.includes(text.includes('허용한 일') ? '먼저 cd만 따로' : '청소')
+      const removes = isTold ? [bash('cd work'), bash('rm -rf old')] : []
+      return removes[results.length] ?? `끝 ${results.join()}`
     },
     [],
     clock,
   )
-  mkdirSync(path.join(folder, 'old'))
+  const old = path.join(folder, 'work/old')
+  mkdirSync(old, { recursive: true })
   for (const title of ['청소', '약']) {
     const fields = { title, schedule: '0 9 31 2 *', prompt: title }
     const id = (await call('automations.save', fields)).checks.find((row) => row.title === title)?.id ?? ''
@@ -102,10 +102,11 @@ test('a consent that nobody answers makes way for the next automation, and a lat
   expect(messages.map(({ text }) => text)).toEqual(
     expect.arrayContaining([expect.stringContaining('아직 답하지 않았어요'), '끝 ']),
   )
-  expect(existsSync(path.join(folder, 'old'))).toBe(true)
+  expect(existsSync(old)).toBe(true)
+  clock.leap(2 * 60 * 60_000) // The next agent begins in another folder.
 
   await call('approval.decide', { id: approvals[0]?.id ?? '', decision: 'approve' })
-  await vi.waitFor(() => expect(existsSync(path.join(folder, 'old'))).toBe(false), 40_000)
+  await vi.waitFor(() => expect(existsSync(old)).toBe(false), 40_000)
   await chat({ phase: 'idle', approvals: [] })
 })
 
