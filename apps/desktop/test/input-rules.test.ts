@@ -145,7 +145,14 @@ test('a double click is one press, unless the control is pressed again and again
   await open()
   await part('더하기').dblclick()
   expect(await part('더한 수').textContent()).toBe('2')
-  await part('카드 1 답하기').dblclick()
+  await part('카드 1 답하기').hover()
+  // All at once, so that a busy machine does not make two single clicks of them.
+  const halves = [1, 2].flatMap((clickCount) => [
+    page.mouse.down({ clickCount }),
+    page.mouse.up({ clickCount }),
+  ])
+  await Promise.all(halves)
+  expect(await part('눌린 카드').textContent()).toBe('1')
   await part('카드 2 답하기').click({ clickCount: 3 })
   expect(await part('카드 3 답하기').isVisible()).toBe(true)
 })

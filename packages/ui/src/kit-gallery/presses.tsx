@@ -9,6 +9,7 @@ export const Presses = () => {
   const [saved, setSaved] = useState('')
   const [count, setCount] = useState(0)
   const [card, setCard] = useState(1)
+  const [held, setHeld] = useState(0)
   const [late, setLate] = useState(false)
   const [open, setOpen] = useState(false)
   const menu = usePopup('menu')
@@ -21,7 +22,7 @@ export const Presses = () => {
       <div data-conversation className="flex flex-col gap-4">
         <Row>
           <Labelled label="메모">
-            <input className={fieldClass()} />
+            <input onFocus={({ target }) => target.select()} className={fieldClass()} />
           </Labelled>
           <Labelled label="떠날 때 저장">
             <input
@@ -51,7 +52,12 @@ export const Presses = () => {
           </Button>
           <output aria-label="더한 수">{count}</output>
           {/* The next one comes under the pointer. */}
-          <Button key={card} onClick={() => setCard(card + 1)}>{`카드 ${card} 답하기`}</Button>
+          <Button
+            key={card}
+            onPointerDown={() => setHeld(held + 1)}
+            onClick={() => setCard(card + 1)}
+          >{`카드 ${card} 답하기`}</Button>
+          <output aria-label="눌린 카드">{held}</output>
         </Row>
         <Row>
           <Button data-opens="late" onClick={openLate}>

@@ -4,7 +4,15 @@ export const isTouch = (): boolean => matchMedia('(pointer: coarse)').matches
 /** Gives an element the focus, unless it is a text field on a touch screen. What the person reads stays in sight. */
 export const writeIn = (field: HTMLElement | null | undefined): void => {
   const needsKeyboard = field?.matches(':read-write') && (isTouch() || field.closest('[data-phone]'))
-  if (!needsKeyboard) field?.focus({ preventScroll: true })
+  if (field && !needsKeyboard) focusAtCaret(field)
+}
+
+/** Some fields select their text when they get the focus, and the next letter would replace it. */
+export const focusAtCaret = (field: HTMLElement): void => {
+  const { selectionStart, selectionEnd } = field as HTMLInputElement
+  field.focus({ preventScroll: true })
+  if (typeof selectionStart === 'number')
+    (field as HTMLInputElement).setSelectionRange(selectionStart, selectionEnd)
 }
 
 const CONVERSATION = '[data-conversation]'
