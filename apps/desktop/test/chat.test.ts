@@ -364,11 +364,14 @@ test('what is typed after a press in an answer goes into the message box, and a 
   expect(called('terminal.run')).toHaveLength(1)
 })
 
-test('on a tablet, a press in an answer brings up no keyboard over it', async () => {
+test('on a tablet, neither a press in an answer nor a conversation that opens brings up the keyboard', async () => {
   const messages = [said('answer', '```sh\nls\n```', 'assistant')]
   const page = await tablet.open({ 'zun.history': () => conversation({ messages }) })
   await tablet.button('복사').tap()
   await tablet.button('복사됨').waitFor()
+  expect(await page.evaluate('document.activeElement.tagName')).not.toBe('TEXTAREA')
+  for (const name of ['가게', /^메뉴( |$)/]) await tablet.button(name).tap()
+  await page.getByRole('region', { name: '가게', exact: true }).waitFor()
   expect(await page.evaluate('document.activeElement.tagName')).not.toBe('TEXTAREA')
 })
 

@@ -5,7 +5,7 @@ import { useChatsInSight, useDraftCleanup } from '../chat'
 import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
 import { setGuideApp } from '../guide/guide-log'
 import { GuideTour } from '../guide/tour/guide-tour'
-import { useNarrower } from '../kit'
+import { useNarrower, writeIn } from '../kit'
 import { MeetingBars } from '../meetings/entry'
 import { PairingConsent } from '../pairing/pairing-consent'
 import { type RoomsApi, useMe } from '../rooms'
@@ -105,10 +105,10 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   const lastChat = useLastChat(client, route)
   const main = useRef<HTMLElement>(null)
 
-  // Focus the composer after navigation, but not on a phone, whose keyboard would cover the messages.
+  // Focus the composer after navigation.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice counts, also of the same conversation
   useEffect(() => {
-    if (!phone) main.current?.querySelector<HTMLElement>('#composer')?.focus()
+    writeIn(main.current?.querySelector<HTMLElement>('#composer'))
   }, [route, away?.on])
 
   const guideApp = remote ? 'web' : 'desktop'

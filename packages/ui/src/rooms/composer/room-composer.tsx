@@ -67,7 +67,7 @@ export const RoomComposer = ({
     // The chat opens a project's room by itself, when the person may already write in the conversation below.
     const chat = box.current?.closest('[data-team-chat]')
     const active = document.activeElement
-    if (focused && (!chat || active === document.body || chat.contains(active))) box.current?.focus()
+    if (focused && (!chat || active === document.body || chat.contains(active))) writeIn(box.current)
   }, [box, focused])
 
   const write = (next: string) => {
