@@ -80,6 +80,18 @@ const editOnly = async (docs: Parameters<typeof withOneDoc>[0]) => {
   return page
 }
 
+test('the keys stay in a document that changes to Markdown and back', async () => {
+  const page = await editOnly([{ name: '빵.md', markdown: '식빵', updatedAt: 1 }])
+  for (const [pressed, next] of [
+    ['마크다운으로', '보이는 대로'],
+    ['보이는 대로', '마크다운으로'],
+  ] as const) {
+    await button(page, pressed).click()
+    await button(page, next).waitFor()
+    await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  }
+})
+
 test('every CommonMark example opens in the editor, and is saved to the byte', async () => {
   const { tests } = createRequire(import.meta.url)('commonmark-spec') as { tests: { markdown: string }[] }
   const examples = tests.map(({ markdown }) => markdown.replaceAll('→', '\t'))

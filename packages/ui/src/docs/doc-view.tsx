@@ -110,6 +110,7 @@ export const DocView = ({
               variant="ghost"
               size="sm"
               aria-disabled={editing.busy !== undefined}
+              data-opens="editor"
               onClick={editing.switchMode}
             >
               {edit.mode === 'rich' ? DOC_COPY.docRaw : DOC_COPY.docRich}
