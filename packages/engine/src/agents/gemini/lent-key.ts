@@ -22,7 +22,9 @@ export const lentKeyEnv = (
     : 'unset BASH_ENV\n'
   const text = `unset GEMINI_API_KEY\n${lines}`
   if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writePrivateFile(file, text)
-  return { GEMINI_API_KEY: key, BASH_ENV: file }
+  // As the outermost shell, which it is in an application started from the desktop's menu, bash would not read the file.
+  const SHLVL = process.env.SHLVL && process.env.SHLVL !== '0' ? process.env.SHLVL : '1'
+  return { GEMINI_API_KEY: key, BASH_ENV: file, SHLVL }
 }
 
 /** Whatever the agent finds out, the conversation never shows the key. */
