@@ -342,6 +342,41 @@ test('the reader can go back to the very first message, and keeps the place unti
   await page.getByText('나중 말').last().waitFor()
 })
 
+test('an answer that comes while the person reads further up is offered, and a press leads to its beginning', async () => {
+  const messages = Array.from({ length: 200 }, (_, n) =>
+    said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
+  )
+  const page = await open({ messages })
+  await page.getByText('199번째 말').waitFor()
+  const answer = (id: string) => {
+    const text = `${id} 시작\n\n${'긴 답\n\n'.repeat(40)}`
+    return tell({ type: 'message', sessionKey: KEY, message: said(id, text, 'assistant') })
+  }
+  const offer = button('새 답 ↓')
+  const top = (text: string) =>
+    page.getByText(text, { exact: true }).evaluate((line) => line.getBoundingClientRect().top)
+  await answer('보던 답')
+  await page.getByText('보던 답 시작').waitFor()
+  expect(await offer.count()).toBe(0)
+
+  const column = page.getByRole('group', { name: '대화 내용' })
+  await column.evaluate((box) => box.scrollBy(0, -1800))
+  await answer('첫 답')
+  await answer('다음 답')
+  await offer.click()
+  await expect.poll(() => top('첫 답 시작')).toBeLessThan(200)
+  expect(await top('첫 답 시작')).toBeGreaterThan(50)
+  await offer.waitFor({ state: 'detached' })
+
+  // From so far back that the newest messages are not drawn.
+  await page.getByRole('navigation', { name: '내가 보낸 메시지로 가기' }).getByRole('button').first().click()
+  await page.getByText('120번째 말').waitFor()
+  await answer('셋째 답')
+  await offer.waitFor()
+  await column.press('End')
+  await offer.waitFor({ state: 'detached' })
+})
+
 test('a press on the blank between the buttons of the message box is one in its text', async () => {
   const page = await open()
   await box().fill('꽃 ')

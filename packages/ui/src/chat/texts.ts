@@ -7,6 +7,7 @@ export const CHAT_COPY = {
   send: '보내기',
   stop: '멈추기',
   transcript: '대화 내용',
+  newAnswer: '새 답 ↓',
   turnFailed: '이 일은 끝까지 하지 못했어요',
   progress: '진행 상태',
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { Button, lazyComponent, ScrollArea } from '../kit'
 import { UI } from '../texts'
@@ -6,6 +6,7 @@ import { type ChatState, oldestIdOf } from './chat-state'
 import { foldHandedOver } from './handoff/fold-handed-over'
 import { anchorOf } from './messages/anchor'
 import { MoreMessages } from './more-messages'
+import { NewAnswerButton } from './new-answer-button'
 import { Status } from './status'
 import { CHAT_COPY } from './texts'
 import { TurnMarks } from './turn-marks'
@@ -66,14 +67,20 @@ export const Transcript = ({
   const isSelecting = () => column.current?.matches(':active')
   const newest = state.messages.at(-1)
   const known = useRef(state.messages)
+  /** The first answer that came while the reader was further up. */
+  const [unseen, setUnseen] = useState<string | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
   useLayoutEffect(() => {
-    // One that waited comes again when the agent takes it up.
-    const isJustSaid = newest?.role === 'user' && !known.current.some(({ id }) => id === newest.id)
+    const lastKnown = state.messages.findLastIndex(({ id }) => known.current.some((old) => old.id === id))
+    const added = lastKnown < 0 ? [] : state.messages.slice(lastKnown + 1)
     known.current = state.messages
+    // One that waited comes again when the agent takes it up.
+    const isJustSaid = newest?.role === 'user' && added.includes(newest)
     // Whoever reads further up while the agent works would lose the place.
     if (isSelecting()) stay()
-    else if (isJustSaid || !(farBack || readsBack())) toNewest()
+    else if (isJustSaid || !(farBack || readsBack())) return toNewest()
+    const answer = added.find(({ role }) => role === 'assistant')
+    if (answer) setUnseen((first) => first ?? answer.id)
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
   useLayoutEffect(() => {
@@ -146,6 +153,15 @@ export const Transcript = ({
         </div>
       </ScrollArea>
       <TurnMarks messages={state.messages} onPick={jumpTo} />
+      {unseen && messages.some(({ id }) => id === unseen) && (
+        <NewAnswerButton
+          key={`${from} ${to}`}
+          messageId={unseen}
+          scroller={scroller}
+          onPick={() => jumpTo(unseen)}
+          onSeen={() => setUnseen(null)}
+        />
+      )}
     </div>
   )
 }

@@ -1,2 +1,2 @@
-/** The page element of a message that the person sent, for going back to it. */
+/** The page element of a message of the person or the AI, for scrolling to it. */
 export const anchorOf = (messageId: string) => `msg-${messageId}`

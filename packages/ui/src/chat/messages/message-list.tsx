@@ -69,5 +69,12 @@ export const MessageList = memo(({ messages, from = 0, to }: Props) => {
 const Message = memo(({ message, seen }: { message: ChatMessage; seen: SeenMessages }) => {
   const [isNew] = useState(() => seen.isNew(message))
   const block = BLOCKS.find(({ fits }) => fits(message))
-  return block && <block.Block message={message} isNew={isNew} />
+  if (!block) return null
+  const drawn = <block.Block message={message} isNew={isNew} />
+  if (message.role !== 'assistant') return drawn
+  return (
+    <div id={anchorOf(message.id)} className="flex flex-col empty:hidden">
+      {drawn}
+    </div>
+  )
 })
