@@ -96,6 +96,24 @@ test('words that were not sent wait in their own conversation, wherever the pers
   expect(await box().inputValue()).toBe('중요한 말과 그다음 말')
 })
 
+test('a conversation that is deleted elsewhere says so and takes no messages, and its unsent words can be copied', async () => {
+  const { key } = sessionView()
+  const page = await app.openConversation({
+    'session.history': () => conversation({ key, messages: [said('old', '옛 말')] }),
+  })
+  await page.getByText('옛 말').waitFor()
+  await box().fill('쓰던 말')
+  await tell({ type: 'session.removed', key })
+  await page.getByRole('alert').filter({ hasText: '지워진 대화라 보낼 수 없어요' }).waitFor()
+  await box().press('Enter')
+  await button('보내기').click()
+  expect([await box().inputValue(), await page.getByText('옛 말').count()]).toEqual(['쓰던 말', 1])
+  expect(called('session.send')).toEqual([])
+
+  await button(/^타모/).click()
+  await expect.poll(() => page.evaluate('Object.values({ ...localStorage })')).not.toContain('쓰던 말')
+})
+
 test('while the agent works, words steer it, and Escape takes back what it has not read', async () => {
   const page = await open({ phase: 'running' })
   await box().fill('잠깐')

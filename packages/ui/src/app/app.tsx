@@ -93,7 +93,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     away?.onFront()
     setRoute(opened)
   })
-  useDraftCleanup(client)
+  useDraftCleanup(client, drawn)
   const me = useMe(rooms, client)
   const toRooms = {
     current: route.kind === 'room' ? route.room.id : null,

@@ -138,7 +138,7 @@ const ChatWithRail = ({
   const actions = useChatActions(client, target, state)
   const { send, stop, takeBack, startOver, problem, setProblem } = actions
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
-  const controls = view && { client, view, onProblem: setProblem }
+  const controls = view && !state.removed && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = draftKeyOf(client, identityOf(target))
   const busy = state.phase !== 'idle' || state.held > 0
@@ -262,6 +262,7 @@ const ChatWithRail = ({
           placeholder={side ? UI.replyHere : placeholder}
           tags={tags}
           slash={slash}
+          closed={state.removed}
           work={busy ? { steers, stop, takeBack } : undefined}
           onSend={sendAsTaken}
           tools={
@@ -294,6 +295,11 @@ const ChatWithRail = ({
               {actions.sending && (
                 <Notice tone="waiting" className="px-4 pb-2">
                   {CHAT_COPY.sending}
+                </Notice>
+              )}
+              {state.removed && (
+                <Notice tone="failed" className="px-4 pb-2">
+                  {CHAT_COPY.removed}
                 </Notice>
               )}
               {problem && (

@@ -33,6 +33,8 @@ export interface ChatState {
   activity: string | null
   todos: TodoItem[]
   loaded: boolean
+  /** The conversation was deleted, and what is known of it stays on screen. */
+  removed?: true
 }
 
 export const emptyChat = (target: ChatTarget): ChatState => ({
@@ -78,7 +80,7 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
     case 'session.removed':
       // Deleted on another device. Its agent has been stopped, and tells nothing more.
       if (event.key !== state.key) return state
-      return { ...state, phase: 'idle', held: 0, activity: null, approvals: [] }
+      return { ...state, phase: 'idle', held: 0, activity: null, approvals: [], removed: true }
     case 'turn.activity':
       return { ...state, activity: event.text || null }
     case 'session.todos':

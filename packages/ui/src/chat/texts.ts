@@ -8,6 +8,7 @@ export const CHAT_COPY = {
   stop: '멈추기',
   transcript: '대화 내용',
   newAnswer: '새 답 ↓',
+  removed: '지워진 대화라 보낼 수 없어요 · 쓰던 말은 떠나기 전에 복사해 두세요',
   turnFailed: '이 일은 끝까지 하지 못했어요',
   progress: '진행 상태',
 

@@ -76,6 +76,8 @@ type Props = DropPlaces & {
   slash?: SlashLists
   /** Absent while the agent rests. */
   work?: Work
+  /** The conversation is gone: what was written can only be copied. */
+  closed?: boolean
   /** Stands above the box. */
   above?: ReactNode
   /** Further buttons below the text. */
@@ -95,6 +97,7 @@ export const Composer = ({
   tags = { projects: [], computers: [] },
   slash = { skills: [], knownCommands: [], commands: [] },
   work,
+  closed = false,
   above,
   tools,
   ...places
@@ -132,7 +135,8 @@ export const Composer = ({
     caretToEnd(box.current)
   }, [])
 
-  const canSend = canSendEmpty || text.trim() !== '' || images.length + files.length + uploads.length > 0
+  const hasContent = canSendEmpty || text.trim() !== '' || images.length + files.length + uploads.length > 0
+  const canSend = hasContent && !closed
   const send = async () => {
     const expanded = modCommandText(text, slash.commands)
     if (expanded) return write(expanded) // for the person to read and send
@@ -252,8 +256,9 @@ export const Composer = ({
             {...boxProps}
             {...compositionProps}
             value={text}
+            readOnly={closed}
             rows={compact ? 1 : 2}
-            placeholder={placeholder}
+            placeholder={closed ? undefined : placeholder}
             onChange={({ target }) => {
               drafts.set(draftKey, target.value)
               if (!target.value) attachments.warn(null) // nothing lacks a file any more

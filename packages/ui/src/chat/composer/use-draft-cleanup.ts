@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { pickStore } from '../../picked'
 import { keptWork } from '../../unsaved/kept-work'
 import { forgetBegun } from '../approvals/use-begun'
@@ -8,10 +8,25 @@ import { draftKeyOf } from './draft-key'
 import { drafts } from './drafts'
 
 /**
- * Forgets the unsent words, files and picks, and the unsaved work, of a conversation that is deleted, whether or not it is
- * on screen, and what was begun on a card that is answered or in a meeting that is deleted.
+ * Forgets the unsent words, files and picks, and the unsaved work, of a conversation that is deleted. While it is on
+ * screen they stay, for the person to copy. Also forgets what was begun on a card that is answered or in a meeting that
+ * is deleted.
  */
-export const useDraftCleanup = (client: EngineClient) =>
+export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[]) => {
+  const removed = useRef(new Set<string>())
+  const forgetRemoved = useEffectEvent((shown = onScreen) => {
+    for (const key of removed.current) {
+      if (shown.includes(key)) continue
+      removed.current.delete(key)
+      const draftKey = draftKeyOf(client, key)
+      drafts.set(draftKey, '')
+      discardAttachmentsOf(draftKey)
+      keptWork.forget(draftKey)
+      pickStore.take(key)
+    }
+  })
+  useEffect(() => forgetRemoved())
+  useEffect(() => () => forgetRemoved([]), [])
   useEffect(
     () =>
       client.onEvent((event) => {
@@ -21,11 +36,9 @@ export const useDraftCleanup = (client: EngineClient) =>
         }
         if (event.type === 'meeting.removed') keptWork.forget(draftKeyOf(client, event.id))
         if (event.type !== 'session.removed') return
-        const draftKey = draftKeyOf(client, event.key)
-        drafts.set(draftKey, '')
-        discardAttachmentsOf(draftKey)
-        keptWork.forget(draftKey)
-        pickStore.take(event.key)
+        removed.current.add(event.key)
+        forgetRemoved()
       }),
     [client],
   )
+}
