@@ -1,5 +1,5 @@
 // The room screens under late answers and repeated presses.
-import type { AuthStatus, Room } from '@pelmoria/contract'
+import { type AuthStatus, ROOM_SERVER_DOWN, type Room } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { openWithOtherPcs, pickPc } from './support/other-pc-page'
@@ -382,6 +382,38 @@ test('what the AI asks for after its answer waits in the room, and no card shows
   await page.keyboard.type('nks')
   expect(await app.messageBox().inputValue()).toBe('thanks')
   expect(app.called('rooms.live.send')).toEqual([])
+})
+
+test('no failure is left of a decision that has gone through after all', async () => {
+  let isDown = true
+  const page = await openRoom(app, {
+    room_approval_decide: ({ id }) => {
+      if (isDown) throw new Error(ROOM_SERVER_DOWN)
+      const caller = { callerUserId: 'me', callerName: '앤', pcName: '노트북' }
+      return { ok: true, id, localId: 'local', status: 'approved', summary: '메뉴판 고치기', ...caller }
+    },
+  })
+  const failure = page.getByRole('alert').filter({ hasText: ROOM_SERVER_DOWN })
+  await app.button('올리기').click()
+  await failure.waitFor()
+  isDown = false
+  await app.button('올리기').click()
+  await failure.waitFor({ state: 'detached' })
+
+  // On the PC that holds the approval, where the first answer was only lost on its way.
+  const approval = {
+    ...{ id: 'local', sessionKey: 'room:bakery', tool: 'Bash', summary: '치우기', input: {} },
+    status: 'pending',
+  } as const
+  app.answers['approval.decide'] = () => {
+    throw new Error(ROOM_SERVER_DOWN)
+  }
+  await app.tell({ type: 'approval.requested', approval })
+  await page.getByRole('heading', { name: /^치우기/ }).waitFor()
+  await app.button('올리기').click()
+  await failure.waitFor()
+  await app.tell({ type: 'approval.decided', approval: { ...approval, status: 'approved' } })
+  await failure.waitFor({ state: 'detached' })
 })
 
 test("a room that another PC's screen covers is not read", async () => {

@@ -1,13 +1,12 @@
 import { decideParams, type EngineClient } from '@pelmoria/contract'
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
-import { isLinkDown } from '../../client/link-down'
+import { useMemo } from 'react'
 import { ApprovalCard } from './approval-card'
 import type { CardProps, VaultFilled } from './card-props'
+import { type OnRefused, useDecision } from './use-decision'
 
 type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
   client: EngineClient
-  /** Gets the reason when a decision was not taken, and null with the next one. */
-  onRefused?: (message: string | null) => void
+  onRefused?: OnRefused
   /** For a host that sends the decision itself. */
   onDecide?: CardProps['onDecide']
 }
@@ -25,22 +24,9 @@ export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMa
     }
   }, [client, id])
 
-  /** An answer that was lost on the way may have arrived: then the card goes, and no failure must be left of it. */
-  const lost = useRef(false)
-  const forgetLost = useEffectEvent(() => lost.current && onRefused?.(null))
-  useEffect(() => () => void forgetLost(), [])
-
-  const decide: CardProps['onDecide'] = (decision, updatedInput) => {
-    onRefused?.(null)
-    // A card that could not be decided stays, and the person presses again.
-    return client.call('approval.decide', decideParams(id, decision, updatedInput)).then(
-      ({ message }) => message && onRefused?.(message),
-      (error: Error) => {
-        lost.current = isLinkDown(error)
-        onRefused?.(error.message)
-      },
-    )
-  }
+  const send = useDecision(onRefused)
+  const decide: CardProps['onDecide'] = (decision, updatedInput) =>
+    send(() => client.call('approval.decide', decideParams(id, decision, updatedInput)))
   return (
     <ApprovalCard
       approval={approval}

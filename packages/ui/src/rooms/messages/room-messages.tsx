@@ -37,7 +37,12 @@ export const RoomMessages = memo(({ messages, viewer }: Props) => {
         return <Row key={id} placed={placed} day={day} step={stepOf(id)} viewer={viewer} />
       })}
       {uncopied.map((approval) => (
-        <UncopiedCard key={approval.id} approval={approval} onLocal={viewer.onLocal} />
+        <UncopiedCard
+          key={approval.id}
+          approval={approval}
+          onLocal={viewer.onLocal}
+          onRefused={viewer.onRefused}
+        />
       ))}
     </div>
   )

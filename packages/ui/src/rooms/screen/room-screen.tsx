@@ -93,12 +93,17 @@ export const RoomScreen = ({
       compact,
       me,
       local,
-      onLocal: (id, decision, input) =>
-        engine?.call('approval.decide', decideParams(id, decision, input)).then(({ message }) => {
-          if (message) report({ message })
-          reload()
-        }, report),
-      onRoom: (id, decision) => rooms.decide(id, decision).then(reload, report),
+      onLocal: async (id, decision, input) => {
+        const answer = await engine?.call('approval.decide', decideParams(id, decision, input))
+        reload()
+        return answer ?? {}
+      },
+      onRoom: async (id, decision) => {
+        await rooms.decide(id, decision)
+        reload()
+        return {}
+      },
+      onRefused: (message) => setNote(message === null ? undefined : { text: message, failed: true }),
       onOpenDocument: setDocumentId,
       onRetry: (id) => retry(id).catch(report),
       onDelete: live ? askToDelete : undefined,
