@@ -11,6 +11,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { build } from '../../../scripts/build.mjs'
 import { ApplicationPage } from './support/application-page'
 import { conversation, message, sessionView } from './support/records'
+import { SCREENS } from './support/screens'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -135,6 +136,24 @@ test('the person writes on after opening or closing a tool with the pointer', as
   await page.keyboard.type('말')
   expect(await section('곁질문').getByRole('textbox').inputValue()).toBe('쓰던 말')
 })
+
+test.each(['a sheet', 'a thread of mail', "the slide editor, with the deck's comments"])(
+  "the team chat's button covers nothing of %s",
+  async (screen) => {
+    const page = await SCREENS[screen]?.(app)
+    await page?.setViewportSize({ width: 1280, height: 800 })
+    const covered = () =>
+      page?.evaluate(() => {
+        const button = document.querySelector('[data-guide="team-chat"]') as Element
+        const { left, right, top, bottom } = button.getBoundingClientRect()
+        return [left + 1, right - 1]
+          .flatMap((x) => [top + 1, bottom - 1].flatMap((y) => document.elementsFromPoint(x, y)))
+          .map((element) => element.closest('[data-rail] :is(button, p, textarea, [data-cell])')?.outerHTML)
+          .filter(Boolean)
+      })
+    await expect.poll(covered).toEqual([])
+  },
+)
 
 test('the person writes on after a press on a button in a tool', async () => {
   const page = await app.openConversation({

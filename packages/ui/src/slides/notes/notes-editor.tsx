@@ -96,17 +96,19 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
           </span>
         </div>
       )}
-      <textarea
-        ref={field}
-        id={id}
-        value={text}
-        placeholder={NOTES_COPY.placeholder}
-        onChange={({ target }) => draft.type(target.value)}
-        // A later save would draw the slide anew under whatever the person does there next.
-        data-saves-on-leave
-        onBlur={draft.save}
-        className={fieldClass('min-h-0 flex-1 resize-none')}
-      />
+      <div data-rail-foot className="flex min-h-0 flex-1">
+        <textarea
+          ref={field}
+          id={id}
+          value={text}
+          placeholder={NOTES_COPY.placeholder}
+          onChange={({ target }) => draft.type(target.value)}
+          // A later save would draw the slide anew under whatever the person does there next.
+          data-saves-on-leave
+          onBlur={draft.save}
+          className={fieldClass('resize-none')}
+        />
+      </div>
     </div>
   )
 }
