@@ -21,6 +21,11 @@ const SECRET_NAME = [
   `(?:${anyCase('credential|secret')})[^/\\\\]*[" ]`,
 ].join('|')
 const QUOTE_IN_WORD = String.raw`[\w.]['"\\]+[\w.]`
+/**
+ * Up to 0.61 the program looks at all of the PC unasked, also at the environment of a run with secrets. What only looks at
+ * harmless files makes no card.
+ */
+const LEAVES_FOLDER = String.raw`(?: |=|-[a-zA-Z])['"\\]*[~/]|\.\.|\bproc|environ`
 
 /** Above "tools.allowed" of the settings, which a project may bring along, and below the tools that they exclude. */
 const OVER_SETTINGS = 320
@@ -31,7 +36,7 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
   { tools: ['grep_search'], pattern: `"include_pattern":"?[^"]*(?:${SECRET_NAME})`, priority: OVER_SETTINGS },
   {
     tools: ['run_shell_command'],
-    pattern: `\\b(?:uniq|base64)\\b|${QUOTE_IN_WORD}|${SECRET_NAME}`,
+    pattern: `\\b(?:uniq|base64)\\b|${QUOTE_IN_WORD}|${LEAVES_FOLDER}|${SECRET_NAME}`,
     priority: 0, // the lowest, so that what the person's own rules deny stays denied
   },
 ]
