@@ -1,8 +1,13 @@
+import { rmSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
 import { expect, test } from 'vitest'
-import { type Setup, setUp } from '../../testing/check-fixture'
+import { type Setup, settled, setUp } from '../../testing/check-fixture'
 import { FILL, withVault } from '../../testing/vault-fixture'
+import { PcPaths } from './check/pc-paths'
+import { SecretPaths } from './check/secret-paths'
 import { lateCallTag } from './late-calls'
-import { BROWSER_FILLS } from './vault/vault-tools'
+import { BROWSER_FILLS, SECRET_RUN } from './vault/vault-tools'
 
 const REMOVE = { command: 'rm -rf old', description: '지우기' }
 const ALLOWED = { behavior: 'allow' }
@@ -81,4 +86,44 @@ test('the vault asks again when the late yes was for another page', async () => 
   expect(agents.browser.vaultLogin(key, 'shop', 'password')).toBeNull()
   page.origin = origin
   expect(await (await ask(BROWSER_FILLS.secret, FILL)).answer).toEqual(ALLOWED)
+})
+
+test.skipIf(process.platform === 'win32')(
+  'a late yes to a run with secrets is for the program that the card meant, not for where its link leads now',
+  async () => {
+    const { ask, check, checked, decide, turn } = withVault({ origin: 'unattended' })
+    const program = path.join(checked.cwd, 'tool')
+    const run = { argv: ['./tool'], env: ['api.TOKEN'] }
+    symlinkSync('/bin/true', program)
+    const { card } = await ask(SECRET_RUN, run)
+    check.makeWay()
+    decide(card, {})
+    Object.assign(turn, { tag: lateCallTag(card?.id ?? '') })
+    rmSync(program)
+    symlinkSync(process.execPath, program)
+    expect((await ask(SECRET_RUN, run)).card).toBeDefined()
+    check.closeApprovals()
+    rmSync(program)
+    symlinkSync('/bin/true', program)
+    expect(await (await ask(SECRET_RUN, run)).answer).toEqual(ALLOWED)
+  },
+)
+
+test('a yes to printing the clipboard is none to a secret that was copied since', async () => {
+  let copied = false
+  const secrets = new SecretPaths(new PcPaths(homedir()), {}, () => copied)
+  const input = { command: 'xclip -o' }
+  const { ask, begin, decide, id } = await late({ secrets }, input)
+  decide({ id, decision: 'approve' })
+  begin()
+  copied = true
+  expect((await ask('Bash', input)).card?.summary).toContain('클립보드')
+
+  copied = false
+  const watched = setUp({ secrets })
+  const { card } = await watched.ask('Bash', input)
+  copied = true
+  watched.decide({ id: card?.id ?? '', decision: 'approve' })
+  await settled()
+  expect(watched.approvals.pending()).toMatchObject([{ summary: expect.stringContaining('클립보드') }])
 })

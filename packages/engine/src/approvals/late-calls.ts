@@ -9,6 +9,8 @@ export interface LateCall {
   /** Whom it acts for. */
   origin: TurnOrigin
   cwd: string
+  /** What `CardOptions` says of it. A restart forgets it, and then the call asks again. */
+  target?: string
 }
 
 /** The card's question, as the permission check would put it. */

@@ -22,6 +22,12 @@ export const seesSecret = (
   return shell.readsSecret() || (mode === 'ask' && shell.unclear)
 }
 
+/** Whether a call would show what the person has just copied from the vault. */
+export const showsCopied = (tool: string, input: unknown, { cwd, secrets }: Place): boolean =>
+  SHELL_TOOLS.includes(tool) &&
+  secrets.onClipboard() &&
+  new ShellPaths(tool, input, cwd, secrets).printsClipboard()
+
 /** Whether a call would change what git or an agent program runs without asking. */
 export const writesControlFile = (tool: string, input: unknown, { cwd, secrets }: Place): boolean => {
   if (SHELL_TOOLS.includes(tool)) return new ShellPaths(tool, input, cwd, secrets).writesControlFile()

@@ -1,7 +1,7 @@
 import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
-import { isSameCall, lateCallOf } from '../late-calls'
+import { isSameCall, type LateCall, lateCallOf } from '../late-calls'
 import { commandRule } from '../shell/shell-rules'
 import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
 import { type CardOptions, vaultDecision } from '../vault/vault-decision'
@@ -10,7 +10,8 @@ import type { CheckedConversation } from './checked-conversation'
 import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
-import { EXPOSED_NOTE, REFUSALS } from './permission-texts'
+import { showsCopied } from './guarded-files'
+import { COPIED_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
@@ -57,8 +58,8 @@ export class PermissionCheck extends ToolGates {
   /** Calls under way that would leave such text there. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
-  /** The cards for whose answer agents wait, with whom each call acts for; null where no agent has called for it. */
-  private readonly awaited = new Map<string, TurnOrigin | null>()
+  /** The cards for whose answer agents wait, with the call behind each; null where no agent has called for it. */
+  private readonly awaited = new Map<string, LateCall | null>()
   /** In this turn the person has not answered, so no further card keeps it waiting. */
   private unanswered: RunningTurn = null
 
@@ -112,14 +113,14 @@ export class PermissionCheck extends ToolGates {
   private goOnWithout(id: string): void {
     const { conversation, deps } = this
     const card = deps.approvals.get(id)
-    const origin = this.awaited.get(id) ?? null
+    const call = this.awaited.get(id) ?? null
     const isQuestion = card?.tool === 'AskUserQuestion'
     // The others in a room see a card as long as its turn, and a secret is handed to the agent that asks for it.
     const endsWithTurn = isQuestion || conversation.kind === 'room' || card?.tool === SECRET_REQUEST
-    if (origin === null || endsWithTurn) {
+    if (call === null || endsWithTurn) {
       const closed = deps.approvals.closeOne(id, isQuestion ? 'declined' : 'interrupted')
       this.tellClosed(closed ? [closed] : [])
-    } else deps.approvals.makeLate(id, { origin, cwd: conversation.cwd })
+    } else deps.approvals.makeLate(id, call)
   }
 
   /** The person has written a message instead. The agent reads it only once its questions are settled. */
@@ -237,7 +238,7 @@ export class PermissionCheck extends ToolGates {
   /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
     const { tool, input, alwaysAsk } = call
-    const { key, kind } = this.conversation
+    const { key, kind, cwd } = this.conversation
     const estimate = tool === IMAGE_RUN ? await this.priced(input) : null
     const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
     // Whoever asked for a plan first wants to see it, however much else runs unasked.
@@ -259,12 +260,19 @@ export class PermissionCheck extends ToolGates {
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
-    const note = from === 'exposed' && !asksAnyway() ? `\n${EXPOSED_NOTE}` : ''
-    const approval = await this.ask({ ...call, from }, turn, question.summary + note, { noRule })
+    const copiedNote = (input: unknown) =>
+      showsCopied(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
+    const target = copiedNote(input)
+    const notes = [from === 'exposed' && !asksAnyway() && EXPOSED_NOTE, target]
+    const summary = [question.summary, ...notes].filter(Boolean).join('\n')
+    const approval = await this.ask({ ...call, from }, turn, summary, { noRule, target })
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
-    if (decision.behavior === 'allow' && question.holds && !(await question.holds())) {
+    // The person may have copied a secret since they were asked.
+    const holds = async () =>
+      (target || !copiedNote(approval.input)) && (!question.holds || (await question.holds()))
+    if (decision.behavior === 'allow' && !(await holds())) {
       const again = await this.consent({ ...call, input: approval.input }, from, turn)
       return again.behavior === 'allow' ? { ...decision, ...again } : again
     }
@@ -288,12 +296,13 @@ export class PermissionCheck extends ToolGates {
     { tool, input, signal, from }: ToolCall & { from: TurnOrigin | null },
     turn: RunningTurn,
     summary: string,
-    { created, ...options }: CardOptions = {},
+    { created, target, ...options }: CardOptions = {},
   ): Promise<Answer> {
     // The agent may have been stopped while others were asked; then nobody would close the card.
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
-    const known = from !== null && this.lateAnswer({ tool, input, summary }, turn, from)
+    const late = from === null ? null : { origin: from, cwd: conversation.cwd, target }
+    const known = late && this.lateAnswer({ tool, input, summary }, turn, late)
     if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
       // The price on the card holds for that very run.
@@ -310,7 +319,7 @@ export class PermissionCheck extends ToolGates {
     deps.emit({ type: 'approval.requested', approval })
     conversation.log('approval.requested', { id: approval.id, tool })
     conversation.refreshView()
-    this.awaited.set(approval.id, from)
+    this.awaited.set(approval.id, late)
     const answer = deps.approvals.waitFor(approval.id)
     if (turn && turn === this.unanswered) this.goOnWithout(approval.id)
     const settled = await answer
@@ -324,19 +333,20 @@ export class PermissionCheck extends ToolGates {
   private lateAnswer(
     question: Pick<Approval, 'tool' | 'input' | 'summary'>,
     turn: RunningTurn,
-    from: TurnOrigin,
+    { origin, cwd, target }: LateCall,
   ): Answer | null {
     const { conversation, deps } = this
     const { approvals } = deps
     const id = lateCallOf(turn?.tag) ?? ''
-    const allowed = approvals.late.get(id)?.cwd === conversation.cwd ? approvals.get(id) : null
+    const before = approvals.late.get(id)
+    const allowed = before?.cwd === cwd && before.target === target ? approvals.get(id) : null
     if (allowed && allowed.status !== 'pending' && isSameCall(allowed, question)) {
       approvals.late.use(id)
       return { status: 'approved', input: question.input, once: true }
     }
     const open = approvals.pending(conversation.key).find((card) => card.late && isSameCall(card, question))
     if (!open) return null
-    if (!isWatched(from)) return { status: 'pending', input: question.input }
+    if (!isWatched(origin)) return { status: 'pending', input: question.input }
     // The person is here, so a new card takes its place, whose answer the agent waits for.
     const closed = approvals.closeOne(open.id, 'interrupted')
     this.tellClosed(closed ? [closed] : [])

@@ -30,6 +30,9 @@ export const REFUSALS = {
 /** Stands on the cards of an agent that nobody watches, once it has read a mail or the like. */
 export const EXPOSED_NOTE = '다른 사람이 쓴 글을 읽은 뒤라서, 밖으로 나갈 수 있는 일은 모두 물어봐요'
 
+/** Stands on the card of a command that prints the clipboard, for as long as that holds a secret. */
+export const COPIED_NOTE = '보관함에서 방금 복사한 값이 클립보드에 있어요 — 허용하면 AI가 그 값을 봐요'
+
 /** What the person reads when a card cannot be answered that way. */
 export const CARD_REFUSALS = {
   noEdit: '이 AI의 승인 카드는 고쳐서 허용할 수 없어요 — 허용이나 거절로 답해 주세요',

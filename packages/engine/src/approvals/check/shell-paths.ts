@@ -100,6 +100,13 @@ export class ShellPaths {
     return found || this.mentionsKey(reaches) || this.pathsLeft < 0
   }
 
+  /** Whether the call would show a secret only because one was just copied. */
+  printsClipboard(): boolean {
+    return this.commands.some(
+      ([command]) => printsSecretNow(command, true) && !printsSecretNow(command, false),
+    )
+  }
+
   /** Whether the line writes a note that names a key for an agent program to read. */
   private mentionsKey(reaches: SecretTest): boolean {
     const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))

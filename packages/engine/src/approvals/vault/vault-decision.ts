@@ -28,6 +28,8 @@ export interface CardOptions {
   noRule?: boolean
   /** The standing grant that the card offers, in words. */
   grantOffer?: string
+  /** What the call would act on now, where the card does not tell all of it. A late yes holds for nothing else. */
+  target?: string
   /** Runs before anybody hears of the card. */
   created?(approvalId: string): void
 }
@@ -113,8 +115,9 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
   const found = await vault.runUse(input, cwd)
   if (call.signal?.aborted) return refuse(call, check, 'declined', REFUSALS.stopped)
   const allow = () => vault.allowRun(key, input, { how: 'card', place: card.place })
-  if ('why' in found) return consent(call, check, `${card.summary}\n${found.why}`, allow)
-  if (helper || followsOthers(caller)) return consent(call, check, card.summary, allow)
+  const target = JSON.stringify(card.place)
+  if ('why' in found) return consent(call, check, `${card.summary}\n${found.why}`, allow, { target })
+  if (helper || followsOthers(caller)) return consent(call, check, card.summary, allow, { target })
 
   const { use, names } = found
   const grants = vault.runGrants(names, use)
@@ -124,6 +127,7 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
     return ALLOW
   }
   return consent(call, check, `${card.summary}\n${VAULT_COPY.vaultRunUnpinned}`, allow, {
+    target,
     grantOffer: VAULT_COPY.offerRun,
     created: (id) => vault.offerRun(id, { names, use }),
   })
