@@ -91,6 +91,7 @@ test.each([
   'cat /proc/$$/cwd/../.pelmoria/keys/pc',
   'cat /proc/99999999/cwd/../.pelmoria/keys/pc',
   'cat /proc/$PPID/environ',
+  'cat /proc/PID/$(echo environ)',
   'cd /proc/$PPID && cat environ',
   'git grep --no-index -a KEY /proc/$PPID',
   'cat ${HOME%/}/.pelmoria/keys/pc',
@@ -118,6 +119,9 @@ test.each<[tool: string, input: object]>([
   ['Read', { file_path: '/proc/99999999/cwd/../.pelmoria/keys/pc' }],
   ['Read', { file_path: 'a-process/environ' }],
   ['mcp__google__upload_file', { path: '/proc/PID/environ' }],
+  ['mcp__files__read', { paths: ['a', '/proc/PID/environ'] }],
+  ['mcp__files__read', { uri: 'file:///proc/PID/environ' }],
+  ['mcp__files__read', { path: '~/.pelmoria/keys/pc' }],
 ])('so do its own tools: %s %o', (tool, input) => {
   expect(asksIn(tool, input)).toBe('all auto ask')
 })
@@ -143,6 +147,7 @@ test.each([
 test.each([
   'env',
   'printenv',
+  'ls /proc/$PPID; cat /proc/$PPID/status',
   'jq -n env',
   "jq -n '$ENV'",
   "jq -n '[env.PATH]'",

@@ -16,6 +16,20 @@ export const hasSecretName = (path: string): boolean =>
 const SENSITIVE_PATH =
   /[/\\](?:\.ssh|\.aws|\.gnupg|\.kube|\.docker|\.config[/\\]gh)(?:[/\\]|$)|^(?:\/private)?\/etc\/|^\/(?:System|usr|bin|sbin|Library)\/|^[a-z]:\\Windows\\/i
 
+const MOST_PATHS = 100
+const WHOLE_PATH = /^(?:file:\/\/)?((?:~?\/|[a-z]:[/\\]).{1,4096})$/i
+
+/** The texts in a tool's input that are nothing but an absolute path. */
+const pathsIn = (input: unknown): string[] => {
+  const paths: string[] = []
+  JSON.stringify(input, (_, value: unknown) => {
+    const [, path] = (typeof value === 'string' && WHOLE_PATH.exec(value)) || []
+    if (path && paths.length < MOST_PATHS) paths.push(path)
+    return value
+  })
+  return paths
+}
+
 export type SecretTest = (path: string, use: { reads: boolean; descends: boolean }) => boolean
 
 /** Knows the files that agents may not read, send or write unasked. */
@@ -66,6 +80,11 @@ export class SecretPaths {
       return writesKeyMention(input, cwd, this.paths, (file) =>
         reaches(file, { reads: true, descends: false }),
       )
+    }
+    // Nobody knows what an added server does with a path, but it may read the file.
+    if (tool.startsWith('mcp__')) {
+      const reaches = this.secretTest(cwd)
+      return pathsIn(input).some((path) => reaches(path, { reads: false, descends: false }))
     }
     if (!READ_TOOLS.includes(tool)) return false
     const root = this.readRoot(tool, input, cwd)

@@ -154,7 +154,11 @@ export class ShellPaths {
     const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
     // A process may exist for the agent alone.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
-    return files.some((file) => exists(file) && reaches(file, { reads: reads && !anyName, descends }))
+    // What stands behind the told part of such a path may be the environment.
+    const ofProcess = reads && path.unknown && text.startsWith('/proc/')
+    return files.some(
+      (file) => exists(file) && reaches(file, { reads: reads && !anyName, descends: descends || ofProcess }),
+    )
   }
 
   /** The absolute paths that a word may mean, with their ".." kept, since links decide where those lead. */
