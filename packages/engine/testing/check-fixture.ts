@@ -89,7 +89,7 @@ export const setUp = ({
     approvals,
     approvalSettings,
     secrets: new SecretPaths(new PcPaths(homedir(), platform), {}),
-    vault: vault?.hooks,
+    vault: vault?.gate,
     emit,
     ...deps,
   })
@@ -109,7 +109,7 @@ export const setUp = ({
   const { 'approval.decide': decide } = approvalMethods({
     approvals,
     approvalSettings,
-    vault: vault?.hooks,
+    vault: vault?.gate,
     emit,
     log,
   })

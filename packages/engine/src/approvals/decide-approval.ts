@@ -3,7 +3,7 @@ import type { Emit, Log } from '../core'
 import type { ApprovalSettings } from './approval-settings'
 import type { ApprovalStore } from './approval-store'
 import { CARD_REFUSALS } from './check/permission-texts'
-import type { VaultHooks } from './vault/vault-hooks'
+import type { VaultGate } from './vault/vault-gate'
 import { SECRET_REQUEST } from './vault/vault-tools'
 
 type Decided = MethodResult<'approval.decide'>
@@ -19,7 +19,7 @@ export interface ApprovalDeps {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   /** Absent while this PC has no vault. */
-  vault?: VaultHooks
+  vault?: VaultGate
   decideInRoom?: DecideInRoom
   emit: Emit
   log: Log

@@ -110,7 +110,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     world,
     stores,
     contributions,
-    vault: vault.hooks,
+    vault: vault.gate,
     decideInRoom: (...decision): ReturnType<DecideInRoom> => rooms.decide(...decision),
   })
   const tools = createToolServers(core, { world, stores, contributions, getSessions, apps: apps.store })

@@ -51,7 +51,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
 
   return {
     store,
-    hooks: deps && agents.hooks,
+    gate: agents.gate,
     browser: agents.browser,
     capture: deps ? vaultCapture(store, { valuesChanged, changed }) : null,
     valuesChanged,

@@ -3,8 +3,8 @@ import type { ApprovalStore } from '../approvals'
 import type { Core, EventListener, Handlers } from '../core'
 import { browserFills } from './browser/browser-fills'
 import { GrantOffers } from './gate/grant-offers'
-import { vaultHooks } from './gate/hooks'
 import { VaultDecisions } from './gate/vault-decisions'
+import { vaultGate } from './gate/vault-gate'
 import { SecretRequests } from './requests/secret-requests'
 import type { ScannerCache } from './scan/scanner-cache'
 import { type RunCaller, SecretRuns } from './tools/secret-runs'
@@ -49,7 +49,7 @@ export const vaultForAgents = (needs: AgentNeeds) => {
     requests.prune()
   }
   return {
-    hooks: vaultHooks({ store, scanners, decisions, offers }),
+    gate: vaultGate({ store, scanners, decisions, offers }),
     server: (conversation: RunCaller) => vaultMcpFor(store, runs, conversation),
     browser,
     methods,

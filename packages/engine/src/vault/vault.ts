@@ -1,4 +1,4 @@
-import type { VaultHooks } from '../approvals'
+import type { VaultGate } from '../approvals'
 import type { LoginFill, NewPasswordFill } from './browser/browser-fills'
 import type { RequestFillAnswer } from './requests/secret-requests'
 import type { VaultCapture } from './vault-capture'
@@ -17,8 +17,7 @@ export interface VaultBrowser {
 /** What the rest of the engine has of the vault. */
 export interface Vault {
   store: VaultStore
-  /** Absent without the vault's dependencies. */
-  hooks?: VaultHooks
+  gate: VaultGate
   browser: VaultBrowser
   capture: VaultCapture | null
   /** To be called after anyone else has stored or removed a value. */

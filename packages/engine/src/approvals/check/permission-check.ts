@@ -4,7 +4,7 @@ import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import { isSameCall, type LateCall, lateCallOf } from '../late-calls'
 import { commandRule } from '../shell/shell-rules'
 import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
-import { type CardOptions, vaultDecision } from '../vault/vault-decision'
+import type { CardOptions, VaultCall } from '../vault/vault-gate'
 import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import type { ImageEstimate } from './classify'
@@ -206,14 +206,9 @@ export class PermissionCheck extends ToolGates {
       return this.refuse(REFUSALS.meetingPage, 'browser.meet-refused', { tool })
     }
     if (!isVaultGated(tool)) return null
-    return vaultDecision(
-      { ...call, caller, ownTurn, front },
-      {
-        conversation,
-        vault,
-        ask: (summary, options) => this.ask({ ...call, from: caller }, turn, summary, options),
-      },
-    )
+    if (!vault) return deny(REFUSALS.noVaultTool)
+    const ask: VaultCall['ask'] = (...card) => this.ask({ ...call, from: caller }, turn, ...card)
+    return vault.decide({ ...call, caller, ownTurn, front, conversation, ask })
   }
 
   /** In the person's own turn, a harmless line that the shell gets exactly as shown runs without a card. */

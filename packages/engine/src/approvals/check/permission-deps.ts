@@ -3,7 +3,7 @@ import type { ApprovalSettings } from '../approval-settings'
 import type { ApprovalStore } from '../approval-store'
 import type { SavedAutomation } from '../cards/call-questions'
 import type { DesktopTarget } from '../cards/desktop-ask'
-import type { VaultHooks } from '../vault/vault-hooks'
+import type { VaultGate } from '../vault/vault-gate'
 import type { ImageEstimate } from './classify'
 import type { SecretPaths } from './secret-paths'
 
@@ -15,7 +15,7 @@ export interface PermissionDeps {
   emit: Emit
   /** Whether the conversation manages a project. */
   isPmSeat?(key: string): boolean
-  vault?: VaultHooks
+  vault?: VaultGate
   browser?: BrowserGuard
   /** Without it there are no desktop tools. */
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>

@@ -2,6 +2,7 @@
 export const REFUSALS = {
   secretValue: (name: string, field: string) =>
     `보관함의 값이 들어 있어서 보내지 않았어요 (${name}.${field})`,
+  noVaultTool: '그런 보관함 도구는 없어요',
   lostFolder:
     '프로젝트 폴더가 그 자리에 없어요 — 옮겼거나 이름을 바꿨을 수 있어요. 새로 만들지 말고, 사용자에게 "폴더 열기"로 그 폴더를 다시 열어 달라고 하세요',
   check: '체크는 직접 하지 않아요 — 제안만 해요',

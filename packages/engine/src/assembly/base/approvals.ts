@@ -5,7 +5,7 @@ import {
   outlivesAgents,
   PermissionCheck,
   type PermissionDeps,
-  type VaultHooks,
+  type VaultGate,
 } from '../../approvals'
 import type { Area, PermissionHooks } from '../../area'
 import type { Core } from '../../core'
@@ -15,7 +15,7 @@ import type { BaseNeeds } from './base-needs'
 interface ApprovalNeeds extends BaseNeeds {
   contributions: Pick<Contributions, 'permissionHooks'>
   /** Without it agents have no tools for secrets. */
-  vault?: VaultHooks
+  vault?: VaultGate
   decideInRoom?: DecideInRoom
 }
 

@@ -66,7 +66,7 @@ test.each([
 
 test('the cards for a one-time code, a new password and a request', () => {
   const { store } = filledVault()
-  expect(vaultFillCard(store, FILL, SITE)).toEqual(
+  expect(vaultFillCard(store, FILL, SITE)).toMatchObject(
     lines(
       '비밀 보관함의 인증 앱 코드(2단계)를 이 페이지 칸에 채울까요?',
       '로그인: shop · 인증 코드',

@@ -1,12 +1,15 @@
 import { fields, type SecretValue, secretRequestOf } from '@pelmoria/contract'
-import type { NewPasswordDecision, RunPlace, VaultCard } from '../../approvals'
 import { REQUEST_COPY } from '../requests/texts'
-import { resolveRun } from '../run/resolve-run'
+import { type RunPlace, resolveRun } from '../run/resolve-run'
 import { envName } from '../run/run-input'
 import type { VaultStore } from '../vault-store'
 import { runsInlineCode } from './inline-code'
 import { newPasswordInput } from './new-password-input'
 import { FILL_CARD, type LoginField, NEW_PASSWORD_CARD, NO_PAGE, REQUEST_CARD, RUN_CARD } from './texts'
+import type { FilledField, NewPasswordDecision } from './vault-decisions'
+
+/** What the person is asked about a vault call, or why the call cannot be made. */
+type VaultCard<More = object> = ({ summary: string } & More) | { refuse: string }
 
 const cardOf = (...lines: (string | false)[]) => ({ summary: lines.filter(Boolean).join('\n') })
 
@@ -38,7 +41,11 @@ const fieldLabel = ({ name, field, type }: SecretValue): string => {
 const isLoginField = (field: unknown): field is LoginField =>
   field === 'username' || field === 'password' || field === 'totp'
 
-export const vaultFillCard = (store: VaultStore, input: unknown, origin: string | null): VaultCard => {
+export const vaultFillCard = (
+  store: VaultStore,
+  input: unknown,
+  origin: string | null,
+): VaultCard<FilledField> => {
   const { ref, secret: name, field, submit = false } = fields(input)
   if (
     typeof ref !== 'string' ||
@@ -53,13 +60,14 @@ export const vaultFillCard = (store: VaultStore, input: unknown, origin: string 
   if (!origin) return { refuse: NO_PAGE }
   if (!login.origins.includes(origin)) return { refuse: FILL_CARD.wrongSite(name, login.origins, origin) }
   const isCode = field === 'totp'
-  return cardOf(
+  const card = cardOf(
     isCode ? FILL_CARD.codeHead : FILL_CARD.head,
     FILL_CARD.login(name, field),
     FILL_CARD.site(origin),
     submit && FILL_CARD.submits,
     isCode && FILL_CARD.codeEveryTime,
   )
+  return { ...card, name, field, origin }
 }
 
 export const vaultNewPasswordCard = (

@@ -1,5 +1,4 @@
 import type { FillUse, RunUse } from '@pelmoria/contract'
-import type { FillOffer, RunOffer } from '../../approvals'
 import type { VaultStore } from '../vault-store'
 
 interface Offer {
@@ -16,11 +15,7 @@ export class GrantOffers {
     private readonly granted: () => void,
   ) {}
 
-  offerFill(approvalId: string, { name, field, origin }: FillOffer): void {
-    this.offers.set(approvalId, { names: [name], use: { kind: 'fill', origin, fields: [field] } })
-  }
-
-  offerRun(approvalId: string, offer: RunOffer): void {
+  add(approvalId: string, offer: Offer): void {
     this.offers.set(approvalId, offer)
   }
 

@@ -1,5 +1,29 @@
-import type { FillDecision, NewPasswordDecision, RunDecision } from '../../approvals'
+import type { RunUse, SecretUser } from '@pelmoria/contract'
+import type { RunPlace } from '../run/resolve-run'
 import { runKey } from '../run/run-input'
+
+/** One field of a login on one site. */
+export interface FilledField {
+  name: string
+  field: string
+  origin: string
+}
+
+interface FillDecision extends FilledField {
+  how: SecretUser['how']
+  grantId?: string
+}
+
+export type RunDecision =
+  | { how: 'card'; place: RunPlace }
+  /** Each grant with the name of the item that holds it. */
+  | { how: 'grant'; use: RunUse; grants: { name: string; id: string }[] }
+
+export interface NewPasswordDecision {
+  origin: string
+  username: string
+  name: string
+}
 
 /** The decisions of each conversation, oldest first. */
 class Queues<Decision> {

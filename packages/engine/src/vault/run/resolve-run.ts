@@ -1,12 +1,19 @@
 import { realpathSync } from 'node:fs'
 import path from 'node:path'
 import type { SecretValue } from '@pelmoria/contract'
-import type { RunPlace } from '../../approvals'
 import type { VaultStore } from '../vault-store'
 import { resolveProgram } from './resolve-program'
 import { runFolder } from './run-folder'
 import { type RunInput, runInput } from './run-input'
 import { RUN_COPY } from './texts'
+
+/** Where a run starts, as it was found, with what the links in either path lead to. */
+export interface RunPlace {
+  program: string
+  realProgram: string
+  folder: string
+  realFolder: string
+}
 
 /** What the card shows of a run, and what the tool then starts. */
 export interface ResolvedRun {

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { Setup } from '../../../testing/check-fixture'
 import { loginInput, SITE } from '../../../testing/temp-vault'
 import { FILL, RUN, withVault } from '../../../testing/vault-fixture'
-import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from './vault-tools'
+import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from '../../approvals'
 
 const ALLOWED = { behavior: 'allow' }
 const refused = (message: string) => ({ behavior: 'deny', message: expect.stringContaining(message) })
@@ -150,7 +150,7 @@ test.each<[what: string, setup: Setup, tool: string, answer: object]>([
   ['without a page', { browser: undefined }, BROWSER_FILLS.secret, refused('열린 페이지가 없어요')],
   ['by a name that does not exist', {}, 'mcp__pelmoria-vault__secret_dump', refused('그런 보관함 도구는')],
   ['without a vault', { store: undefined }, SECRET_RUN, refused('그런 보관함 도구는')],
-  ['for the names alone', { store: undefined }, SECRET_LIST, ALLOWED],
+  ['for the names alone', {}, SECRET_LIST, ALLOWED],
   ['to fill a card that waits', {}, BROWSER_FILLS.request, ALLOWED],
 ])('a secret is asked for %s', async (_, setup, tool, expected) => {
   const { ask, approvals } = withVault({ mode: 'all', ...setup })

@@ -1,0 +1,169 @@
+import type { ToolDecision } from '../../agents'
+import {
+  BROWSER_FILLS,
+  followsOthers,
+  REFUSALS,
+  SECRET_LIST,
+  SECRET_REQUEST,
+  SECRET_RUN,
+  type VaultCall,
+  type VaultGate,
+} from '../../approvals'
+import { itemNames } from '../run/run-input'
+import { runUseFor } from '../run-use'
+import type { ScannerCache } from '../scan/scanner-cache'
+import type { VaultStore } from '../vault-store'
+import { vaultFillCard, vaultNewPasswordCard, vaultRequestCard, vaultRunCard } from './cards'
+import type { GrantOffers } from './grant-offers'
+import { GATE_COPY } from './texts'
+import type { VaultDecisions } from './vault-decisions'
+
+interface GateParts {
+  store: VaultStore
+  scanners: ScannerCache
+  decisions: VaultDecisions
+  offers: GrantOffers
+}
+
+const ALLOW: ToolDecision = { behavior: 'allow' }
+const NO_TOOL: ToolDecision = { behavior: 'deny', message: REFUSALS.noVaultTool }
+
+export const vaultGate = (parts: GateParts): VaultGate => ({
+  decide: (call) => vaultDecision(call, parts),
+  reading: () => parts.scanners.vaultScanner().building(),
+  leak: (text) => parts.scanners.vaultScanner().find(text),
+  settleOffer: (id, accepted) => parts.offers.settle(id, accepted),
+})
+
+/** Decides about one call that touches stored secrets, whose values no agent ever sees. */
+const vaultDecision = async (call: VaultCall, parts: GateParts): Promise<ToolDecision> => {
+  const { tool, helper, caller } = call
+  const { kind } = call.conversation
+  if (kind !== 'zun' && kind !== 'project') return refuse(call, 'not-here', GATE_COPY.notHere)
+  if (caller === true) return refuse(call, 'network-origin', GATE_COPY.network)
+  await parts.store.ready() // Until then nobody knows whether the vault opens.
+  // No tool would take the decision about a call that was stopped meanwhile.
+  if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
+  switch (tool) {
+    case SECRET_LIST:
+      return ALLOW
+    case BROWSER_FILLS.request:
+      return helper ? NO_TOOL : ALLOW
+    case BROWSER_FILLS.secret:
+      return fillDecision(call, parts)
+    case SECRET_RUN:
+      return runDecision(call, parts)
+    case BROWSER_FILLS.newPassword:
+      return newPasswordDecision(call, parts)
+    case SECRET_REQUEST:
+      return requestDecision(call, parts)
+    default:
+      return NO_TOOL
+  }
+}
+
+const fillDecision = async (
+  call: VaultCall,
+  { store, decisions, offers }: GateParts,
+): Promise<ToolDecision> => {
+  const { tool, helper, ownTurn, conversation } = call
+  const card = vaultFillCard(store, call.input, call.front)
+  if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
+
+  const { summary, ...fill } = card
+  const { name, field, origin } = fill
+  const allow = (how: 'auto' | 'card') => decisions.allowFill(conversation.key, { ...fill, how })
+  // A one-time code is asked for each time.
+  if (helper || field === 'totp') return consent(call, summary, () => allow('card'))
+
+  const grant = store.fillGrant(name, origin, field)
+  if (grant) {
+    decisions.allowFill(conversation.key, { ...fill, how: 'grant', grantId: grant.id })
+    conversation.log('secret.grant-used', { tool, grant: grant.id })
+    return ALLOW
+  }
+  if (ownTurn) {
+    allow('auto')
+    conversation.log('secret.fill-auto', { tool, origin })
+    return ALLOW
+  }
+  return consent(call, summary, () => allow('card'), {
+    grantOffer: GATE_COPY.offerFill(origin, field),
+    created: (id) => offers.add(id, { names: [name], use: { kind: 'fill', origin, fields: [field] } }),
+  })
+}
+
+const runDecision = async (
+  call: VaultCall,
+  { store, decisions, offers }: GateParts,
+): Promise<ToolDecision> => {
+  const { tool, input, helper, caller, conversation } = call
+  const { key, cwd } = conversation
+  const card = vaultRunCard(store, input, cwd)
+  if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
+
+  const found = await runUseFor(input, cwd)
+  if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
+  const allow = () => decisions.allowRun(key, input, { how: 'card', place: card.place })
+  const target = JSON.stringify(card.place)
+  if ('why' in found) return consent(call, `${card.summary}\n${found.why}`, allow, { target })
+  if (helper || followsOthers(caller)) return consent(call, card.summary, allow, { target })
+
+  const { use } = found
+  const names = itemNames(use.env)
+  const grants = store.runGrants(names, use)
+  if (grants) {
+    decisions.allowRun(key, input, { how: 'grant', use, grants })
+    conversation.log('secret.grant-used', { tool, grants: grants.map(({ id }) => id) })
+    return ALLOW
+  }
+  return consent(call, `${card.summary}\n${GATE_COPY.runUnpinned}`, allow, {
+    target,
+    grantOffer: GATE_COPY.offerRun,
+    created: (id) => offers.add(id, { names, use }),
+  })
+}
+
+const newPasswordDecision = async (
+  call: VaultCall,
+  { store, decisions }: GateParts,
+): Promise<ToolDecision> => {
+  const card = vaultNewPasswordCard(store, call.input, call.front)
+  if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
+  const { summary, ...login } = card
+  return consent(call, summary, () => decisions.allowNewPassword(call.conversation.key, login))
+}
+
+/** The person types the values into the card, which stores them; nothing is handed on here. */
+const requestDecision = async (call: VaultCall, { store }: GateParts): Promise<ToolDecision> => {
+  const card = vaultRequestCard(store, call.input)
+  if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
+  return consent(call, card.summary, () => {}, { noEdit: true })
+}
+
+const consent = async (
+  call: VaultCall,
+  summary: string,
+  allow: () => void,
+  options?: Parameters<VaultCall['ask']>[1],
+): Promise<ToolDecision> => {
+  const { status } = await call.ask(summary, options)
+  switch (status) {
+    case 'approved':
+      allow()
+      return ALLOW
+    case 'edited':
+      return refuse(call, 'edit', GATE_COPY.noEdit)
+    case 'declined':
+      return refuse(call, 'declined', REFUSALS.declined)
+    case 'pending':
+      return refuse(call, 'unanswered', REFUSALS.unanswered)
+    default:
+      return refuse(call, 'declined', REFUSALS.stopped)
+  }
+}
+
+const refuse = ({ tool, conversation }: VaultCall, reason: string, message: string): ToolDecision => {
+  conversation.log('secret.denied', { reason, tool })
+  return { behavior: 'deny', message }
+}
