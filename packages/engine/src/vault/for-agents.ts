@@ -25,7 +25,7 @@ export const vaultForAgents = (needs: AgentNeeds) => {
   const { store, scanners, emit } = needs
   const decisions = new VaultDecisions()
   const offers = new GrantOffers(store, () => {
-    scanners.drop()
+    scanners.endBackOff()
     emit({ type: 'vault.changed' })
   })
   const requests = new SecretRequests(needs)

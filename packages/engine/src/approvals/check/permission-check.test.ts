@@ -459,6 +459,20 @@ describe('the agent program asks first', () => {
   })
 })
 
+test('no search holds the engine up while the vault is being read, also for what was stored meanwhile', async () => {
+  const waits = Array.from({ length: 4 }, () => Promise.resolve())
+  const leak = vi.fn(() => null)
+  const vault = { reading: () => waits.shift() ?? null, leak, decide: vi.fn(), settleOffer() {} }
+  const { check } = setUp({ vault })
+  const input = { command: 'ls' }
+  expect([check.askTool('Bash', input), check.runsUnasked('Bash', input)]).toEqual([true, true])
+  const answer = check.canUseTool('Bash', input)
+  await Promise.resolve()
+  expect([waits, leak.mock.calls]).toEqual([[], []])
+  expect(await answer).toEqual(ALLOWED)
+  expect(leak).toHaveBeenCalledOnce()
+})
+
 test('only what the rules allow counts as running unasked', async () => {
   const { check, agree } = setUp()
   expect(check.runsUnasked('Bash', { command: 'ls' })).toBe(true)

@@ -157,8 +157,9 @@ export class PermissionCheck extends ToolGates {
     // Both are read first: while others are asked, this turn may end and another one begin.
     const { turn } = this.conversation
     const { from, network } = callOrigin(this.conversation, call.agentId)
-    const reading = this.deps.vault?.reading()
-    if (reading) await reading
+    const { vault } = this.deps
+    // Again after each wait, since more may have been stored meanwhile.
+    for (let reading = vault?.reading(); reading; reading = vault?.reading()) await reading
     const settled = this.limit(call) ?? (await this.guard(call, turn))
     if (settled) return settled
     const { tool } = call

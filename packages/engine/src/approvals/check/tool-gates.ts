@@ -73,7 +73,9 @@ export class ToolGates {
 
   /** Whether the rules alone let the call run; what the person agreed to earlier does not count. */
   runsUnasked(tool: string, input: unknown): boolean {
-    if (this.vaultLeak(input) || isVaultGated(tool)) return false
+    if (isVaultGated(tool)) return false
+    // The call has run already, so a search that is not ready yet is left out: it would hold the engine up.
+    if (!this.deps.vault?.reading() && this.vaultLeak(input)) return false
     if (this.conversation.kind === 'check' || this.inHandoff) return false
     if (this.refuseModes(tool, input) !== null || this.refuseAutomations(tool) !== null) return false
     if ([...TERMINAL_TOOLS, ...BROWSER_ACT_TOOLS].includes(tool) || tool.startsWith(DESKTOP_TOOL))
