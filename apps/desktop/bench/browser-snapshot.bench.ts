@@ -53,7 +53,7 @@ await host.aiNavigate('a', `${shop.url}/list`)
 // The longer way: after a fill, every snapshot also searches for the password.
 const filled = new FilledSecrets()
 filled.add('a', 'password', 'salt bread!42')
-const { instance } = await new BrowserTools(host, filled).browserMcpFor('a')
+const { instance } = await new BrowserTools(host, filled, async (text) => text).browserMcpFor('a')
 const [here, there] = InMemoryTransport.createLinkedPair()
 const client = new Client({ name: 'bench', version: '1' })
 await Promise.all([instance.connect(there), client.connect(here)])

@@ -69,7 +69,7 @@ const open = async (body: string | (() => string), folder = '') => {
     requestFill: vi.fn(() => ({ ok: true as const, name: 'shop', missing: ['OTHER'] })),
   }
   const client = await connectTo(
-    await new BrowserTools(host, new FilledSecrets()).browserMcpFor('a', {
+    await new BrowserTools(host, new FilledSecrets(), async (text) => text).browserMcpFor('a', {
       login: (_key, _name, field) => ({ value: VALUES[field] ?? '', origins: [shop.url], used: vault.used }),
       newPassword: () => ({ origin: shop.url, name: 'shop', save: vault.save }),
       requestFill: vault.requestFill,

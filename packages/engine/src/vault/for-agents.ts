@@ -34,6 +34,7 @@ export const vaultForAgents = (needs: AgentNeeds) => {
   const browser: VaultBrowser = {
     ...browserFills({ ...needs, decisions }),
     vaultRequestFill: (sessionKey, field, value, origin) => requests.fill(sessionKey, field, value, origin),
+    vaultHideValues: async (text) => (await scanners.readyScanner()).redact(text).text,
   }
   const methods: Handlers<VaultMethods> = {
     'vault.answerRequest': async ({ id, values }) => {

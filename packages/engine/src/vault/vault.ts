@@ -12,6 +12,8 @@ export interface VaultBrowser {
   vaultNewPassword(sessionKey: string, username: string, name?: string): NewPasswordFill | null
   /** Hands a value from a page to the card on which the agent asked for it. */
   vaultRequestFill(sessionKey: string, field: string, value: string, origin: string): RequestFillAnswer
+  /** The text with a marker in place of each stored value. */
+  vaultHideValues(text: string): Promise<string>
 }
 
 /** What the rest of the engine has of the vault. */

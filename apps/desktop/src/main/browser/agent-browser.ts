@@ -25,9 +25,13 @@ export const startAgentBrowser = async ({
   }
   const { login, newPassword } = vault
 
+  const hideValues = async (text: string) => engine()?.vaultHideValues(text) ?? text
+
   let tools: Promise<BrowserTools> | undefined
   const serverFor = async (key: string, options: BrowserToolOptions) => {
-    tools ??= import('./tools/browser-tools').then(({ BrowserTools }) => new BrowserTools(host, filled))
+    tools ??= import('./tools/browser-tools').then(
+      ({ BrowserTools }) => new BrowserTools(host, filled, hideValues),
+    )
     return (await tools).browserMcpFor(key, options)
   }
 

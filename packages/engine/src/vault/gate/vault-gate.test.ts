@@ -67,6 +67,7 @@ test('a new password is stored under the site and name that the card showed, and
   const saved = agents.browser.vaultNewPassword(key, 'kim')?.save()
   const stored = store.loginField('shop-example', 'password')
   expect(saved).toEqual({ ok: true, value: stored?.value })
+  expect(await agents.browser.vaultHideValues(`<${stored?.value}>`)).toBe('<[비밀:shop-example.password]>')
   expect(await (await ask('WebSearch', { query: stored?.value })).answer).toEqual(
     refused('shop-example.password'),
   )

@@ -38,6 +38,16 @@ export class ScannerCache {
     return this.built
   }
 
+  /** The scanner as soon as it can search without holding the engine up. */
+  async readyScanner(): Promise<SecretScanner> {
+    for (;;) {
+      const scanner = this.vaultScanner() // another one if a value was stored during the wait
+      const building = scanner.building()
+      if (!building) return scanner
+      await building
+    }
+  }
+
   /** For a run. Building takes long for many or large values, so a scanner over the same ones is used again. */
   scannerOf(values: readonly SecretValue[]): SecretScanner {
     const known = [this.built, this.builtForRun].find((one) => isDeepStrictEqual(values, one.values))

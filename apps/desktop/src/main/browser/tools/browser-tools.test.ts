@@ -19,7 +19,9 @@ const setUp = async (options: BrowserToolOptions = {}) => {
       host.setBounds('a', { x: 0, y: 0, width, height: 700 })
     },
   })
-  const tools = new BrowserTools(host, new FilledSecrets())
+  const tools = new BrowserTools(host, new FilledSecrets(), async (text) =>
+    text.replaceAll('stored value', '[비밀:a.KEY]'),
+  )
   /** Each call has a server of its own, as calls through the gateway have. */
   const connect = async () => connectTo(await tools.browserMcpFor('a', options))
   const call = async (name: string, input = {}) => {
@@ -155,6 +157,16 @@ test('after a fill, a page that fails the test for a shown password is not read'
     `! ${FILL_COPY.failed}`,
   )
   expect(await call('snapshot')).toBe(`! ${FILL_COPY.shown}`)
+})
+
+test('a stored value that the vault did not fill is hidden, and the rest of the page is read', async () => {
+  const { call, page } = await setUp()
+  await call('navigate', { url: 'a.example' })
+  const text = 'your new key: stored value'
+  page().run = async () => ({ title: '', url: '', elements: '', text, count: 0 }) as never
+  expect(await call('snapshot')).toMatch(/your new key: \[비밀:a\.KEY\]$/)
+  page().run = async () => Promise.reject(new Error(text))
+  expect(await call('click', { ref: '1' })).toBe('! your new key: [비밀:a.KEY]')
 })
 
 test('a page that is left while it is read is read again', async () => {

@@ -1,5 +1,5 @@
 import { BROWSER_SERVER, FILL_FIELDS } from '@pelmoria/contract'
-import { type ToolServer, toolServer, toolText } from '@pelmoria/engine'
+import { type ToolServer, toolServer, toolText, type VaultBrowser } from '@pelmoria/engine'
 import type { BrowserHost } from '../browser-host'
 import { click, navigate, pressKey, typeText } from './actions'
 import { AiTab, Refused } from './ai-tab'
@@ -18,12 +18,13 @@ export class BrowserTools {
   constructor(
     private readonly host: BrowserHost,
     private readonly filled: FilledSecrets,
+    private readonly hideValues: VaultBrowser['vaultHideValues'],
   ) {}
 
   browserMcpFor(sessionKey: string, options: BrowserToolOptions = {}): Promise<ToolServer> {
     const tab = this.tabs.get(sessionKey) ?? new AiTab(this.host, sessionKey, this.filled)
     this.tabs.set(sessionKey, tab)
-    return serverFor(tab, options)
+    return serverFor(tab, options, this.hideValues)
   }
 
   /** The conversation was removed. */
@@ -32,7 +33,11 @@ export class BrowserTools {
   }
 }
 
-const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolOptions) =>
+const serverFor = (
+  tab: AiTab,
+  { login, newPassword, requestFill }: BrowserToolOptions,
+  hideValues: VaultBrowser['vaultHideValues'],
+) =>
   toolServer(BROWSER_SERVER, INSTRUCTIONS, ({ tool, z }) => {
     type Handler<Shape extends Parameters<typeof tool>[2]> = Parameters<typeof tool<Shape>>[3]
     const define = <Shape extends Parameters<typeof tool>[2]>(
@@ -48,7 +53,10 @@ const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolO
         tab.busy()
         // It comes when the person stops the agent. What still waits then must not happen.
         const { signal } = extra as { signal: AbortSignal }
-        return run(tab, input, signal).catch((error: Error) => failure(tab, error))
+        const answer = await run(tab, input, signal).catch((error: Error) => failure(tab, error))
+        // The page may show what the vault holds without having filled it, such as a key that was made there.
+        for (const part of answer.content) if (part.type === 'text') part.text = await hideValues(part.text)
+        return answer
       })
 
     const text = z.string()
