@@ -417,7 +417,9 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await press('4', 'Control+z', down)
   await sheetCell(page, 'D1').click()
   await app.button('굵게').click()
-  await press('2', 'Enter')
+  await press('2')
+  await app.button('굵게').click() // in the middle of an entry
+  await press('5', 'Enter')
 
   // So does Korean after Tab from the controls above.
   await app.button('AI에게 묻기').focus()
@@ -456,7 +458,7 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toEqual({
-      ...{ A1: 5, D1: 2, D2: '빵', E1: '=B5*sum(B6:C6)', A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
+      ...{ A1: 5, D1: 25, D2: '빵', E1: '=B5*sum(B6:C6)', A2: '=A11+6', A3: 7, B3: 8, B2: 920 },
       ...{ B5: 1, C5: 2, D5: 3, B6: 4, C6: 5, B7: 6, B8: 7, A9: '서울시\n종로 12\n3', B9: '아니오' },
       ...{ A11: '가격', A12: '과일', B12: '사과', C12: '1,200원\n"할인"', B13: '배', C14: 3 },
     })

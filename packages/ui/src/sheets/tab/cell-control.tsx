@@ -46,7 +46,7 @@ interface Props extends Omit<ChoicesProps, 'choices'> {
  */
 export const CellControl = ({ choices, text, ...props }: Props) => {
   const { ref, stored, edit, type, cancel, commit } = props.cursor
-  /** The entry was closed by a press outside the sheets, such as on a card of the agent. */
+  /** The entry was closed by a press outside the cells, such as on a format or on a card of the agent. */
   const left = useRef(false)
   const change = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
     const isUndone = target.value === '' && (nativeEvent as InputEvent).inputType === 'historyUndo'
@@ -85,5 +85,5 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
   )
 }
 
-/** Whether the focus goes out of the sheets, or comes from there. */
-const isElsewhere = ({ relatedTarget }: FocusEvent) => !relatedTarget?.closest('[data-rail-tab]')
+/** Whether the focus goes out of the cells, or comes from there. */
+const isElsewhere = ({ relatedTarget }: FocusEvent) => !relatedTarget?.closest('[role=grid]')
