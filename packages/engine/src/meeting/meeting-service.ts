@@ -103,7 +103,12 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
       world.meetingWorker ?? (() => startMeetingWorker(world.meetingWorkerPath, world.nativeModulesDir)),
     emitProgress: (progress) => emit({ type: 'meeting.progress', progress }),
     emitRecord,
-    writeMinutes: (record) => writeMinutes(deps.minutesDir, record),
+    writeMinutes: (record) =>
+      writeMinutes(
+        deps.minutesDir,
+        record,
+        store.list().map(({ minutesPath }) => minutesPath),
+      ),
     threads: world.meetingThreads,
   })
   let tidying: Promise<void> | undefined

@@ -32,8 +32,9 @@ const removeNote = (lines: string[], record: MeetingRecord, note: MeetingNote): 
   const [head = '', ...quoted] = noteEntry(record, note)
   const at = lines.indexOf(head)
   if (at >= 0) {
-    const others = lines.slice(at + 1).findIndex((line) => !quoted.includes(line))
-    lines.splice(at, 1 + others)
+    let end = at + 1
+    while (quoted.includes(lines[end] ?? '')) end++
+    lines.splice(at, end - at)
   }
   const block = lines.indexOf(noteBlock(note))
   if (block >= 0) lines.splice(block, lines[block + 1] === '' ? 2 : 1)

@@ -25,9 +25,17 @@ const digestOf = (text: string): string => createHash('sha256').update(text).dig
 
 export const minutesDigest = (record: MeetingRecord): string => digestOf(renderMeetingMarkdown(record))
 
-/** Writes the minutes at the end of processing, and answers their path. */
-export const writeMinutes = (minutesDir: string, record: MeetingRecord): string => {
-  const file = record.minutesPath ?? freePath(path.join(minutesDir, minutesFileName(meetingTitle(record))))
+/**
+ * Writes the minutes at the end of processing, and answers their path. `taken` are the paths of all other minutes: one
+ * whose file was moved away would otherwise be that of two meetings.
+ */
+export const writeMinutes = (
+  minutesDir: string,
+  record: MeetingRecord,
+  taken: readonly (string | null)[] = [],
+): string => {
+  const wanted = path.join(minutesDir, minutesFileName(meetingTitle(record)))
+  const file = record.minutesPath ?? freePath(wanted, taken)
   write(file, renderMeetingMarkdown(record))
   return file
 }
@@ -58,8 +66,10 @@ const nextMinutes = (
   if (!found || hasLostDetail(after) || !isUtf8(found)) return undefined
   const written = found.toString()
   // Older records have no digest, and after a kill it may be that of the text before.
-  const isEdited = digestOf(written) !== before.minutesDigest && written !== renderMeetingMarkdown(before)
-  const text = isEdited ? changeEdited(written, before, after) : renderMeetingMarkdown(after)
+  const rendered = renderMeetingMarkdown(after)
+  const isEdited =
+    digestOf(written) !== before.minutesDigest && ![renderMeetingMarkdown(before), rendered].includes(written)
+  const text = isEdited ? changeEdited(written, before, after) : rendered
   return text === written ? undefined : { text, isEdited }
 }
 
@@ -68,8 +78,9 @@ const write = (file: string, content: string): void => {
   writeFileDurableSync(file, content)
 }
 
-const freePath = (wanted: string): string => {
+const freePath = (wanted: string, taken: readonly (string | null)[]): string => {
   let file = wanted
-  for (let n = 2; existsSync(file); n++) file = `${wanted.replace(/\.md$/, '')} (${n}).md`
+  for (let n = 2; existsSync(file) || taken.includes(file); n++)
+    file = `${wanted.replace(/\.md$/, '')} (${n}).md`
   return file
 }

@@ -175,3 +175,17 @@ test.each(['\n', '\r\n'])(
     expect(readMinutes(named)).toEqual({ markdown: renderMeetingMarkdown(named), fileGone: true })
   },
 )
+
+test('a removed note also leaves minutes that the person has cut down to the notes', () => {
+  const { record, text } = written((minutes) => minutes.replace(/\n+## 대화.*/s, ''))
+  rewriteMinutes(record, { ...record, notes: [] })
+  expect(text()).toMatch(/## 메모\n$/)
+})
+
+test('no minutes are written to where those of another meeting stood', () => {
+  const folder = tempFolder()
+  const record = meetingRecord({})
+  const first = writeMinutes(folder, record)
+  rmSync(first)
+  expect(writeMinutes(folder, record, [first])).toBe(first.replace('.md', ' (2).md'))
+})
