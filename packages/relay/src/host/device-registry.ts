@@ -110,7 +110,8 @@ export class DeviceRegistry {
 
   /** The file was copied from another machine, where its devices stay paired. */
   startOver(): void {
-    this.#save({ devices: [], revokeOutbox: [], pairAgain: this.#read().devices.length > 0 })
+    const { devices, pairAgain } = this.#read()
+    this.#save({ devices: [], revokeOutbox: [], pairAgain: pairAgain || devices.length > 0 })
   }
 
   revokeDelivered(id: string): void {

@@ -12,20 +12,23 @@ export interface HostKeys extends KeyPair {
 /**
  * Makes a new key only when the file is missing or malformed, or comes from another machine: with it, every device has
  * to pair again. Two machines with one key would throw each other off the relay. `machine` is the operating system's id
- * of this one; where it cannot be read, the key stays.
+ * of this one; where it cannot be read, the key stays. `onCopied` runs before the new key is written: when it fails or
+ * the application ends, the next start does both.
  */
 export const loadOrCreateHostKeys = async (
   file: string,
   machine?: string,
-): Promise<HostKeys & { isCopied: boolean }> => {
+  onCopied?: () => void,
+): Promise<HostKeys> => {
   const { secretKeyB64, machine: marked } = fields(readSecretFile(file))
   const stored = typeof secretKeyB64 === 'string' ? unlessRefused(() => fromB64(secretKeyB64)) : undefined
   const isUsable = stored?.length === KEY_LENGTH
   const isCopied = isUsable && Boolean(machine && marked && marked !== machine)
+  if (isCopied) onCopied?.()
   const pair = boxKeyPair(isUsable && !isCopied ? stored : undefined)
   if (!isUsable || isCopied || (machine && !marked)) {
     writeSecretFile(file, JSON.stringify({ v: 1, secretKeyB64: toB64(pair.secretKey), machine }))
   }
   const publicKeyB64 = toB64(pair.publicKey)
-  return { ...pair, publicKeyB64, relayHostId: await relayHostIdFor(pair.publicKey), isCopied }
+  return { ...pair, publicKeyB64, relayHostId: await relayHostIdFor(pair.publicKey) }
 }

@@ -1,5 +1,5 @@
 import fs from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { tempFile } from '../../testing/temp-file'
 import { toB64 } from '../bytes'
 import { DeviceRegistry, loadOrCreateHostKeys } from '.'
@@ -70,16 +70,21 @@ test('on another machine a copied data folder gets a key of its own, and its dev
   for (const machine of ['a', undefined, 'a']) {
     expect(await loadOrCreateHostKeys(file, machine)).toEqual(unmarked)
   }
-  const copy = await loadOrCreateHostKeys(file, 'b')
-  expect([copy.isCopied, copy.relayHostId === unmarked.relayHostId]).toEqual([true, false])
-  expect(await loadOrCreateHostKeys(file, 'b')).toEqual({ ...copy, isCopied: false })
+  const onCopied = vi.fn().mockImplementationOnce(() => {
+    throw new Error('disk full')
+  })
+  await expect(loadOrCreateHostKeys(file, 'b', onCopied)).rejects.toThrow('disk full')
+  const copy = await loadOrCreateHostKeys(file, 'b', onCopied)
+  expect(copy.relayHostId).not.toBe(unmarked.relayHostId)
+  expect(await loadOrCreateHostKeys(file, 'b', onCopied)).toEqual(copy)
+  expect(onCopied).toHaveBeenCalledTimes(2)
 
   const devices = tempFile('devices.json')
   const registry = new DeviceRegistry(devices)
   registry.startOver()
   expect(registry.pairAgain).toBe(false)
   registry.add('가', 'me')
-  registry.startOver()
+  for (const _start of [1, 2]) registry.startOver()
   expect([new DeviceRegistry(devices).pairAgain, registry.list('me')]).toEqual([true, []])
   registry.add('나', 'me')
   expect(new DeviceRegistry(devices).pairAgain).toBe(false)

@@ -160,8 +160,8 @@ export class DesktopRemoteHost implements RemoteHost {
 
   async start(): Promise<void> {
     const keyFile = path.join(this.options.dataDir, 'relay-host-key.json')
-    const { isCopied, ...keys } = await loadOrCreateHostKeys(keyFile, await this.options.machineId?.())
-    if (isCopied) this.registry.startOver()
+    const machine = await this.options.machineId?.()
+    const keys = await loadOrCreateHostKeys(keyFile, machine, () => this.registry.startOver())
     this.started ??= this.build(keys)
     await this.whenSignedIn()
   }

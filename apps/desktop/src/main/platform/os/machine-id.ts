@@ -14,7 +14,8 @@ export const machineId = async (platform = process.platform): Promise<string | u
   try {
     const command = COMMANDS[platform]
     if (command) return (await runFirst([command]))?.output.match(UUID)?.[0]
-    return (await readFile('/etc/machine-id', 'utf8')).trim() || undefined
+    // Until a new system has its id, the file is empty or says "uninitialized".
+    return (await readFile('/etc/machine-id', 'utf8')).match(/^[\da-f]{32}$/m)?.[0]
   } catch {
     return undefined // The caller does without.
   }
