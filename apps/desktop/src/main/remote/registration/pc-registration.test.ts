@@ -1,7 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { RpcError } from '../cloud/rest'
 import { PcRegistration } from './pc-registration'
 import { projectSlugs } from './project-slugs'
+import { unsentOffFile } from './unsent-off'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -124,4 +128,16 @@ test('off counts at once while the cloud does not answer, and no heartbeat turns
   expect(await beat()).toEqual(['pc_heartbeat'])
   answers.pc_set_remote = () => ({ remoteEnabled: true })
   expect(await registration.setRemote(true)).toMatchObject({ remoteEnabled: true })
+})
+
+test('off counts on a full disk too, and only for the account that switched it', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'unsent-off-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  let user = 'me'
+  const full = unsentOffFile(path.join(folder, 'none'), () => user)
+  mkdirSync(path.join(folder, 'none.tmp')) // no file can be written beside it
+  expect(() => full.set(true)).toThrow()
+  expect(full.get()).toBe(true)
+  user = 'other'
+  expect(full.get()).toBe(false)
 })

@@ -108,7 +108,11 @@ export class PcRegistration {
   async setRemote(enabled: boolean): Promise<RegistrationState> {
     const { unsentOff } = this.options
     if (!enabled) {
-      unsentOff.set(true)
+      try {
+        unsentOff.set(true)
+      } catch (error) {
+        this.logFailure('saving remote off', error)
+      }
       this.update({ remoteEnabled: false })
       await this.sendOff().catch((error: unknown) => this.logFailure('remote off', error))
       return this.state

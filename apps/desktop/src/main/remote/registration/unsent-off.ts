@@ -8,12 +8,18 @@ export interface UnsentOff {
   set(unsent: boolean): void
 }
 
-/** Outlasts a restart, or the next registration would let the devices in again. */
-export const unsentOffFile = (file: string, userId: () => string | null): UnsentOff => ({
-  get: () => {
-    const { userId: owner } = fields(readSecretFile(file))
-    return owner !== undefined && owner === userId()
-  },
-  set: (unsent) =>
-    unsent ? writeSecretFile(file, JSON.stringify({ userId: userId() })) : rmSync(file, { force: true }),
-})
+/** Outlasts a restart, or the next registration would let the devices in again. On a full disk it lasts until then. */
+export const unsentOffFile = (file: string, userId: () => string | null): UnsentOff => {
+  let stored: { owner: unknown } | undefined
+  return {
+    get: () => {
+      stored ??= { owner: fields(readSecretFile(file)).userId }
+      return stored.owner !== undefined && stored.owner === userId()
+    },
+    set: (unsent) => {
+      stored = { owner: unsent ? userId() : undefined }
+      if (unsent) writeSecretFile(file, JSON.stringify({ userId: userId() }))
+      else rmSync(file, { force: true })
+    },
+  }
+}
