@@ -4,6 +4,9 @@ import type { AppCard } from './app-view'
 import type { UiCard } from './ui-card'
 
 export type ConversationKind = 'zun' | 'project' | 'room' | 'check'
+/** The engine's answer to a call for a conversation that was deleted. */
+export const NO_SUCH_CONVERSATION = '대화를 찾을 수 없어요'
+
 export type Phase = 'idle' | 'starting' | 'running'
 export type TurnStatus = 'running' | 'done' | 'failed' | 'interrupted'
 export type EndedTurnStatus = Exclude<TurnStatus, 'running'>

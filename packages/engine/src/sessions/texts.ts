@@ -1,8 +1,8 @@
-import { fields } from '@pelmoria/contract'
+import { fields, NO_SUCH_CONVERSATION } from '@pelmoria/contract'
 
 /** What a conversation says to the person. */
 export const SESSION_TEXTS = {
-  notFound: '대화를 찾을 수 없어요',
+  notFound: NO_SUCH_CONVERSATION,
   noSubagent: '하위 작업을 찾을 수 없어요',
   putAsideEnd: '여기까지 지난 대화예요 · AI는 이 이야기를 기억하지 않아요',
   untitled: '새 대화',

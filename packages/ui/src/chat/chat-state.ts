@@ -62,6 +62,15 @@ export const sessionOf = (event: EngineEvent): string | undefined => {
 const without = <Item extends { id: string }>(items: Item[], id: string) =>
   items.filter((item) => item.id !== id)
 
+export const removedChat = (state: ChatState): ChatState => ({
+  ...state,
+  phase: 'idle',
+  held: 0,
+  activity: null,
+  approvals: [],
+  removed: true,
+})
+
 /** The state after an event of this conversation. */
 export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
   switch (event.type) {
@@ -80,7 +89,7 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
     case 'session.removed':
       // Deleted on another device. Its agent has been stopped, and tells nothing more.
       if (event.key !== state.key) return state
-      return { ...state, phase: 'idle', held: 0, activity: null, approvals: [], removed: true }
+      return removedChat(state)
     case 'turn.activity':
       return { ...state, activity: event.text || null }
     case 'session.todos':

@@ -51,7 +51,7 @@ const account: AccountView = {
 
 /** An open chat whose histories the test answers in the order it likes, and whose frames it draws. */
 const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
-  const answers: ((history: ConversationHistory) => void)[] = []
+  const answers: ((history: ConversationHistory | Promise<never>) => void)[] = []
   const listeners = new Set<(event: EngineEvent) => void>()
   const frames: (() => void)[] = []
   const client = {
@@ -73,7 +73,7 @@ const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
     tell: (event: EngineEvent) => {
       for (const listener of listeners) listener(event)
     },
-    answer: async (place: number, result: ConversationHistory) => {
+    answer: async (place: number, result: ConversationHistory | Promise<never>) => {
       answers[place]?.(result)
       await new Promise((resolve) => setTimeout(resolve))
     },
@@ -107,6 +107,15 @@ test('the activity line lives until the agent rests', () => {
   chat.tell({ type: 'phase', sessionKey: KEY, phase: 'running', held: 1, background: 0 })
   chat.tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
   expect(chat.shown()).toMatchObject({ phase: 'idle', held: 0, activity: null })
+})
+
+test('a conversation that was deleted while the line was down takes no messages either', async () => {
+  const chat = openChat()
+  await chat.answer(0, Promise.reject(new Error('연결이 끊겼어요')))
+  expect(chat.shown().removed).toBeUndefined()
+  chat.tell({ type: 'session.cleared', sessionKey: KEY })
+  await chat.answer(1, Promise.reject(new Error('대화를 찾을 수 없어요')))
+  expect(chat.shown().removed).toBe(true)
 })
 
 test('the assistant takes nothing of other conversations, not even before it knows its key', async () => {

@@ -1,4 +1,4 @@
-import type { EngineClient } from '@pelmoria/contract'
+import { type EngineClient, NO_SUCH_CONVERSATION } from '@pelmoria/contract'
 import {
   applyEvent,
   applyHistory,
@@ -6,6 +6,7 @@ import {
   callsForHistory,
   emptyChat,
   oldestIdOf,
+  removedChat,
   sessionOf,
 } from './chat-state'
 import { type ChatTarget, loadHistory, mayBe } from './chat-target'
@@ -52,7 +53,11 @@ export const createChatStore = (
     const reload = async () => {
       const number = ++asked
       readAccounts()
-      const history = await loadHistory(client, target).catch(() => null)
+      const history = await loadHistory(client, target).catch((error: Error) => {
+        // Deleted while this page had no line to the PC, and so missed the event.
+        if (live && error.message === NO_SUCH_CONVERSATION) set(removedChat(state))
+        return null
+      })
       // After a failure the next event that calls for the history tries again.
       if (!history || !live || number < applied) return
       applied = number
