@@ -44,9 +44,10 @@ const removeNote = (lines: string[], record: MeetingRecord, note: MeetingNote): 
 const newNames = (before: MeetingRecord, after: MeetingRecord): ((line: string) => string) => {
   const [oldName, newName] = [labelResolver(before), labelResolver(after)]
   const names = new Map(
-    before.runs.map(({ speaker, start }) => [
+    before.runs.map(({ speaker, start }, at) => [
       `${formatMeetingClock(start)} ${oldName(speaker)}`,
-      newName(speaker),
+      // Of two speakers who were one person, one is gone, and its runs are the other's.
+      newName(after.runs[at]?.speaker ?? speaker),
     ]),
   )
   const named = (clock: string, name: string) => names.get(`${clock} ${name}`) ?? name

@@ -176,6 +176,14 @@ test.each(['\n', '\r\n'])(
   },
 )
 
+test('a speaker who was the same person as another gets that name in edited minutes', () => {
+  const { record, text } = written((minutes) => minutes.replace('끝', '끝!'))
+  const runs = record.runs.map((one) => ({ ...one, speaker: 0 }))
+  rewriteMinutes(record, { ...record, runs, clusters: [cluster(0, '김하늘', null)] })
+  expect(text().match(/화자 \d/g)).toBeNull()
+  expect(text()).toContain('**김하늘** 00:10\n이건 빼 주세요')
+})
+
 test('a removed note also leaves minutes that the person has cut down to the notes', () => {
   const { record, text } = written((minutes) => minutes.replace(/\n+## 대화.*/s, ''))
   rewriteMinutes(record, { ...record, notes: [] })
