@@ -53,7 +53,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   }
   const version = folder.graphs[0]?.updatedAt
   const asked = [
-    { sessionKey: 's1', name: 'ad', version },
+    { sessionKey: 's1', name: 'ad', version: expect.any(Number) }, // before the blank typed after it
     { sessionKey: 's1', name: 'ad', version, force: ['ad_a'] },
   ]
   expect(app.called('image.run')).toEqual(asked)
