@@ -7,6 +7,7 @@ import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { startShop } from '@pelmoria/stand-ins/shop'
 import { BrowserHost } from '../src/main/browser/browser-host'
 import { SNAPSHOT_JS, VAULT_WORLD } from '../src/main/browser/page-scripts'
+import { AllowedSites } from '../src/main/browser/tools/allowed-sites'
 import { BrowserTools } from '../src/main/browser/tools/browser-tools'
 import { FilledSecrets } from '../src/main/browser/tools/filled-secrets'
 import { applicationIcon } from '../src/main/icons'
@@ -53,7 +54,12 @@ await host.aiNavigate('a', `${shop.url}/list`)
 // The longer way: after a fill, every snapshot also searches for the password.
 const filled = new FilledSecrets()
 filled.add('a', 'password', 'salt bread!42')
-const { instance } = await new BrowserTools(host, filled, async (text) => text).browserMcpFor('a')
+const { instance } = await new BrowserTools(
+  host,
+  filled,
+  async (text) => text,
+  new AllowedSites(),
+).browserMcpFor('a')
 const [here, there] = InMemoryTransport.createLinkedPair()
 const client = new Client({ name: 'bench', version: '1' })
 await Promise.all([instance.connect(there), client.connect(here)])

@@ -7,6 +7,7 @@ import { afterAll, expect, onTestFinished, vi } from 'vitest'
 import { BrowserHost } from '../src/main/browser/browser-host'
 import { VAULT_WORLD } from '../src/main/browser/page-scripts'
 import { CAPTURE_JS } from '../src/main/browser/page-scripts/capture'
+import { AllowedSites } from '../src/main/browser/tools/allowed-sites'
 import { BrowserTools } from '../src/main/browser/tools/browser-tools'
 import { FilledSecrets } from '../src/main/browser/tools/filled-secrets'
 import {
@@ -69,11 +70,18 @@ const open = async (body: string | (() => string), folder = '') => {
     requestFill: vi.fn(() => ({ ok: true as const, name: 'shop', missing: ['OTHER'] })),
   }
   const client = await connectTo(
-    await new BrowserTools(host, new FilledSecrets(), async (text) => text).browserMcpFor('a', {
-      login: (_key, _name, field) => ({ value: VALUES[field] ?? '', origins: [shop.url], used: vault.used }),
-      newPassword: () => ({ origin: shop.url, name: 'shop', save: vault.save }),
-      requestFill: vault.requestFill,
-    }),
+    await new BrowserTools(host, new FilledSecrets(), async (text) => text, new AllowedSites()).browserMcpFor(
+      'a',
+      {
+        login: (_key, _name, field) => ({
+          value: VALUES[field] ?? '',
+          origins: [shop.url],
+          used: vault.used,
+        }),
+        newPassword: () => ({ origin: shop.url, name: 'shop', save: vault.save }),
+        requestFill: vault.requestFill,
+      },
+    ),
   )
   /** The text of the answer, with "! " before an error. */
   const call = async (name: string, input = {}) => {

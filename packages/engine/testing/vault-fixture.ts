@@ -22,6 +22,7 @@ export const withVault = (setup: Setup = {}) => {
     store,
     browser: {
       browserOrigin: async () => page.origin,
+      allowedOn: () => {},
       addressOrigin: () => null,
       browserMeetRefused: () => false,
     },

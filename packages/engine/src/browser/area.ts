@@ -26,6 +26,7 @@ export const browserArea = ({ browser, sessions }: BrowserNeeds) => {
     permissionHooks: {
       browser: browser && {
         browserOrigin: async (key) => browser.origin(key),
+        allowedOn: (key, tool, input, site) => browser.allowedOn(key, tool, input, site),
         addressOrigin: (address) => originOf(toBrowserUrl(address) ?? ''),
         browserMeetRefused,
       },

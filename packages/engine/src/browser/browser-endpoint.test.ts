@@ -68,7 +68,7 @@ const startEngine = async () => {
   const { endpoint } = await start()
   const started: AgentChildOptions[] = []
   const { call } = openEngine(tempFolder(), {
-    browser: { mcp: serverFor, origin: () => null, external: endpoint },
+    browser: { mcp: serverFor, origin: () => null, allowedOn: () => {}, external: endpoint },
     startChild: (options) => {
       started.push(options)
       return new ScriptedAgent()

@@ -9,6 +9,8 @@ export interface EngineBrowser {
   mcp(key: string): Promise<ToolServer>
   /** Of the page in the AI's tab. */
   origin(key: string): string | null
+  /** The AI's next such call may act only on that site. */
+  allowedOn(key: string, tool: string, input: unknown, site: string | null): void
   external?: BrowserEndpoint
 }
 

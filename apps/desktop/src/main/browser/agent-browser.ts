@@ -1,5 +1,6 @@
 import { type Engine, type EngineBrowser, startBrowserEndpoint } from '@pelmoria/engine'
 import type { BrowserHost } from './browser-host'
+import { AllowedSites } from './tools/allowed-sites'
 import type { BrowserTools } from './tools/browser-tools'
 import type { FilledSecrets } from './tools/filled-secrets'
 import type { BrowserToolOptions } from './tools/vault-fills'
@@ -27,10 +28,11 @@ export const startAgentBrowser = async ({
 
   const hideValues = async (text: string) => engine()?.vaultHideValues(text) ?? text
 
+  const allowed = new AllowedSites()
   let tools: Promise<BrowserTools> | undefined
   const serverFor = async (key: string, options: BrowserToolOptions) => {
     tools ??= import('./tools/browser-tools').then(
-      ({ BrowserTools }) => new BrowserTools(host, filled, hideValues),
+      ({ BrowserTools }) => new BrowserTools(host, filled, hideValues, allowed),
     )
     return (await tools).browserMcpFor(key, options)
   }
@@ -38,8 +40,10 @@ export const startAgentBrowser = async ({
   return {
     mcp: (key) => serverFor(key, vault),
     origin: (key) => host.aiOrigin(key),
+    allowedOn: (key, tool, input, site) => allowed.add(key, { tool, input, site }),
     forget(key) {
       host.forget(key)
+      allowed.forget(key)
       void tools?.then((tools) => tools.forget(key))
     },
     external: await startBrowserEndpoint((key) => serverFor(key, { login, newPassword })),

@@ -22,6 +22,8 @@ interface ConsentQuestion {
   everyTime?: boolean
   /** Whether the call would still act where the question says, however long the person took. */
   holds?(): Promise<boolean>
+  /** Called with the input of a call that is about to run. */
+  allowed?(input: unknown): void
 }
 
 /** Words the question; a text is the reason why the call cannot be made at all. */
@@ -76,6 +78,10 @@ const browserQuestion = async (
       return site === null ? [] : [`site ${site}`]
     },
     holds: async () => (await frontNow()) === front,
+    // The page may still move on before the tool begins.
+    allowed: (agreed) => {
+      if (!opens) browser?.allowedOn(key, tool, agreed, front ?? null)
+    },
   }
 }
 

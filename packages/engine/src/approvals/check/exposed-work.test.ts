@@ -8,6 +8,7 @@ const READ_MAIL = 'mcp__google__read_mail'
 const bash = (command: string) => ['Bash', { command }] as const
 const browser: BrowserGuard = {
   browserOrigin: async () => 'https://a.test',
+  allowedOn: () => {},
   addressOrigin: () => 'https://a.test',
   browserMeetRefused: () => false,
 }

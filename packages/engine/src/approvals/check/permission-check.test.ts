@@ -261,6 +261,7 @@ describe('a browser action', () => {
   const CLICK = 'mcp__pelmoria-browser__browser_click'
   const browser = (front: string): BrowserGuard => ({
     browserOrigin: async () => front,
+    allowedOn: () => {},
     addressOrigin: (address) => new URL(address).origin,
     browserMeetRefused: (_, __, page) => page === 'https://meet.test',
   })
@@ -291,10 +292,12 @@ describe('a browser action', () => {
 
 test('consent counts only while the page and the terminal’s line are those of the card', async () => {
   let place = 'https://a.test'
+  const allowedOn = vi.fn()
   const { approvals, ask } = setUp({
     terminalHolder: async () => place,
     browser: {
       browserOrigin: async () => place,
+      allowedOn,
       addressOrigin: () => null,
       browserMeetRefused: () => false,
     },
@@ -314,6 +317,14 @@ test('consent counts only while the page and the terminal’s line are those of 
   ])
   for (const { id } of again) approvals.decide(id, 'approve')
   for (const { answer } of calls) expect(await answer).toEqual({ ...ALLOWED, updatedInput: edited })
+
+  // The browser holds the call to that site, also where earlier consent covers it.
+  const KEY = 'mcp__pelmoria-browser__browser_key'
+  await (await ask(KEY, { key: 'Tab' })).answer
+  expect(allowedOn.mock.calls.map((call) => call.slice(1))).toEqual([
+    [KEY, edited, place],
+    [KEY, { key: 'Tab' }, place],
+  ])
 })
 
 describe('a desktop call', () => {

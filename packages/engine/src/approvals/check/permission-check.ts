@@ -249,7 +249,10 @@ export class PermissionCheck extends ToolGates {
     const covers = question.covers(input)
     const coveredBefore = covers.length > 0 && covers.every((one) => this.approvedKinds.has(one))
     const everyTime = alwaysAsk || question.everyTime || followsOthers(from) || kind === 'room'
-    if (coveredBefore && !everyTime) return ALLOW
+    if (coveredBefore && !everyTime) {
+      question.allowed?.(input)
+      return ALLOW
+    }
 
     const rule = tool === 'Bash' ? commandRule(textField(input, 'command')) : null
     // What reads a key, for instance, asks each time.
@@ -272,6 +275,7 @@ export class PermissionCheck extends ToolGates {
       const again = await this.consent({ ...call, input: approval.input }, from, turn)
       return again.behavior === 'allow' ? { ...decision, ...again } : again
     }
+    if (decision.behavior === 'allow') question.allowed?.(approval.input)
     if (decision.behavior === 'allow' && !alwaysAsk && !approval.once) {
       for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
     }

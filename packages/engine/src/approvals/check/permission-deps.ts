@@ -35,6 +35,8 @@ export interface PermissionDeps {
 export interface BrowserGuard {
   /** Origin of the page that the conversation's agent works on. */
   browserOrigin(key: string): Promise<string | null>
+  /** Ties the conversation's next such call to the site for which it was allowed. */
+  allowedOn(key: string, tool: string, input: unknown, site: string | null): void
   /** Origin to which a typed address leads. */
   addressOrigin(address: string): string | null
   /** Video meetings are left to the person. */

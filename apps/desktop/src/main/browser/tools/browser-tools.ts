@@ -3,12 +3,13 @@ import { type ToolServer, toolServer, toolText, type VaultBrowser } from '@pelmo
 import type { BrowserHost } from '../browser-host'
 import { click, navigate, pressKey, typeText } from './actions'
 import { AiTab, Refused } from './ai-tab'
+import type { AllowedSites } from './allowed-sites'
 import type { FilledSecrets } from './filled-secrets'
 import { onceLoaded } from './once-loaded'
 import { screenshot } from './screenshot'
 import { snapshot } from './snapshot'
 import { changeTab, listTabs, resize, TAB_ACTIONS } from './tabs'
-import { DESCRIPTIONS, FILL_COPY, INSTRUCTIONS } from './texts'
+import { DESCRIPTIONS, FILL_COPY, INSTRUCTIONS, PAGE_COPY } from './texts'
 import { type BrowserToolOptions, fillNewPassword, fillRequest, fillSecret } from './vault-fills'
 
 /** Makes the tool servers with which agents work in their conversations' browsers. */
@@ -19,12 +20,13 @@ export class BrowserTools {
     private readonly host: BrowserHost,
     private readonly filled: FilledSecrets,
     private readonly hideValues: VaultBrowser['vaultHideValues'],
+    private readonly allowed: AllowedSites,
   ) {}
 
   browserMcpFor(sessionKey: string, options: BrowserToolOptions = {}): Promise<ToolServer> {
     const tab = this.tabs.get(sessionKey) ?? new AiTab(this.host, sessionKey, this.filled)
     this.tabs.set(sessionKey, tab)
-    return serverFor(tab, options, this.hideValues)
+    return serverFor(tab, options, this.hideValues, this.allowed)
   }
 
   /** The conversation was removed. */
@@ -37,6 +39,7 @@ const serverFor = (
   tab: AiTab,
   { login, newPassword, requestFill }: BrowserToolOptions,
   hideValues: VaultBrowser['vaultHideValues'],
+  allowed: AllowedSites,
 ) =>
   toolServer(BROWSER_SERVER, INSTRUCTIONS, ({ tool, z }) => {
     type Handler<Shape extends Parameters<typeof tool>[2]> = Parameters<typeof tool<Shape>>[3]
@@ -51,6 +54,8 @@ const serverFor = (
     ) =>
       tool(name, DESCRIPTIONS[name], shape, async (input, extra) => {
         tab.busy()
+        if (!allowed.admits(tab.sessionKey, name, input, tab.host.aiOrigin(tab.sessionKey)))
+          return toolText(PAGE_COPY.movedOn, true)
         // It comes when the person stops the agent. What still waits then must not happen.
         const { signal } = extra as { signal: AbortSignal }
         const answer = await run(tab, input, signal).catch((error: Error) => failure(tab, error))

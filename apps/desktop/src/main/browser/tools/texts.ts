@@ -33,6 +33,8 @@ export const PAGE_COPY = {
   asks: (kind: PageQuestion['kind'], message: string) =>
     `The page shows your user a dialog (${message ? `${kind}: "${message}"` : kind}) and stands still until they answer it in the browser: tell them. Do not repeat what led to it, which goes on after the answer; take a browser_snapshot then.`,
   frameGone: 'That frame is gone (the page changed): take a new browser_snapshot.',
+  movedOn:
+    'Nothing was done: the page has moved to another site since your user allowed this. Take a new browser_snapshot.',
   otherSite:
     "That element is in a frame from another site than the page: the AI acts only in the page's own site.",
   notTaken:
