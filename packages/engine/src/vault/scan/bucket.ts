@@ -1,5 +1,7 @@
 /** The multiplier of the rolling hash. All arithmetic wraps at 32 bits. */
 const B = 1000003
+/** A power of two. */
+const PARTS = 64
 
 /** The hash of the text's first characters. */
 export const hashOf = (text: string, length = text.length): number => {
@@ -26,7 +28,8 @@ export class Bucket<Entry> {
   private readonly top: number
   /** One bit for each value of a hash's low 16 bits; it rejects almost every window before a lookup. */
   private readonly bits = new Uint8Array(8192)
-  private readonly byHash = new Map<number, Entry[]>()
+  /** Split by a hash's low bits, since a single large map stalls the engine whenever it grows. */
+  private readonly byHash: Map<number, Entry[]>[] = []
 
   constructor(readonly len: number) {
     this.top = topWeight(len)
@@ -35,8 +38,10 @@ export class Bucket<Entry> {
   /** Files the entry under the text's first characters, unless the same one is there already. */
   add(text: string, entry: Entry, isSame: (known: Entry) => boolean): void {
     const hash = hashOf(text, this.len)
-    const entries = this.byHash.get(hash)
-    if (!entries) this.byHash.set(hash, [entry])
+    const part = hash & (PARTS - 1)
+    this.byHash[part] ??= new Map()
+    const entries = this.byHash[part].get(hash)
+    if (!entries) this.byHash[part].set(hash, [entry])
     else if (!entries.some(isSame)) entries.push(entry)
     const byte = (hash & 0xffff) >>> 3
     this.bits[byte] = (this.bits[byte] ?? 0) | (1 << (hash & 7))
@@ -51,7 +56,7 @@ export class Bucket<Entry> {
     for (let at = 0; at < len; at++) hash = (Math.imul(hash, B) + (codes[at] ?? 0)) | 0
     for (let at = 0; ; at++) {
       if ((bits[(hash & 0xffff) >>> 3] ?? 0) & (1 << (hash & 7))) {
-        const entries = byHash.get(hash)
+        const entries = byHash[hash & (PARTS - 1)]?.get(hash)
         if (entries && visit(at, entries)) return
       }
       if (at === last) return
