@@ -1,6 +1,6 @@
 /** What vault.bin holds: the magic, a nonce, the body as JSON under AES-256-GCM, and the tag. */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { type ChatUse, fields, type VaultGrant, type VaultItem } from '@pelmoria/contract'
+import { type ChatUse, fields, isRecord, type VaultGrant, type VaultItem } from '@pelmoria/contract'
 
 const MAGIC = Buffer.from('PVLT1')
 const NONCE_BYTES = 12
@@ -22,6 +22,13 @@ export interface VaultBody {
 }
 
 export const emptyBody = (): VaultBody => ({ v: 1, gen: 0, items: [] })
+
+/** A copy to change. It shares the texts, which may be large. */
+export const copyOf = <Data>(data: Data): Data => {
+  if (Array.isArray(data)) return data.map(copyOf) as Data
+  if (!isRecord(data)) return data
+  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, copyOf(value)])) as Data
+}
 
 export const encryptBody = (key: Buffer, { v, gen, items, neverSave, chatGrants }: VaultBody): Buffer => {
   const nonce = randomBytes(NONCE_BYTES)

@@ -151,6 +151,16 @@ test('a keychain that does not work leaves the vault as it is', () => {
   expect(contents(folder)).toEqual(before)
 })
 
+test('a change that could not be written is not read either', () => {
+  const { store } = tempVault()
+  const { id } = store.put(TOKEN)
+  const mend = fillDisk()
+  expect(() => store.put({ ...tokenInput('api', { KEY: 'another value' }), id })).toThrow('no space left')
+  expect(() => store.remove(id)).toThrow('no space left')
+  mend()
+  expect(store.fieldsFor(['api.KEY'])).toMatchObject([{ value: 'a secret value' }])
+})
+
 test('an older copy loses its grants, also while the disk is too full to repair it', () => {
   const { store, bodyFile, folder, logged } = tempVault()
   const login = store.put(loginInput('shop'))

@@ -5,7 +5,7 @@ import type { VaultState } from '@pelmoria/contract'
 import { type Core, readIfPresent, writePrivateFile } from '../core'
 import type { Sealer } from './sealer'
 import { VAULT_STORE_COPY } from './texts'
-import { decryptBody, emptyBody, encryptBody, type VaultBody } from './vault-body'
+import { copyOf, decryptBody, emptyBody, encryptBody, type VaultBody } from './vault-body'
 
 const GENERATION = 'vault.gen'
 const KEY_BYTES = 32
@@ -25,12 +25,14 @@ interface VaultEdit {
 
 export const vaultFolder = (dataDir: string): string => path.join(dataDir, 'vault')
 
-/** The vault's two files: the sealed key and the encrypted body. The body is read anew for every operation. */
+/** The vault's two files: the sealed key and the encrypted body. The files are read anew for every operation. */
 export class VaultFiles {
   readonly folder: string
   private readonly keyFile: string
   private readonly bodyFile: string
   private unsealed?: { text: string; key: Buffer }
+  /** The last body, since decoding one with large files takes long. */
+  private decoded?: { key: Buffer; bytes: Buffer; body: VaultBody }
   private corruptLogged = false
   /** The generation of an older copy whose repair could not be written yet. */
   private unrepaired?: number
@@ -61,7 +63,7 @@ export class VaultFiles {
     if (typeof key === 'string') return { state: key }
     if (!bytes) return { state: 'ok', key, body: emptyBody() }
 
-    const body = decryptBody(key, bytes)
+    const body = this.decode(key, bytes)
     if (!body) {
       if (!this.corruptLogged) this.deps.log('vault.corrupt', null, {})
       this.corruptLogged = true
@@ -105,6 +107,14 @@ export class VaultFiles {
     } catch {
       return undefined // Counted as missing, a locked file would be replaced by a new vault.
     }
+  }
+
+  private decode(key: Buffer, bytes: Buffer): VaultBody | null {
+    const { decoded } = this
+    if (decoded?.key.equals(key) && decoded.bytes.equals(bytes)) return copyOf(decoded.body)
+    const body = decryptBody(key, bytes)
+    if (body) this.decoded = { key, bytes, body: copyOf(body) }
+    return body
   }
 
   private unseal(sealer: Sealer, text: string): Buffer | 'foreign' | 'unavailable' {
@@ -154,8 +164,10 @@ export class VaultFiles {
 
   private write(key: Buffer, body: VaultBody): void {
     const gen = Math.max(body.gen, this.storedGeneration()) + 1
-    writePrivateFile(this.bodyFile, encryptBody(key, { ...body, gen }))
+    const bytes = encryptBody(key, { ...body, gen })
+    writePrivateFile(this.bodyFile, bytes)
     body.gen = gen
+    this.decoded = { key, bytes, body: copyOf(body) }
     this.unrepaired = undefined
     try {
       this.deps.settings.set(GENERATION, String(gen))
