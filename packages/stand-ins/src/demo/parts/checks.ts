@@ -28,16 +28,17 @@ export const checks: DemoPart = {
       await engine.call('checks.toggle', { id, enabled: false })
 
     const dir = path.join(home, 'code', '예약 사이트')
-    for (const [name, [cue, lesson]] of Object.entries(LESSONS)) {
-      writeFiles(dir, {
-        [`.pelmoria/experience/lessons/${name}`]: `# ${cue}\n\n- cue: ${cue}\n- lesson: ${lesson}\n`,
-      })
-    }
     if (spawnSync('git', ['--version']).status === 0) {
       const repository = idleRepository(dir, { 'AGENTS.md': '# 규칙\n\n- 화면의 말은 해요체로 써요.\n' })
       repository.addWorktree('봄맞이 행사')
       writeFiles(repository.addWorktree('쿠폰'), { 'memo.md': '아직 올리지 않은 메모\n' })
       repository.age()
+    }
+    // Not committed: lessons that came with a repository would wait for a card.
+    for (const [name, [cue, lesson]] of Object.entries(LESSONS)) {
+      writeFiles(dir, {
+        [`.pelmoria/experience/lessons/${name}`]: `# ${cue}\n\n- cue: ${cue}\n- lesson: ${lesson}\n`,
+      })
     }
     await engine.call('project.add', { dir })
   },
