@@ -16,7 +16,7 @@ type Props = {
 /** The outside programs that agents use. */
 export const ToolList = (props: Props) => (
   <Rows>
-    <Row name="uv" note={<WithLink text={uvLine(props.status)} />} />
+    <Uv {...props} />
     <Graphify {...props} />
     <Codex {...props} />
     <GeminiChat {...props} />
@@ -44,20 +44,35 @@ const WithLink = ({ text }: { text: string }) => {
   )
 }
 
-/** Its installation brings uv, too. */
-const Graphify = ({ status, harness: { busy, setConsent } }: Props) => {
-  const { uv, graphify } = status
-  const isComplete = uv.installed && graphify.installed && graphify.version === graphify.pinned
-  const button = (
-    <Button
-      disabled={!!busy}
-      loading={busy === 'graphify' && COPY.install}
-      onClick={() => setConsent('graphify')}
-    >
-      {COPY.install}
-    </Button>
+/** Installs graphify, and uv before it where that is missing. */
+const InstallButton = ({ harness: { busy, setConsent } }: Props) => (
+  <Button
+    disabled={!!busy}
+    loading={busy === 'graphify' && COPY.install}
+    onClick={() => setConsent('graphify')}
+  >
+    {COPY.install}
+  </Button>
+)
+
+const Uv = (props: Props) => (
+  <Row
+    name="uv"
+    note={<WithLink text={uvLine(props.status)} />}
+    actions={!props.status.uv.installed && <InstallButton {...props} />}
+  />
+)
+
+const Graphify = (props: Props) => {
+  const { uv, graphify } = props.status
+  const isCurrent = graphify.installed && graphify.version === graphify.pinned
+  return (
+    <Row
+      name="graphify"
+      note={graphifyLine(props.status)}
+      actions={uv.installed && !isCurrent && <InstallButton {...props} />}
+    />
   )
-  return <Row name="graphify" note={graphifyLine(status)} actions={!isComplete && button} />
 }
 
 const Codex = ({ status, harness: { provider, busy, loginCodex }, atPc }: Props) => {
