@@ -12,7 +12,10 @@ import { clipId, forgetJob, type VideoJob } from './video-job'
 import { EXPIRED_MS, JobFailure, POLL_MS, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
-/** After so many usual pauses a clip is looked for again that could not be had; then after twice as many, and so on. */
+/**
+ * After a clip could not be fetched, the next try waits this many poll intervals, then twice as many, up to the
+ * maximum.
+ */
 export const REST_POLLS = 30
 const MOST_REST_POLLS = 360
 
@@ -26,11 +29,11 @@ export interface ClipDeps {
   ffmpeg?(): FfmpegRunner | undefined
 }
 
-/** Which clip is made, by whom. */
+/** What identifies a clip: the node's work and the model that makes it. */
 export interface ClipSource {
   /** The conversation's folder. */
   cwd: string
-  /** Of the node's work. */
+  /** The cache key of the node's work. */
   key: string
   video: VideoModelApi
   apiKey: string
@@ -40,10 +43,10 @@ export interface ClipSource {
 export interface ClipCaller {
   step: Step
   signal: AbortSignal
-  /** Whether the clip is to be made although the caller has been stopped. */
+  /** Whether the clip goes on being made after this caller was stopped. */
   keepsClip(): boolean
   note(text?: string): void
-  /** Whether money was promised to the caller for a new clip, or is left within the limits. */
+  /** Whether a new clip at this price was promised to the caller, or still fits its limits. */
   mayPay(usd: number): boolean
   /** The clip is made, and this caller pays for it. */
   paid(usd: number): void
@@ -51,7 +54,7 @@ export interface ClipCaller {
 
 export interface MadeClips {
   values: MediaValue[]
-  /** 0 for those who share a clip that another caller has paid. */
+  /** 0 for callers that share a clip which another one has paid. */
   costUsd: number
 }
 
@@ -61,7 +64,7 @@ interface Waiting {
   fail(error: unknown): void
 }
 
-/** The clip was stored, given up with this failure, or called off. */
+/** How the wait ended: stored, called off, or given up with this failure. */
 export type ClipEnd = 'stored' | 'called off' | JobFailure
 
 /**
@@ -69,31 +72,31 @@ export type ClipEnd = 'stored' | 'called off' | JobFailure
  * provider that takes the order back ends it earlier.
  */
 export class ClipWait {
-  /** The provider was asked to stop. Nobody can join until it has answered. */
+  /** The provider was asked to cancel. Nobody can join until it has answered. */
   callingOff = false
   private readonly clip: string
   private waiting: Waiting[] = []
   private waitingSince = 0
-  /** The last caller was stopped, and nobody needs the clip. */
+  /** The last caller was stopped, so nobody needs the clip. */
   private unwanted = false
   private attempt = new AbortController()
   private rest = new AbortController()
   private restPolls = REST_POLLS
   private payment: ClipPayment | undefined
   private decide = () => {}
-  /** Resolves when it is known whether an unwanted clip goes on being made. */
+  /** Resolves when it is known whether the provider cancelled an unwanted clip. */
   decided: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly source: ClipSource,
     private readonly deps: ClipDeps,
-    /** The application quits: jobs stay saved. */
+    /** Aborted when the application quits. The jobs stay saved. */
     private readonly quitting: AbortSignal,
   ) {
     this.clip = clipId(source.cwd, source.key)
   }
 
-  /** Waits for the clip together with everybody else who wants it. */
+  /** Waits for the clip together with all other callers. */
   async join(caller: ClipCaller): Promise<MadeClips> {
     const made = new Promise<MadeClips>((done, fail) => {
       if (!this.payer) this.waitingSince = this.deps.now()
@@ -113,12 +116,15 @@ export class ClipWait {
     }
   }
 
-  /** The first who waits; nobody when the clip is made for a later run. */
+  /** The caller that waits longest pays. Undefined while the clip is made for a later run. */
   get payer(): ClipCaller | undefined {
     return this.waiting[0]?.caller
   }
 
-  /** Orders the clip, or takes up its job, and sees to it until it is stored. `over` is told right before the callers. */
+  /**
+   * Orders the clip, or resumes its saved job, and waits until it is stored. `over` is called right before the callers'
+   * promises settle.
+   */
   async run(order: () => Promise<VideoJob>, over: (job?: VideoJob, end?: ClipEnd) => void): Promise<void> {
     let job: VideoJob | undefined
     const end = (how: ClipEnd | undefined, tell: (waiting: Waiting) => void) => {
@@ -137,7 +143,7 @@ export class ClipWait {
     }
   }
 
-  /** Undefined when the provider took the order back. */
+  /** Undefined when the provider cancelled the job. */
   private async untilMade(job: VideoJob): Promise<MediaValue[] | undefined> {
     for (;;) {
       if (this.unwanted && (await this.callOff(job))) return undefined
@@ -152,7 +158,7 @@ export class ClipWait {
           this.giveUp(job)
           throw error
         }
-        this.tellAll(({ fail }) => fail(error)) // whoever comes later waits for the same job
+        this.tellAll(({ fail }) => fail(error)) // a later caller waits for the same job
         await this.pause()
       }
     }
@@ -165,7 +171,7 @@ export class ClipWait {
     const estimateUsd = spend.dueFor(this.clip) ?? job.estimateUsd
     const clips = await waitForJob({
       ...{ video, now, sleep, pollMs },
-      job: { ...job, estimateUsd }, // anyone can write the job's file
+      job: { ...job, estimateUsd }, // any program can write to the job's file, so its price is not trusted
       ctx: { key: apiKey, fetch, signal },
       since: () => (this.payer ? this.waitingSince : now()),
       note: (text) => {
@@ -181,10 +187,10 @@ export class ClipWait {
     return values
   }
 
-  /** Books the price at once, since fetching a clip takes a while in which the run can be stopped or killed. */
+  /** Books the price before the download, during which the run can be stopped or killed. */
   private pay(usd: number): void {
     const payment = this.deps.spend.recordClip(this.clip, usd)
-    if (!payment) return // before a clip that could not be fetched
+    if (!payment) return // it was booked before an earlier download that failed
     this.payment = payment
     this.waiting.find(({ caller }) => isSameStep(caller.step, payment))?.caller.paid(payment.usd)
   }
@@ -205,7 +211,7 @@ export class ClipWait {
     this.attempt.abort()
   }
 
-  /** Tells the ledger who waits. */
+  /** Records in the ledger which callers wait. */
   share(): void {
     this.deps.spend.shareClip(
       this.clip,
@@ -213,7 +219,7 @@ export class ClipWait {
     )
   }
 
-  /** True when the provider makes no clip, and so none has to be paid. */
+  /** Asks the provider to cancel. True when it makes no clip, so nothing has to be paid. */
   private async callOff({ job }: VideoJob): Promise<boolean> {
     const { source, deps } = this
     const { cwd, key, video, apiKey } = source
@@ -233,7 +239,7 @@ export class ClipWait {
   private giveUp({ submittedAt }: VideoJob): void {
     const { source, deps } = this
     forgetJob(source.cwd, source.key, deps.index)
-    // What a provider refuses costs nothing. After a day without an answer nobody can tell.
+    // A job that the provider refused costs nothing. After a day without an answer the estimate is booked.
     const isExpired = deps.now() - submittedAt > EXPIRED_MS
     deps.spend.recordClip(this.clip, isExpired ? undefined : 0)
   }
@@ -243,7 +249,7 @@ export class ClipWait {
     const signal = AbortSignal.any([this.quitting, this.rest.signal])
     const restMs = this.restPolls * pollMs
     this.restPolls = Math.min(2 * this.restPolls, MOST_REST_POLLS)
-    await sleep(restMs, signal).catch(() => {}) // somebody waits again, or the application quits
+    await sleep(restMs, signal).catch(() => {}) // a new caller has joined, or the application quits
   }
 
   private tellAll(tell: (waiting: Waiting) => void): void {
@@ -253,7 +259,10 @@ export class ClipWait {
   }
 }
 
-/** False when the clip is made all the same, or is there: some providers then delete it, which costs its price. */
+/**
+ * False when the provider goes on, or has made the clip already: some providers would then delete it, although it has
+ * to be paid.
+ */
 const cancelled = async (video: VideoModelApi, job: string, context: CallContext): Promise<boolean> => {
   if (!video.cancel) return false
   const seen = await video.poll(job, context).catch(() => undefined)

@@ -26,7 +26,7 @@ test.each([
 ])('%s may be fetched: %s', (url, safe) => expect(safeDownloadUrl(url) !== null).toBe(safe))
 
 describe('a download', () => {
-  /** Answers by address and notes which key came along. */
+  /** Answers by address and records which key was sent. */
   const web = (answers: Record<string, () => Response>) => {
     const asked: [url: string, key: string | null][] = []
     const fetch = async (url: string, init?: RequestInit) => {

@@ -12,12 +12,12 @@ const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308]
 interface DownloadOptions {
   fetch: ModelFetch
   signal: AbortSignal
-  /** What goes along to an address. It is asked again for each redirect, so that no key reaches another host. */
+  /** Headers for an address. Called again for each redirect, so that no key reaches another host. */
   headers?(url: string): Record<string, string> | undefined
   want?: 'video' | 'audio'
 }
 
-/** A clip or sound as a model gives it: itself, or where it lies. Its bytes tell the type, not the model. */
+/** Loads a clip or sound that a model returned as bytes or as an address. The type is read from the bytes. */
 export const fetchMedia = async (made: MediaSource, options: DownloadOptions): Promise<MediaBytes> => {
   const { want = 'video' } = options
   const data = 'url' in made ? await download(made.url, options) : made.data
@@ -61,7 +61,7 @@ const readBody = async ({ headers, body }: Response): Promise<Uint8Array> => {
   for (let piece = pieces.pop(); piece; piece = pieces.pop()) {
     end -= piece.length
     data.set(piece, end)
-    await setImmediate() // copying a large clip in one go would hold up the engine
+    await setImmediate() // copying a large clip at once would block the engine
   }
   return data
 }

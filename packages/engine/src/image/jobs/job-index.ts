@@ -4,7 +4,7 @@ import { readIfPresent, readJson, writeFileDurableSync } from '../../core'
 const MOST = 500
 export const KEY = /^[0-9a-f]{40}$/
 
-/** Points to the saved job of a clip that some model still makes. */
+/** Points to the saved job of a clip that is still being made. */
 export interface PendingJob {
   /** The conversation's folder. */
   cwd: string
@@ -12,16 +12,16 @@ export interface PendingJob {
   sessionKey: string | null
 }
 
-/** The saved jobs of all conversations, oldest first: the next start of the application collects them. */
+/** The saved jobs of all conversations, oldest first. The next start of the application resumes them. */
 export interface JobIndex {
   list(): PendingJob[]
-  /** Puts the entry at the end, in place of an older one for the same job. */
+  /** Appends the entry and removes an older one for the same job. */
   add(job: PendingJob): void
   remove(cwd: string, key: string): void
 }
 
 export const fileIndex = (file: string): JobIndex => {
-  /** Fails when the file is there and cannot be read, so that it is not overwritten. */
+  /** Throws when the file exists but cannot be read, so that it is not overwritten. */
   const others = (cwd: string, key: string): { all: PendingJob[]; rest: PendingJob[] } => {
     const all = readEntries(parseJson(readIfPresent(file)?.toString() ?? ''))
     return { all, rest: all.filter((job) => job.cwd !== cwd || job.key !== key) }

@@ -7,14 +7,14 @@ import { type JobIndex, KEY } from './job-index'
 
 const HANDLE_MAX = 4000
 
-/** A clip that a model is making. It is saved before anybody waits for it, as it is paid for from then on. */
+/** A clip that a model is making. It is saved before anybody waits for it, because from then on it has to be paid. */
 export interface VideoJob {
   v: 1
   /** The node's cache key, which also names the file. */
   key: string
   /** The model's id. */
   model: string
-  /** The provider's handle; empty while it is being submitted, and the file then counts for nothing. */
+  /** The provider's id of the job. Empty during the submission; readers ignore the file until then. */
   job: string
   submittedAt: number
   /** The graph's name. */
@@ -51,10 +51,10 @@ export const parseJob = (raw: unknown): VideoJob | null => {
   }
 }
 
-/** Names a clip in the ledger: what is made, and in which folder or on which other PC. */
+/** Identifies a clip in the ledger. `place` is a folder or another PC. */
 export const clipId = (place: string, key: string): string => `${key} ${place}`
 
-/** The file of a job, which need not exist. */
+/** Path of a job's file, whether or not it exists. */
 const jobFile = (cwd: string, key: string): string | undefined => {
   const dir = KEY.test(key) ? ownImageDir(cwd, 'jobs') : undefined
   return dir && path.join(dir, `${key}.json`)
@@ -69,13 +69,13 @@ export const readJob = (cwd: string, key: string): VideoJob | null => {
 export const writeJob = (cwd: string, job: VideoJob): void =>
   writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), `${job.key}.json`), JSON.stringify(job))
 
-/** Saves a job, and lists it for the next start of the application. */
+/** Saves a job and adds it to the index, which the next start reads. */
 export const saveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   writeJob(cwd, job)
   index.add({ cwd, key: job.key, sessionKey: job.sessionKey })
 }
 
-/** For a job that has to be paid: it is waited for even when it cannot be saved. */
+/** Saves a job that has to be paid. A failure is only logged, since the clip is waited for in any case. */
 export const keepJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   try {
     saveJob(cwd, job, index)
@@ -89,12 +89,12 @@ export const dropJob = (cwd: string, key: string): void => {
   if (file) rmSync(file, { force: true })
 }
 
-/** Removes a job that nobody has to wait for any more. */
+/** Removes a finished job. */
 export const forgetJob = (cwd: string, key: string, index: JobIndex): void => {
   try {
     dropJob(cwd, key)
     index.remove(cwd, key)
   } catch (error) {
-    console.error('[pelmoria] a finished video job could not be removed', error) // the next start looks at it again
+    console.error('[pelmoria] a finished video job could not be removed', error) // the next start tries again
   }
 }

@@ -20,7 +20,7 @@ import {
 import { clipId, forgetJob, keepJob, readJob, saveJob, type VideoJob } from './video-job'
 import { EXPIRED_MS, POLL_MS } from './wait-for-job'
 
-/** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
+/** Time limit of a submission, which can carry 40 MB. */
 const SUBMIT_MS = 10 * 60_000
 
 interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
@@ -29,11 +29,11 @@ interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
   /** The person's keys. Await `ready` before reading one. */
   keys: { ready(): Promise<void>; get(provider: string): string | null }
   log: Log
-  /** What is booked or ordered in the conversation has changed, without a run that would tell. */
+  /** Called when something was booked or ordered in the conversation while none of its runs reports changes. */
   changed(job: SavedJob): void
 }
 
-/** A clip that a node wants to have made. */
+/** A node's request for a clip. */
 export interface ClipWish extends ClipSource, ClipCaller {
   /** The model's id. */
   model: string
@@ -41,9 +41,9 @@ export interface ClipWish extends ClipSource, ClipCaller {
   graph: string
   by: VideoJob['by']
   request: VideoRequest
-  /** A clip that is there already does not do. */
+  /** Makes a new clip even if one is stored. */
   remake: boolean
-  /** Fails when a new clip costs more than the run was planned with. */
+  /** Throws when a new clip costs more than the run was planned with. */
   checkPrice(): Promise<void>
 }
 
@@ -52,7 +52,7 @@ export interface SavedJob extends VideoJob {
   cwd: string
 }
 
-/** All clips that video models make for this PC, whoever wants them. Each is ordered, booked and stored once. */
+/** All clips that video models make for this PC. Each is ordered, booked and stored once, however many runs want it. */
 export class VideoJobs {
   private readonly waits = new Map<string, ClipWait>()
   private readonly running = new Set<Promise<void>>()
@@ -64,14 +64,14 @@ export class VideoJobs {
     deps.spend.reopen(this.saved().map(orderedClip))
   }
 
-  /** Waits for a clip that is being made already, or orders it. */
+  /** Joins the wait for a clip that is being made, or orders it. */
   async make(wish: ClipWish): Promise<MadeClips> {
     const { cwd, key, remake, signal } = wish
     let hasLooked = remake
     while (!signal.aborted && !this.quitting.signal.aborted) {
       const wait = this.waits.get(clipId(cwd, key))
       if (wait?.callingOff) {
-        await bounded(wait.decided, { signal }).catch(() => {}) // the run was stopped
+        await bounded(wait.decided, { signal }).catch(() => {}) // the caller was stopped
         hasLooked = remake
       } else if (wait) {
         return wait.join(wish)
@@ -79,7 +79,7 @@ export class VideoJobs {
         const begun = this.open(wish, async () => this.known(wish) ?? (await this.order(wish, begun)))
         return begun.join(wish)
       } else {
-        // Another run may have had it made a moment ago.
+        // Another run may have finished the clip in the meantime.
         const values = await readManifest(cwd, key)
         if (values) return { values, costUsd: 0 }
         hasLooked = true
@@ -88,14 +88,14 @@ export class VideoJobs {
     throw new Error('cancelled')
   }
 
-  /** Waits for the clips that were being made when the application ended. */
+  /** Goes on waiting for the clips that were being made when the application ended. */
   resume(): SavedJob[] {
     const jobs = this.saved()
     for (const job of jobs) this.track(this.takeUp(job))
     return jobs
   }
 
-  /** Another PC goes on with a clip that no run waits for any more. After a day it is taken to be made. */
+  /** A clip that another PC makes and no run waits for any more. After a day it is booked as made. */
   leaveToOtherPc(step: Step, clip: string, usd: number): void {
     const { spend, sleep } = this.clips
     spend.order(step, clip, usd)
@@ -103,17 +103,17 @@ export class VideoJobs {
     this.track(
       day.then(
         () => void spend.recordClip(clip),
-        () => {}, // the application quits; the next start does the same
+        () => {}, // the application quits; the next start calls this again
       ),
     )
   }
 
-  /** Resolves once providers have said whether they stop what nobody wants any more. */
+  /** Resolves once the providers have answered whether they cancel unwanted clips. */
   async decided(): Promise<void> {
     await Promise.all([...this.waits.values()].map((wait) => wait.decided))
   }
 
-  /** The jobs stay saved for the next start, also those whose submission is still to be answered. */
+  /** Saves nothing away: the jobs stay for the next start, also those whose submission is unanswered. */
   async stop(): Promise<void> {
     this.quitting.abort(new Stopped())
     await Promise.all(this.running)
@@ -124,7 +124,7 @@ export class VideoJobs {
     const id = clipId(cwd, key)
     const wait = new ClipWait(source, this.clips, this.quitting.signal)
     this.waits.set(id, wait)
-    // Not before the caller has joined.
+    // Starts after the caller has joined.
     const run = Promise.resolve().then(() =>
       wait.run(order, (job, end) => {
         this.waits.delete(id)
@@ -136,7 +136,7 @@ export class VideoJobs {
   }
 
   private ended(job: SavedJob, end: ClipEnd, isWanted: boolean, apiKey: string): void {
-    if (isWanted) return // its run tells
+    if (isWanted) return // the run reports it
     const { graph, nodeId: node } = job
     if (end === 'stored') this.deps.log('image.job.collected', null, { graph, node })
     else if (end !== 'called off') {
@@ -153,7 +153,7 @@ export class VideoJobs {
   }
 
   private async order(wish: ClipWish, wait: ClipWait): Promise<VideoJob> {
-    await wish.checkPrice() // a saved job that was to be waited for may be gone
+    await wish.checkPrice() // the saved job that the run was planned with may be gone
     const { payer } = wait
     if (!payer) throw new Error('cancelled')
     const { cwd, key, model, video, apiKey, graph, by, request } = wish
@@ -163,12 +163,12 @@ export class VideoJobs {
       ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...payer.step },
       estimateUsd: video.estimate(params, mode, { inputSeconds }),
     }
-    // The clip that it was to share may have gone, and with it the money.
+    // The clip that the payer was to share may be gone, and its promised money with it.
     if (!payer.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
     const signal = AbortSignal.timeout(SUBMIT_MS)
     const clip = clipId(cwd, key)
     try {
-      // A folder or disk that takes no job is found out before there is one to pay for.
+      // Save first: if the disk or folder refuses the job, nothing has been ordered yet.
       saveJob(cwd, draft, index)
       spend.order(payer.step, clip, draft.estimateUsd)
       wait.share()
@@ -178,13 +178,13 @@ export class VideoJobs {
       return ordered
     } catch (error) {
       forgetJob(cwd, key, index)
-      // Without an answer nobody can tell whether the clip is made.
+      // Without an answer nobody can tell whether the clip is being made, so the estimate is booked.
       spend.recordClip(clip, signal.aborted || isAnswerLost(error) ? undefined : 0)
       throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
     }
   }
 
-  /** Opens the wait for a saved job, as soon as its model and the key are there. After a day its clip is given up. */
+  /** Waits for a saved job as soon as its model and key are available. After a day the clip is given up. */
   private async takeUp(job: SavedJob): Promise<void> {
     const { keys, models, index, spend, now, pollMs = POLL_MS } = this.deps
     const { cwd, key } = job
@@ -198,7 +198,7 @@ export class VideoJobs {
         this.open({ cwd, key, video: model.video, apiKey }, async () => job)
       } else if (!isSaved || now() - job.submittedAt > EXPIRED_MS) {
         forgetJob(cwd, key, index)
-        return void spend.recordClip(clip) // unless a run has waited for it and paid
+        return void spend.recordClip(clip) // a run that waited for it may have booked it already
       } else {
         await this.clips.sleep(REST_POLLS * pollMs, this.quitting.signal).catch(() => {}) // the application quits
       }
@@ -219,7 +219,7 @@ export class VideoJobs {
     try {
       this.deps.index.remove(cwd, key)
     } catch {
-      // The list cannot be written; the next start removes the entry.
+      // The list cannot be written. The next start removes the entry.
     }
   }
 
@@ -236,7 +236,7 @@ const orderedClip = (job: SavedJob): OrderedClip => {
   return { runId, nodeId, sessionKey, clip: clipId(cwd, key), usd, orderedAt }
 }
 
-/** The job of a node's work, unless it belongs to another model. */
+/** The saved job of a node's work. Undefined if another model makes it. */
 export const savedJob = ({
   cwd,
   key,

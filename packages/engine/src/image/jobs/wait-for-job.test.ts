@@ -14,7 +14,9 @@ const doneWith = (...videos: (VideoPoll & { state: 'done' })['videos']): VideoPo
 })
 const LOST = new Error('line lost')
 
-/** Plays the answers, the last one for ever, and gives the outcome with the price, the notes and the time that passed. */
+/**
+ * Plays the given answers, repeating the last one. Returns the outcome, the price, the notes and the time that passed.
+ */
 const wait = async (
   answers: (VideoPoll | Error)[],
   given: Partial<VideoJob> & { ageMs?: number; pauseMs?: number } = {},

@@ -7,14 +7,14 @@ import { JOB_COPY } from './texts'
 import type { VideoJob } from './video-job'
 
 export const POLL_MS = 10_000
-/** A status request without an answer counts as failed. The client itself never gives up. */
+/** Time limit of a status request: the HTTP client has none. */
 const ANSWER_MS = 5 * 60_000
 const POLL_ERRORS_MAX = 8
 const LONGEST_WAIT_MS = 60 * 60_000
-/** After that, models may have deleted what they made. */
+/** After a day, providers may have deleted the clip. */
 export const EXPIRED_MS = 24 * 60 * 60_000
 
-/** The end of a wait without clips. Unless the job is given up, a later run waits for it again. */
+/** The wait ended without clips. Unless the job is given up, a later run waits for it again. */
 export class JobFailure extends Error {
   constructor(
     message: string,
@@ -29,16 +29,16 @@ export interface WaitOptions {
   job: VideoJob
   ctx: CallContext
   now(): number
-  /** Since when somebody waits. */
+  /** When the first caller began to wait. */
   since(): number
   sleep: Sleep
   note(text?: string): void
-  /** Told once the model has done its work, which costs its price whatever becomes of the clips. */
+  /** Called once the model has finished, which costs the price even if the download fails. */
   made(usd: number): void
   pollMs?: number
 }
 
-/** Waits until the model has made the clips of a job, and fetches them. */
+/** Waits until the model has made the clips of a job, and downloads them. */
 export const waitForJob = async (options: WaitOptions): Promise<MediaBytes[]> => {
   const { job, video, ctx, note, made } = options
   const answer = await pollUntilDone(options)
@@ -72,7 +72,7 @@ const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state:
     failures = 0
     if (answer.state === 'done') return answer
     if (answer.state === 'failed') throw new JobFailure(answer.error, true)
-    // Only after an answer: when the PC has slept, the first looks fail, and the clip may be there.
+    // Checked only after an answer: when the PC has slept, the first requests fail although the clip may be ready.
     if (now() - since() > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
     note(JOB_COPY.waiting(now() - job.submittedAt, answer.note))
   }

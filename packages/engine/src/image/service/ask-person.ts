@@ -8,13 +8,13 @@ interface AskDeps extends Pick<Core, 'emit' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'zun'>
 }
 
-/** Puts a card about a run into a conversation; without a key, into the assistant's. */
+/** Shows an approval card about a run in a conversation; without a key, in the assistant's. */
 export const askPerson =
   ({ approvals, sessions, emit, log }: AskDeps) =>
   (sessionKey: string | null, tool: string, summary: string, input: object): AskedRun => {
     const key = sessionKey ?? sessions.zun.key
     const refreshView = () => sessions.get(key)?.refreshView()
-    const approval = approvals.create(key, tool, summary, input, { noEdit: true }) // it runs as it was priced
+    const approval = approvals.create(key, tool, summary, input, { noEdit: true }) // it runs exactly as priced
     const { id } = approval
     log('approval.requested', key, { id, tool })
     emit({ type: 'approval.requested', approval })

@@ -21,7 +21,7 @@ export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remo
   world: ImageWorld
   approvals: ApprovalStore
   sessions: Pick<SessionManager, 'get' | 'existing' | 'zun'>
-  /** The programs of this PC, as they are installed now. */
+  /** The programs as they are installed at the time of the call. */
   ffmpeg(): FfmpegRunner | undefined
   blender(): BlenderRunner | undefined
   jobs: JobIndex
@@ -34,7 +34,7 @@ export interface LoadedImages {
   stop(): Promise<void>
 }
 
-/** Joins the service's parts to the engine's. */
+/** Connects the image service to the engine's core. */
 export const createImageService = (core: Core, needs: ImageServiceNeeds): LoadedImages => {
   const { emit, clock, log, settings } = core
   const { world, approvals, sessions, roomServer, ffmpeg, blender, jobs, localModels, remote, pcs } = needs
@@ -60,7 +60,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     ...{ ffmpeg, blender, jobs, localModels, remote, pcs },
     ask: askPerson({ approvals, sessions, emit, log }),
     notify(sessionKey, text) {
-      // A run to which the person agreed at a quit may fail only after that.
+      // A run can fail only after the quit has closed the database.
       if (core.db.open) sessions.get(sessionKey)?.post('assistant', text)
     },
     ...world.videoPoll,

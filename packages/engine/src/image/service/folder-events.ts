@@ -3,7 +3,7 @@ import type { Clock, Emit } from '../../core'
 import { FolderBoards, type WatchFolder } from '../../folder-boards'
 import { imageDir } from '../graph-files/image-folder'
 
-/** Tells every conversation of a folder what happens to its graphs, runs and results. */
+/** Sends a folder's graph, run and result events to every conversation of that folder. */
 export class FolderEvents {
   private readonly boards: FolderBoards
 
@@ -23,7 +23,7 @@ export class FolderEvents {
     this.boards.stop()
   }
 
-  /** The conversation hears it whether or not it watches the folder. */
+  /** The run's own conversation gets the event even if it does not watch the folder. */
   tell(sessionKey: string, cwd: string, event: (sessionKey: string) => EngineEvent): void {
     for (const key of new Set([sessionKey, ...this.boards.sessionsFor(imageDir(cwd))])) {
       this.deps.emit(event(key))

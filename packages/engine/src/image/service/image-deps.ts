@@ -19,9 +19,9 @@ export interface OtherPc {
 /** A question to the person about a run. */
 export interface AskedRun {
   id: string
-  /** True when the person agreed. */
+  /** Resolves to true when the person agreed. */
   done: Promise<boolean>
-  /** Takes the question back. */
+  /** Withdraws the question. */
   close(): void
 }
 

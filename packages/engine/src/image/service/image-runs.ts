@@ -20,22 +20,22 @@ import { type PlannedRun, planGraph, type RunWish } from './run-plans'
 import { IMAGE_COPY } from './texts'
 
 const RUNS_SHOWN = 20
-/** A provider answers by then whether it calls a clip off. */
+/** Time for providers to answer whether they cancel a clip. */
 const DECIDED_MS = 12_000
 
 export interface RunStart {
   sessionKey: string
   by: 'ai' | 'person'
   id?: string
-  /** The nodes whose code the person has seen. */
+  /** The nodes whose code the person has approved. */
   code?: readonly string[]
-  /** After a restart: it waits for saved video jobs and pays for nothing. */
+  /** Only waits for saved video jobs after a restart, and pays for nothing new. */
   resumeOnly?: boolean
 }
 
 export const newRunId = (): string => randomUUID().slice(0, 8)
 
-/** The graphs that run, and those that have run. Whoever begins a run has asked for consent. */
+/** Running and finished runs of all graphs. The caller has obtained the consent that a run needs. */
 export class ImageRuns {
   readonly live = new LiveRuns()
   private stopping = false
@@ -52,7 +52,7 @@ export class ImageRuns {
     return [...models, ...(localModels?.() ?? [])]
   }
 
-  /** What every run gets here, also one that another PC sent. */
+  /** What every run needs of this PC, also one that another PC sent. */
   get pc(): RunPc {
     const { deps, models, clips } = this
     const { keys, fetch, pixels, spend, remote, ffmpeg, blender, clock, sleep } = deps
@@ -68,7 +68,7 @@ export class ImageRuns {
     return planGraph(wish, { keys: this.deps.keys, models: this.models })
   }
 
-  /** Fails when a run with this plan cannot begin now. */
+  /** Throws when a run with this plan cannot begin now. */
   check({ cwd, name, missingKeys }: PlannedRun, resumeOnly = false): void {
     if (this.stopping) throw new Error(IMAGE_COPY.stopping)
     const running = this.live.in(cwd).find(({ graph }) => graph === name)
@@ -76,7 +76,7 @@ export class ImageRuns {
     if (missingKeys.length > 0 && !resumeOnly) throw new Error(IMAGE_COPY.missingKeys(missingKeys))
   }
 
-  /** One step: what was tested right before it, such as the limits, still holds when the money is promised. */
+  /** Synchronous, so that the limits checked right before still hold when the money is promised. */
   begin(plan: PlannedRun, { sessionKey, by, id = newRunId(), code = [], resumeOnly }: RunStart): FlowRun {
     this.check(plan, resumeOnly)
     const { deps, folders } = this
@@ -93,7 +93,7 @@ export class ImageRuns {
         },
         doc: async (doc, values) => {
           const saved = values.map(({ path }) => path)
-          // The run that a restart cut off may have added them already.
+          // The run that ended with the application may have added them already.
           const paths = resumeOnly ? missingInDoc(cwd, doc, saved) : saved
           if (paths.length === 0) return
           pathsToDoc(cwd, paths, { doc, title: graph.title ?? name, now: deps.clock.now() })
@@ -109,7 +109,7 @@ export class ImageRuns {
     return handle.run
   }
 
-  /** Live runs first, newest first. */
+  /** The folder's runs: live ones first, then the newest. */
   list(cwd: string): FlowRun[] {
     const live = this.live.in(cwd)
     const ended = readRuns(cwd).filter(({ id }) => !live.some((run) => run.id === id))
@@ -120,7 +120,7 @@ export class ImageRuns {
     return this.live.get(cwd, id)?.view ?? this.list(cwd).find((run) => run.id === id)
   }
 
-  /** The run when it has ended, or as it is after that time. */
+  /** Waits for a run's end, at most this long, and returns its latest state. */
   async waitFor(cwd: string, id: string, ms: number): Promise<FlowRun | undefined> {
     const live = this.live.get(cwd, id)
     if (!live) return this.view(cwd, id)
@@ -137,7 +137,7 @@ export class ImageRuns {
     return live !== undefined
   }
 
-  /** From now on nothing begins. Resolves when the runs have ended. */
+  /** Refuses new runs and resolves when the current ones have ended. */
   async stop(): Promise<void> {
     this.stopping = true
     const runs = this.live.all()
@@ -145,13 +145,13 @@ export class ImageRuns {
     await Promise.all(runs.map(({ handle }) => handle.done))
   }
 
-  /** A run that has ended, with what its clips may still cost. */
+  /** Adds the clips that go on being made, and their price, to a finished run. */
   private withClips(run: FlowRun): FlowRun {
     const { clips, usd } = this.deps.spend.orderedBy(run.id)
     return clips > 0 ? { ...run, clipsUsd: usd } : run
   }
 
-  /** The live run goes and its line comes in one step, so that a reader always finds one of them. */
+  /** Replaces the live run with its line in the history. Synchronous, so that a reader always finds one of them. */
   private ended({ sessionKey, cwd }: LiveRun, graph: FlowGraph, run: FlowRun): void {
     const { id, status, costUsd } = run
     this.live.remove(id)
@@ -164,12 +164,13 @@ export class ImageRuns {
     void this.tellEnd(sessionKey, run, made)
   }
 
-  /** After a stop, the models' providers are asked first whether they stop, too. */
+  /** Reports the end of a run. After a stop it first asks the providers whether they cancel the clips. */
   private async tellEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
     const { clock, spend, notify } = this.deps
     const { graph, id, status, costUsd } = run
     const decided = status === 'cancelled' ? this.clips.decided() : undefined
-    if (decided) await bounded(decided, { ms: DECIDED_MS, clock }).catch(() => {}) // then they may go on
+    // without an answer the clips count as going on
+    if (decided) await bounded(decided, { ms: DECIDED_MS, clock }).catch(() => {})
     notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.orderedBy(id)))
   }
 }

@@ -8,14 +8,14 @@ import { type OfferedNode, remoteDecide } from './remote-runs'
 import { resumeGraphs } from './resume-graphs'
 import { RunRequests } from './run-requests'
 
-/** How long a quit waits for runs to end, and for models that have not said yet whether they took a job. */
+/** How long a quit waits for runs to end and for submissions without an answer. */
 const STOP_MS = 8000
 
-/** The generation graphs of all conversations: what the pages' methods and the agents' tools work with. */
+/** The generation graphs of all conversations, as used by the pages' methods and the agents' tools. */
 export class ImageService {
   readonly folders: FolderEvents
   readonly runs: ImageRuns
-  /** Runs begin here, with the consent that they need. */
+  /** Starts runs with the consent that they need. */
   readonly requests: RunRequests
   private readonly clips: VideoJobs
 
@@ -32,7 +32,7 @@ export class ImageService {
     this.requests = new RunRequests(deps, this.runs, this.folders)
   }
 
-  /** The person's other PCs; none when nobody is signed in or the list cannot be had. */
+  /** The person's other PCs. Empty when nobody is signed in or the list cannot be loaded. */
   async pcs(): Promise<OtherPc[]> {
     try {
       return (await this.deps.pcs?.()) ?? []
@@ -41,24 +41,24 @@ export class ImageService {
     }
   }
 
-  /** For whoever uses what graphs have made. */
+  /** Finds what graphs have made, for other areas. */
   nodeFiles(cwd: string): Promise<FindNodeFile> {
     return nodeFiles(cwd, this.runs.live)
   }
 
-  /** Whether a node that another PC sent runs here. */
+  /** Decides whether a node that another PC sent may run here. */
   remoteDecide(offered: OfferedNode): Promise<'run' | 'declined'> {
     return remoteDecide(offered, this.deps)
   }
 
-  /** Takes up the clips that models were making when the application ended. Returns their number. */
+  /** Resumes the clips that were being made when the application ended. Returns their number. */
   resumePending(): number {
     const saved = this.clips.resume()
     void resumeGraphs(saved, this.deps, this.runs, this.folders)
     return saved.length
   }
 
-  /** From now on no run begins. Submitted video jobs are saved for the next start. */
+  /** Refuses new runs and stops the current ones. Submitted video jobs are saved for the next start. */
   async stop(): Promise<void> {
     const ended = Promise.all([this.runs.stop(), this.clips.stop()])
     await bounded(ended, { ms: STOP_MS, clock: this.deps.clock }).catch(() => {}) // the quit goes on

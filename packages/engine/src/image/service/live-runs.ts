@@ -2,7 +2,7 @@ import type { FlowRun } from '@pelmoria/contract'
 import type { RunHandle } from '../run/run-options'
 
 export interface LiveRun {
-  /** The conversation that hears of it. */
+  /** The conversation that gets the run's events. */
   sessionKey: string
   /** The conversation's folder. */
   cwd: string
@@ -11,7 +11,7 @@ export interface LiveRun {
   handle: RunHandle
 }
 
-/** The runs that have begun and not ended. */
+/** The runs that have not ended. */
 export class LiveRuns {
   private readonly runs = new Map<string, LiveRun>()
 
@@ -27,7 +27,7 @@ export class LiveRuns {
     this.runs.delete(id)
   }
 
-  /** A conversation's runs go on in its successor. */
+  /** Moves a conversation's runs to its successor. */
   handOver(from: string, to: string): void {
     for (const run of this.runs.values()) if (run.sessionKey === from) run.sessionKey = to
   }

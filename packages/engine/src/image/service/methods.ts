@@ -17,12 +17,12 @@ const SHARE_TITLE_MAX = 200
 
 interface ImageMethodDeps {
   service: ImageService
-  /** The conversation's folder. Fails when there is no such conversation. */
+  /** The conversation's folder. Throws when there is no such conversation. */
   cwdOf(sessionKey: string): string
   roomServer?: Pick<RoomServer, 'me' | 'shareDocument'>
 }
 
-/** The image family of engine methods. Their parameters may come from any page or phone. */
+/** The engine methods of generation. Parameters are unchecked: they come from any page or phone. */
 export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): Handlers<ImageMethods> => {
   const { deps, folders, requests, runs } = service
   const { clock, emit, keys, log, pixels, spend } = deps

@@ -22,7 +22,7 @@ const KEY_MAX = 400
 const PROVIDERS = [...IMAGE_PROVIDERS, ...VIDEO_PROVIDERS]
 
 interface ModelKeysDeps {
-  /** Absent where this PC can keep none. */
+  /** Undefined where this PC has no place to store keys. */
   store?: ImageKeys
   sources: KeySources
   credits?: CreditsConfig
@@ -34,7 +34,7 @@ interface ModelKeysDeps {
 export class ModelKeys {
   constructor(private readonly deps: ModelKeysDeps) {}
 
-  /** Opens the keychain where a key is stored. Await it before reading keys. */
+  /** Opens the keychain if a key is stored there. Await it before reading keys. */
   async ready(): Promise<void> {
     const { store } = this.deps
     if (store && PROVIDERS.some(store.has)) await store.ready()
@@ -48,7 +48,7 @@ export class ModelKeys {
     return this.get(provider) !== null
   }
 
-  /** Who pays now. */
+  /** Whether the person's key or credits pay. */
   source(provider: string): KeySource {
     const { credits, sources } = this.deps
     return credits && sources.get(provider) === 'credits' ? 'credits' : 'byok'
@@ -58,7 +58,7 @@ export class ModelKeys {
     return this.source(provider) === 'credits'
   }
 
-  /** Makes a fresh meter for each call that credits pay; absent where they are not offered. */
+  /** Creates a meter for each call that credits pay. Undefined where credits are not offered. */
   get meter(): (() => CreditMeter) | undefined {
     const { credits, fetch } = this.deps
     return credits && (() => creditMeter(credits, fetch))
@@ -96,7 +96,7 @@ export class ModelKeys {
     this.deps.log('image.key.cleared', null, { provider })
   }
 
-  /** Holds for runs that begin from now on. */
+  /** Applies to runs that begin from now on. */
   setKeySource(provider: ImageProvider, source: KeySource): void {
     const { credits, sources, log } = this.deps
     checkProvider(provider, IMAGE_PROVIDERS)

@@ -3,14 +3,15 @@ import { resultPath } from '../cache/result-path'
 import type { LiveRuns } from './live-runs'
 import { allRuns } from './run-history'
 
-/** Finds the newest file that a graph's node has made and that still exists. */
+/** Finds the newest existing file that a graph's node has made. */
 export type FindNodeFile = (graph: string, node: string) => string | undefined
 
 const keyOf = (graph: string, node: string): string => `${graph}\0${node}`
 
-/** Reads the whole history: what a film uses may be older than the runs that are shown. */
+/** Reads the whole history, because a film may use files older than the runs that the screen lists. */
 export const nodeFiles = async (cwd: string, runs: LiveRuns): Promise<FindNodeFile> => {
-  const live = runs.in(cwd).reverse() // first: one that ends meanwhile is in the history only after its end
+  // read before the history, since a run that ends in between is in neither list otherwise
+  const live = runs.in(cwd).reverse()
   const made = new Map<string, string[]>()
   const add = ({ graph, nodes }: FlowRun) => {
     for (const [node, { files = [] }] of Object.entries(nodes)) {

@@ -10,12 +10,12 @@ import type { Pixels } from '../pixels/pixels'
 import { RESULT_COPY } from './texts'
 
 const READ_MAX_BYTES = 6 * 1024 * 1024
-/** What a larger picture becomes. */
+/** Longest side in pixels; larger pictures are scaled down. */
 const READ_SIDE = 2000
 const READ_QUALITY = 88
 const INPUT = /^input\/([^/]+)\/([\w-]{1,40})$/
 
-/** The picture that an input node reads, which pages name "input/GRAPH/NODE". */
+/** The picture of an input node. Pages name it "input/GRAPH/NODE". */
 const inputOf = (cwd: string, file: string): string | undefined => {
   const [, graph, id] = INPUT.exec(file) ?? []
   const entry = graph === undefined ? undefined : readGraph(cwd, graph)
@@ -24,11 +24,11 @@ const inputOf = (cwd: string, file: string): string | undefined => {
   try {
     return inputFile(cwd, node.params.path)
   } catch {
-    return undefined // the node names no picture that it may read
+    return undefined // the node names no picture, or one outside its folder
   }
 }
 
-/** A whole picture. A large one comes smaller, as a JPEG. */
+/** Reads a whole picture. A large one is scaled down and sent as JPEG. */
 export const readResult = async (
   cwd: string,
   file: string,
@@ -45,7 +45,7 @@ export const readResult = async (
   return { mediaType: 'image/jpeg', data: Buffer.from(smaller).toString('base64') }
 }
 
-/** A piece of any result. */
+/** Reads one chunk of any result. */
 export const readResultChunk = async (
   cwd: string,
   file: unknown,

@@ -10,17 +10,17 @@ export interface OfferedNode {
   from: { name: string }
   request: { graph: string; node: object }
   usd: number
-  /** What it would pay for. */
+  /** The steps that have to be paid. */
   steps: readonly PricedStep[]
   summary: string
   signal: AbortSignal
-  /** Of the model's files, when they must be fetched first. */
+  /** Size of the model's files if they have to be downloaded first. */
   downloadBytes?: number
 }
 
 /**
- * Whether it runs: unasked within the allowance that the person set for their other PCs, else when they agree. Its money
- * is promised from then on.
+ * Decides whether the node runs: without a question within the allowance for other PCs, otherwise after the person
+ * agrees. Its money is promised from then on.
  */
 export const remoteDecide = async (
   offered: OfferedNode,
@@ -49,7 +49,7 @@ export const remoteDecide = async (
     const agreed = await asked.done
     signal.removeEventListener('abort', close)
     if (!agreed) return 'declined'
-    // Otherwise other runs have spent money since the card was shown.
+    // If the card no longer names every limit that the run would pass, ask again.
     if (!passesMore(passedCaps(spend, steps, null), passed)) return run()
   }
 }

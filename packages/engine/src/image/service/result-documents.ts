@@ -10,7 +10,7 @@ const MOST = 20
 const DEFAULT_TITLE = 'ImagePelmoria'
 const TITLE_MAX = 120
 
-/** The chosen results, each once. Fails when there are none or too many, or when one is gone. */
+/** The chosen results without duplicates. Throws when there are none or too many, or when one is gone. */
 export const checkedFiles = (
   cwd: string,
   given: readonly string[],
@@ -26,10 +26,10 @@ export const checkedFiles = (
   })
 }
 
-/** A file's name as the text of a Markdown picture. */
+/** Alt text of a result in Markdown. */
 export const altOf = (file: string): string => path.posix.basename(file).replace(/[[\]]/g, '')
 
-/** A title without the characters that would change the Markdown around it. */
+/** A title without characters that Markdown would read as marks. */
 export const plainTitle = (title: string, marks: RegExp): string =>
   cut(
     title
@@ -58,7 +58,7 @@ export const imagesToDoc = (
   return appendDoc(cwd, name, `\n${heading}\n\n${pictures.join('\n\n')}\n`).name
 }
 
-/** The same for files that a run has just saved. */
+/** `imagesToDoc` for files that a run has just saved. */
 export const pathsToDoc = (cwd: string, paths: readonly string[], entry: DocEntry): string =>
   imagesToDoc(
     cwd,
@@ -66,14 +66,14 @@ export const pathsToDoc = (cwd: string, paths: readonly string[], entry: DocEntr
     entry,
   )
 
-/** Those of a run's saved files that a document does not show yet. */
+/** The run's saved files that the document does not show yet. */
 export const missingInDoc = (cwd: string, doc: string, paths: readonly string[]): string[] => {
   const dir = ownDir(cwd)
   const shown = (dir && readText(dir, doc, DOC_MAX_BYTES)?.text) ?? ''
   return paths.filter((file) => !shown.includes(`](${linkTo(relOf(cwd, file))})`))
 }
 
-/** From the documents' folder. */
+/** Relative to the documents' folder. */
 const linkTo = (file: string): string => `../image/${file.split('/').map(encodeURIComponent).join('/')}`
 
 /** Local time as 2026-01-05 09:07. */

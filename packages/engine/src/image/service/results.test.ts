@@ -19,12 +19,12 @@ const PNG = Buffer.from(PIXEL.data, 'base64')
 const WEBP = Buffer.from('RIFF\0\0\0\0WEBP')
 const MP4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
 const pixels = directPixels()
-/** A picture that no codec makes small. */
+/** Random pixels, which no codec can compress. */
 const noise = (width: number, height: number): Raster => ({
   ...{ width, height },
   data: randomBytes(width * height * 4),
 })
-/** As after a removed background, whose colours are still there. */
+/** Fully transparent pixels that keep their colours, as a removed background does. */
 const transparent = (raster: Raster): Raster => ({
   ...raster,
   data: raster.data.map((value, i) => (i % 4 === 3 ? 0 : value)),
@@ -113,7 +113,7 @@ describe('a document', () => {
 
   test('gets the pictures under a heading that its title cannot break', () => {
     const files = [put('outputs/my graph/봄 [1].png', PNG), put('results/a.png', PNG)]
-    // Brackets are no part of any name that a run gives.
+    // Runs never put brackets into a name.
     expect(() => imagesToDoc(cwd, files, { now })).toThrow(RESULT_COPY.noFile)
     files[0] = put('outputs/my graph/봄 1.png', PNG)
     const title = '# 봄\n## 광고'

@@ -5,17 +5,17 @@ import { resultPath } from '../cache/result-path'
 const RESULTS_SHOWN = 40
 const THUMB_MAX_BYTES = 256 * 1024
 
-/** The small JPEG that was made beside a result. */
+/** The thumbnail that was stored beside a result. */
 export const thumbnailOf = (cwd: string, file: string): Buffer | null => {
   const thumb = resultPath(cwd, file.replace(/\.[^.]+$/, '.thumb.jpg'))
   try {
     return thumb && statSync(thumb).size <= THUMB_MAX_BYTES ? readFileSync(thumb) : null
   } catch {
-    return null // deleted meanwhile
+    return null // deleted in the meantime
   }
 }
 
-/** The files that these runs made and that still exist, each once. */
+/** The existing files of these runs, without duplicates. */
 export const listResults = (cwd: string, runs: readonly FlowRun[], light: boolean): ResultEntry[] => {
   const made = runs.flatMap((run) =>
     Object.entries(run.nodes).flatMap(([nodeId, { files = [] }]) =>

@@ -25,7 +25,7 @@ test('a clip that cannot be fetched is waited for until its model has deleted it
     return () => readJob(cwd, job.key)
   }
   const [fresh, old] = [save('a', 23), save('b', 25)]
-  // Without the model that makes it.
+  // This start lacks the model that makes the clip.
   const { service, clock, logged } = openImageService({ videoPollMs: 1, after: killed })
   expect(service.resumePending()).toBe(2)
   await vi.waitFor(() => expect(old()).toBeNull())

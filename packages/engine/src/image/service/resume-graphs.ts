@@ -11,7 +11,7 @@ interface JobGroup extends Pick<SavedJob, 'cwd' | 'graph' | 'by'> {
   jobs: number
 }
 
-/** Clips of other PCs have no conversation, and no graph that goes on with them. */
+/** Groups the jobs by graph. Clips for other PCs are left out: they have no conversation and no graph to resume. */
 const groupsOf = (saved: readonly SavedJob[]): JobGroup[] => {
   const groups = new Map<string, JobGroup>()
   for (const { cwd, graph, by, sessionKey } of saved) {
@@ -24,7 +24,7 @@ const groupsOf = (saved: readonly SavedJob[]): JobGroup[] => {
   return [...groups.values()]
 }
 
-/** Goes on with the graphs whose clips were being made when the application ended. Nothing new is paid for. */
+/** Resumes the graphs whose clips were being made when the application ended. Pays for nothing new. */
 export const resumeGraphs = async (
   saved: readonly SavedJob[],
   deps: Pick<ImageDeps, 'notify' | 'log'>,

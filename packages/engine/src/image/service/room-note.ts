@@ -9,7 +9,7 @@ const ROOM_SIDES = [1024, 768, 512, 384]
 const ROOM_IMAGES_MAX_CHARS = 440_000
 const QUALITY = 80
 
-/** Results as a Markdown text with the pictures in it, as large as a room's document can hold them. */
+/** Results as Markdown with embedded pictures, sized to fit into a room's document. */
 export const roomNote = async (
   cwd: string,
   { files: given, title }: { files: readonly string[]; title: string },

@@ -1,4 +1,4 @@
-// The runs of a conversation that have ended, one line each in "runs.jsonl" of its image folder.
+// Finished runs of a conversation, one JSON line each in "runs.jsonl" of its image folder.
 import { closeSync, createReadStream, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
@@ -16,10 +16,10 @@ import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
 
 const FILE = 'runs.jsonl'
 const LOG_TAIL_BYTES = 1024 * 1024
-/** So many lines are looked at: 20, and the rest after the last line feed. */
+/** Number of chunks to read from the end: 20 lines, and the empty rest after the last line feed. */
 const PIECES = 21
 
-/** Never fails: a run's results do not depend on its line. */
+/** Logs a failure instead of throwing, since a run's results do not depend on its history. */
 export const appendRun = (cwd: string, run: FlowRun): void => {
   try {
     const file = path.join(makeImageDir(cwd), FILE)
@@ -31,11 +31,11 @@ export const appendRun = (cwd: string, run: FlowRun): void => {
       closeSync(handle)
     }
   } catch {
-    // No folder or no room: the run is missing from the history.
+    // Without a folder or disk space the run is missing from the history.
   }
 }
 
-/** A cut-off write left half a line, which must not swallow the next one. */
+/** An interrupted write leaves half a line. The next one must begin on a new line. */
 const isTorn = (handle: number): boolean => {
   const { size } = fstatSync(handle)
   const last = Buffer.alloc(1)
@@ -48,7 +48,7 @@ const historyOf = (cwd: string): string | undefined => {
   return file && entryStatus(file)?.isFile() ? file : undefined
 }
 
-/** Every run, the oldest first. */
+/** All runs, oldest first. */
 export async function* allRuns(cwd: string): AsyncGenerator<FlowRun> {
   const file = historyOf(cwd)
   if (!file) return
@@ -86,7 +86,7 @@ const tailOf = (file: string): string => {
   }
 }
 
-/** The record of one line; null for anything else, such as a line of which only a part was read. */
+/** Parses one line. Null for anything but a run, such as a line that was read in part. */
 const runLine = (line: string): FlowRun | null => {
   const run = parseJson(line)
   if (!isRecord(run)) return null

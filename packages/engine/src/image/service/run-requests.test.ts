@@ -5,7 +5,7 @@ import { openImageService, paint } from '../../../testing/image-service'
 import { passedCaps } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
-/** Calls "image_run" as an agent does: it is priced, allowed, and then run. */
+/** Calls "image_run" as an agent does: price, approval, run. */
 const agentOf = ({ service, cwd }: ReturnType<typeof openImageService>, sessionKey = 'a') => {
   const price = (name: string, more = {}) => service.requests.estimateLine(sessionKey, cwd, { name, ...more })
   const run = (name: string, more = {}) => service.requests.run(sessionKey, { cwd, name, ...more })
@@ -23,7 +23,7 @@ describe('an agent’s run', () => {
     await refused()
     const quote = await price('ad')
     expect(quote).toMatchObject({ usd: 0.1, summary: '이미지 실행 · ad · 모델 호출 1번 · 예상 $0.100' })
-    await refused() // priced, but not allowed
+    await refused() // priced, but not approved
 
     quote?.allowed?.()
     const other = await price('ad') // a second card for the same graph
@@ -60,7 +60,7 @@ describe('an agent’s run', () => {
     expect(runs.filter(({ status }) => status === 'fulfilled')).toHaveLength(16) // $4.80
     const late = runs.findIndex(({ status }) => status === 'rejected')
     expect(runs[late]).toMatchObject({ reason: { message: IMAGE_COPY.requote } })
-    // The next call says so on its card, and then runs.
+    // The next call names the limit on its card and then runs.
     const again = await price(names[late] ?? '')
     expect(again?.summary).toContain('하루 한도 $5.00를 넘어요 (오늘 $0.00 씀)')
     again?.allowed?.()
@@ -80,7 +80,7 @@ describe('the person’s run', () => {
     expect(approvalId).toBeUndefined()
     await expect(request('ad')).rejects.toThrow(IMAGE_COPY.busy('ad', runId))
     expect(await service.runs.waitFor(cwd, runId, 1000)).toMatchObject({ status: 'done', by: 'person' })
-    expect(await request('ad')).toEqual({ runId: expect.any(String) }) // nothing to pay any more
+    expect(await request('ad')).toEqual({ runId: expect.any(String) }) // nothing has to be paid any more
 
     write('two', [paint('q')])
     const second = await request('two')
@@ -97,7 +97,7 @@ describe('the person’s run', () => {
     asked[1]?.answer(true)
     const reason = { id: third.runId, error: IMAGE_COPY.requote }
     await vi.waitFor(() => expect(logged).toContainEqual(['image.run.not-started', reason]))
-    // The person, who has agreed, hears of it.
+    // The person agreed to the run, so they are told that it did not start.
     expect(logged.at(-1)).toEqual(['note', { text: IMAGE_COPY.notStarted('three') }])
     expect(service.deps.spend.today()).toBe(0.2)
   })
@@ -108,13 +108,13 @@ describe('the person’s run', () => {
       service.requests.request('a', { cwd, name: 'ad' }, seen)
     write('ad', [paint('p')])
     const seen = { version: (await service.runs.plan({ cwd, name: 'ad' })).version, usd: 0.1 }
-    utimesSync(path.join(cwd, '.pelmoria/image/ad.json'), 1, 1) // the agent has written the graph anew
+    utimesSync(path.join(cwd, '.pelmoria/image/ad.json'), 1, 1) // as if the agent had rewritten the graph
     await expect(run(seen)).rejects.toThrow('지금 예상 $0.100')
     await expect(run({ version: 1000, usd: 0.013 })).rejects.toThrow(IMAGE_COPY.changed(0.1))
     expect([painter.calls, asked.length]).toEqual([0, 0])
     await run({ version: 1000, usd: 0.1 })
     await vi.waitFor(() => expect(painter.calls).toBe(1))
-    await vi.waitFor(() => run()) // of an older phone
+    await vi.waitFor(() => run()) // as an older phone calls it
   })
 
   test('that was agreed to asks again when other runs have used up a limit meanwhile', async () => {
@@ -158,7 +158,7 @@ test('nothing begins after the stop, which waits for what runs', async () => {
   expect(service.runs.view(cwd, runId)).toMatchObject({ status: 'cancelled' })
   await expect(run('late')).rejects.toThrow(IMAGE_COPY.stopping)
   await expect(service.requests.request('a', { cwd, name: 'agreed' })).rejects.toThrow(IMAGE_COPY.stopping)
-  core.db.close() // Nothing may need it any more.
+  core.db.close() // Nothing may use the database from here on.
 })
 
 test('a run goes on in the successor of its conversation', async () => {

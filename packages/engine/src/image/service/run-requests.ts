@@ -10,7 +10,7 @@ import { runSummary } from './run-summary'
 import { passedCaps, passesMore, ROUNDING_USD } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
-/** Lets runs begin that the person has agreed to, or that need no consent. */
+/** Starts runs that need no consent or that the person has agreed to. */
 export class RunRequests {
   private readonly quotes = new RunQuotes()
 
@@ -20,7 +20,7 @@ export class RunRequests {
     private readonly folders: FolderEvents,
   ) {}
 
-  /** The price of an agent's call. Once the call is allowed, `run` may begin this run and no other. */
+  /** The price of an agent's call. After its approval, `run` may start exactly this run. */
   async estimateLine(sessionKey: string, cwd: string, input: unknown): Promise<ImageEstimate | null> {
     const { name, force, on } = fields(input)
     const wish = { cwd, name, force: Array.isArray(force) ? force.map(String) : [], on: text(on) }
@@ -35,20 +35,20 @@ export class RunRequests {
         allowed: () => this.quotes.allow({ sessionKey, ...plan }, quote),
       }
     } catch {
-      return null // The call asks without a price, and then fails with the reason.
+      return null // The call asks without a price and then fails with the reason.
     }
   }
 
-  /** An agent's run. It must be the one that its allowed call was priced for. */
+  /** Starts an agent's run, if it is the one that was priced and approved. */
   async run(sessionKey: string, wish: RunWish): Promise<FlowRun> {
     const plan = await this.runs.plan(wish)
-    // No waiting from here on: several runs could pass a cap together.
+    // Synchronous from here on, or several runs could pass a limit together.
     const quote = this.quotes.take({ sessionKey, ...plan }, this.quote(sessionKey, plan))
     if (!quote) throw new Error(IMAGE_COPY.requote)
     return this.runs.begin(plan, { sessionKey, by: 'ai', code: quote.code })
   }
 
-  /** The person's run. It begins at once, or after they have agreed to its price or its code. */
+  /** Starts the person's run, if necessary after they have agreed to its price or its code. */
   async request(
     sessionKey: string,
     wish: RunWish,
@@ -103,7 +103,7 @@ export class RunRequests {
     const planned = await this.runs.plan(plan)
     const now = this.quote(sessionKey, planned)
     if (!isSameRun(quote, now)) throw new Error(IMAGE_COPY.requote)
-    // Other runs have spent money since the card was shown.
+    // If other runs have spent money since the card was shown, ask again.
     if (passesMore(now.caps, quote.caps)) this.askFor(id, sessionKey, planned, now)
     else this.runs.begin(planned, { sessionKey, by: 'person', id, code: quote.code })
   }

@@ -12,7 +12,7 @@ type Providers = ReturnType<typeof createImageProviders>
 
 const RUN = 'mcp__pelmoria-image__image_run'
 
-/** A studio whose limits are $2, and whose provider is not to be reached for its films. */
+/** A service with limits of $2 whose provider does not answer requests for films. */
 const studio = (after?: { cwd: string; core: Core; providers: Providers }) => {
   const providers = after?.providers ?? createImageProviders()
   providers.switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
@@ -32,14 +32,14 @@ const studio = (after?: { cwd: string; core: Core; providers: Providers }) => {
     conversation: { key: 'a', cwd },
     toolEstimate: service.requests.estimateLine.bind(service.requests),
   })
-  /** Runs the film as an agent in the mode "all". Gives the card, if there is one. */
+  /** Runs the film as an agent in the mode "all". Returns the approval card, if one appears. */
   const order = async (words: string) => {
     write(words)
     const decision = check.canUseTool(RUN, { name: 'film' })
     const card = vi.waitUntil(() => approvals.pending()[0])
     const first = await Promise.race([card, decision])
     if ('summary' in first) return first.summary
-    card.catch(() => {}) // none comes
+    card.catch(() => {}) // no card appears
     const { id } = await service.requests.run('a', { cwd, name: 'film' })
     await vi.waitFor(() => expect(service.runs.view(cwd, id)?.status).toBe('failed'))
     return undefined
@@ -87,7 +87,7 @@ test('a person who stops a film that its provider makes all the same hears what 
     'VideoPelmoria · ‘film’ 실행이 멈췄어요 · 영상 1개는 모델 회사가 계속 만들고 있어요 · 최대 $0.840까지 더 들 수 있어요',
   )
 
-  // The same words once more wait for the clip that is being made.
+  // The same prompt again waits for the clip that is being made.
   expect(await run()).not.toHaveProperty('approvalId')
   write('wind')
   await expect(run()).rejects.toThrow(IMAGE_COPY.busy('film', runs.live.in(cwd)[0]?.id ?? ''))

@@ -2,16 +2,16 @@ import type { SpendCap } from '@pelmoria/contract'
 import type { ImageSpend, PricedStep } from '../spend/image-spend'
 import { IMAGE_COPY } from './texts'
 
-/** Sums of prices may be off by a rounding error. */
+/** Tolerance for rounding errors in sums of prices. */
 export const ROUNDING_USD = 1e-9
 
 export interface PassedCap {
   cap: SpendCap
-  /** For the card. */
+  /** Text for the approval card. */
   note: string
 }
 
-/** The limits that a run of these steps would pass, and from which on the person is asked. */
+/** The limits that these steps would exceed, so that the person has to be asked. */
 export const passedCaps = (
   spend: ImageSpend,
   steps: readonly PricedStep[],
@@ -31,7 +31,7 @@ export const passedCaps = (
   return passed
 }
 
-/** What costs nothing more passes no limit, even when others have. */
+/** A run without a price exceeds no limit, even if the limit is exceeded already. */
 const passes = (
   limitUsd: number,
   steps: readonly PricedStep[],
@@ -41,7 +41,7 @@ const passes = (
   return sum > limitUsd + ROUNDING_USD && sum > sumWith([]) + ROUNDING_USD
 }
 
-/** Whether these steps need no question for their price: within the limits, and for another PC within its allowance. */
+/** Whether the price of these steps is within the limits, and within the allowance when another PC sent them. */
 export const runsUnasked = (
   spend: ImageSpend,
   steps: readonly PricedStep[],
@@ -52,6 +52,6 @@ export const runsUnasked = (
   return sessionKey !== null || !passes(autoUsd, steps, (some) => spend.todayWith(some, 'remote'))
 }
 
-/** Whether a run would pass a limit that its card did not name. */
+/** Whether a run would exceed a limit that its card did not name. */
 export const passesMore = (now: readonly PassedCap[], before: readonly PassedCap[]): boolean =>
   now.some(({ cap }) => !before.some((one) => one.cap === cap))

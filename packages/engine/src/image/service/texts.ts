@@ -1,20 +1,20 @@
 import type { RunStatus } from '@pelmoria/contract'
 
 const cents = (usd: number): string => `$${usd.toFixed(2)}`
-/** As amounts of single runs are shown. */
+/** Format for the price of a single run. */
 export const dollars = (usd: number): string => `$${usd.toFixed(3)}`
 
 const counted = (what: string, count: number, unit: string): string =>
   count > 0 ? ` · ${what} ${count}${unit}` : ''
 const elsewhere = (pc: boolean): string => (pc ? ' · 다른 내 PC에서' : '')
 
-/** What a run will call, as its card says it. */
+/** What a run will call, for its card. */
 export interface RunCounts {
   name: string
   clips: number
   sounds: number
   images: number
-  /** Another PC was named. */
+  /** A certain PC was chosen for the run. */
   pc: boolean
   usd: number
 }
@@ -61,7 +61,7 @@ export const IMAGE_COPY = {
     status: RunStatus,
     clips: number,
     usd: number,
-    /** Those that are made although the run has ended. */
+    /** Clips that go on being made after the run's end. */
     left: { clips: number; usd: number },
   ) => {
     if (status === 'done')
@@ -76,7 +76,7 @@ export const IMAGE_COPY = {
   resumed: (clips: number) => `앱이 꺼진 사이 만들던 영상 ${clips}개를 이어서 기다려요`,
 }
 
-/** Results that are read, written into a document or shared. */
+/** Texts for reading, sharing and writing results into a document. */
 export const RESULT_COPY = {
   noFile: '그 결과 파일을 찾을 수 없어요',
   defaultDoc: 'ImagePelmoria 결과.md',

@@ -15,7 +15,7 @@ const COPY = {
   accept: 'accept must be true or false',
 }
 
-/** An amount in whole cents, or the fallback for anything that is none. */
+/** An amount rounded to cents, or the fallback if the value is no valid amount. */
 const money = (value: unknown, fallback: number): number =>
   Number.isFinite(value) && (value as number) >= 0
     ? Math.min(CAP_MAX_USD, Math.round((value as number) * 100) / 100)
@@ -36,7 +36,7 @@ const merged = (base: ImageSettings, given: Fields): ImageSettings => {
 const isAmount = (value: unknown): boolean =>
   Number.isFinite(value) && (value as number) >= 0 && (value as number) <= CAP_MAX_USD
 
-/** What may be spent on this PC, and whether the person's other PCs may have work done here. */
+/** The spending limits of this PC, and whether the person's other PCs may run nodes here. */
 export const readImageSettings = (settings: Settings): ImageSettings =>
   merged(IMAGE_SETTINGS_DEFAULT, fields(settings.getJson(SETTINGS_KEY)))
 

@@ -57,7 +57,7 @@ describe('what a run was promised', () => {
       { nodeId: 'q', usd: 0.2 },
       { nodeId: 'clip', usd: 0.8 },
     ])
-    /** Booked today, and all that counts for the day and for the conversation. */
+    /** Booked today, and everything that counts towards the limits of the day and of the conversation. */
     const sums = () => [spend.today(), spend.todayWith([]), spend.conversationWith([], 'a')].map(roundUsd)
     return { ...opened, sums }
   }
@@ -67,7 +67,7 @@ describe('what a run was promised', () => {
     expect(sums()).toEqual([0, 1.1, 1.1])
     spend.begin(step('p'))
     spend.order(step('clip'), 'K', 0.84)
-    clock.sleep(24 * 60 * 60_000) // an open promise counts on any day
+    clock.sleep(24 * 60 * 60_000) // a promise counts until it is released, whatever the day
     spend.record({ ...step('p'), usd: 0.04 })
     expect(sums()).toEqual([0.04, 1.08, 1.08])
     spend.release('r')

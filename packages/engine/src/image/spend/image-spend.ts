@@ -4,30 +4,30 @@ import { roundUsd } from '../flow/usd'
 import { changeImageSettings, readImageSettings } from './image-settings'
 import { isSameStep, originOf, type SpendOrigin, type SpendRow, SpendRows, type Step } from './spend-rows'
 
-/** A step that a run may pay for. */
+/** A step with a price. */
 export interface PricedStep {
   nodeId: string
   usd: number
-  /** The clip that it wants, where that is known. One that is ordered already costs nothing more. */
+  /** The clip that the step needs, if known. One that is ordered already costs nothing more. */
   clip?: string
 }
 
-/** A clip that a model makes, as its saved job tells it. */
+/** A clip that is being made, as read from its saved job. */
 export interface OrderedClip extends Step {
   clip: string
-  /** Its price as it was ordered. */
+  /** Price at the time of the order. */
   usd: number
   orderedAt: number
 }
 
-/** The run that pays for a clip, and how much. */
+/** Which step paid for a clip, and how much. */
 export interface ClipPayment extends Pick<Step, 'runId' | 'nodeId'> {
   usd: number
 }
 
 /**
- * The one ledger of what generation costs, and the limits that the person set. A run's paid steps are promised when it
- * may begin, and each is booked once its cost is known. Until then its estimate counts, also after a kill.
+ * The ledger of everything that generation costs. A run's paid steps are promised when it begins, and each is booked
+ * once its cost is known. Until then its estimate counts towards the limits, also after a crash.
  */
 export class ImageSpend {
   private readonly rows: SpendRows
@@ -44,30 +44,33 @@ export class ImageSpend {
       .pluck()
   }
 
-  /** Booked since local midnight, of both origins unless one is named. */
+  /** Booked since local midnight, for one origin or for both. */
   today(origin?: SpendOrigin): number {
     const day = localDate(this.core.clock.now())
     const origins: readonly SpendOrigin[] = origin ? [origin] : ['here', 'remote']
     return roundUsd(origins.reduce((sum, one) => sum + this.rows.bookedOn(day, one), 0))
   }
 
-  /** Booked in the conversation and in those that were handed over to it. */
+  /** Booked in the conversation and in its predecessors. */
   conversation(sessionKey: string): number {
     return roundUsd(this.earlier.all(sessionKey).reduce((sum, key) => sum + this.rows.bookedIn(key), 0))
   }
 
-  /** What today comes to with everything that is promised, and with these steps. */
+  /** Today's sum including everything promised and these steps. */
   todayWith(steps: readonly PricedStep[], origin?: SpendOrigin): number {
     return this.today(origin) + this.dueWith(steps, (row) => !origin || originOf(row) === origin)
   }
 
-  /** The same for a conversation. */
+  /** The conversation's sum including everything promised and these steps. */
   conversationWith(steps: readonly PricedStep[], sessionKey: string): number {
     const keys = this.earlier.all(sessionKey)
     return this.conversation(sessionKey) + this.dueWith(steps, (row) => keys.includes(row.sessionKey ?? ''))
   }
 
-  /** The run may begin. Call it in the turn in which the limits were asked, or two runs could pass one together. */
+  /**
+   * Promises money for a run. Call it synchronously after the limits were checked, or two runs could exceed one
+   * together.
+   */
   promise(run: Omit<Step, 'nodeId'>, steps: readonly PricedStep[]): void {
     const open = this.rows.open()
     const { runId, sessionKey } = run
@@ -79,32 +82,32 @@ export class ImageSpend {
     )
   }
 
-  /** The step's model is about to be called: from now on a kill leaves a cost that nobody can tell. */
+  /** Call it before the step's model is called: after a crash nobody can tell what a begun step has cost. */
   begin(step: Step): void {
     const row = this.openRow(step)
     if (row?.clip === null) this.rows.put([{ ...row, state: 'begun' }])
   }
 
-  /** Books what a step has cost. An amount that is none leaves the estimate. */
+  /** Books what a step has cost. An invalid amount leaves the estimate. */
   record({ usd, ...step }: Step & { usd: number }): void {
     const row = this.openRow(step)
-    if (row && isOrdered(row)) return // the clip has its own booking
+    if (row && isOrdered(row)) return // the clip is booked by `recordClip`
     const cost = Number.isFinite(usd) && usd >= 0 ? usd : (row?.usd ?? 0)
     if (row || cost > 0) this.rows.put([{ clip: null, ...step, ...row, usd: cost, state: 'booked' }])
   }
 
-  /** The run has ended: what it had not begun is free again. */
+  /** Frees the money of steps that the ended run never began. */
   release(runId: string): void {
     const left = this.rows.open().filter((row) => row.runId === runId && row.state === 'promised')
     this.rows.put(left.map((row) => ({ ...row, usd: 0 })))
   }
 
-  /** Whether money was promised to the step itself, and not only a share in a clip that another one ordered. */
+  /** Whether money was promised to the step itself, not just a share in another step's clip. */
   isPromised(step: Step): boolean {
     return this.openRow(step)?.clip === null
   }
 
-  /** The step orders a clip, which has to be paid whatever becomes of the run. */
+  /** Records that the step has ordered a clip. It has to be paid even if the run is stopped. */
   order(step: Step, clip: string, usd: number): void {
     const former = this.orderOf(clip)
     this.rows.put([
@@ -113,7 +116,7 @@ export class ImageSpend {
     ])
   }
 
-  /** These steps wait for an ordered clip. The first pays for it, in place of the one that ordered it. */
+  /** Records which steps wait for an ordered clip. The first one pays for it, instead of the step that ordered it. */
   shareClip(clip: string, [payer, ...others]: readonly Step[]): void {
     const ordered = this.orderOf(clip)
     if (!ordered || !payer) return
@@ -127,30 +130,30 @@ export class ImageSpend {
     this.rows.put([...sharing, ...paying])
   }
 
-  /** The price of an ordered clip that has not been booked. */
+  /** The price of an ordered clip that is not booked yet. */
   dueFor(clip: string): number | undefined {
     return this.orderOf(clip)?.usd
   }
 
-  /** Books an ordered clip, once; without an amount the estimate stands. */
+  /** Books an ordered clip once. Without an amount its estimate is booked. */
   recordClip(clip: string, usd?: number): ClipPayment | undefined {
     const ordered = this.orderOf(clip)
     if (!ordered) return undefined
     const { runId, nodeId } = ordered
     const cost = usd ?? ordered.usd
-    // The others that want it get it for nothing.
+    // The other steps that need the clip get it for free.
     const others = this.rows.open().filter((row) => row.clip === clip && !isSameStep(row, ordered))
     this.rows.put([{ ...ordered, usd: cost, state: 'booked' }, ...others.map((row) => ({ ...row, usd: 0 }))])
     return { runId, nodeId, usd: cost }
   }
 
-  /** The clips that go on being made for a run, and what they may cost. */
+  /** Number and price of the clips that go on being made for a run. */
   orderedBy(runId: string): { clips: number; usd: number } {
     const ordered = this.rows.open().filter((row) => row.runId === runId && isOrdered(row))
     return { clips: ordered.length, usd: roundUsd(ordered.reduce((sum, { usd }) => sum + usd, 0)) }
   }
 
-  /** Settles what an earlier process has left open. `waited` are the clips that are waited for again. */
+  /** Closes what an earlier process left open. `waited` are the clips that are waited for again. */
   reopen(waited: readonly OrderedClip[]): void {
     const left = this.rows
       .open()
@@ -161,7 +164,7 @@ export class ImageSpend {
     for (const order of waited) this.adopt(order)
   }
 
-  /** Counts a saved job that the ledger does not know, such as one of an older version. */
+  /** Adds a saved job that is missing in the ledger, as an older version leaves it. */
   adopt({ clip, usd, orderedAt, ...step }: OrderedClip): void {
     const isKnown = this.orderOf(clip) || this.rows.wasBooked({ ...step, clip, since: orderedAt })
     if (!isKnown) this.order(step, clip, usd)
@@ -179,7 +182,7 @@ export class ImageSpend {
     return this.rows.open().find((row) => isSameStep(row, step))
   }
 
-  /** The conversation may have put its history aside since the run began. */
+  /** The conversation may have been handed over since the run began. */
   private payerOf({ runId, nodeId, sessionKey }: Step): Step {
     return { runId, nodeId, sessionKey: this.openRow({ runId, nodeId })?.sessionKey ?? sessionKey }
   }

@@ -2,7 +2,7 @@ import { type Core, localDate } from '../../core'
 
 /** One paid step of a run. */
 export interface Step {
-  /** For another PC's node, the id of its job. */
+  /** The id of the job if another PC sent the node. */
   runId: string
   nodeId: string
   /** The conversation whose run pays; null for a node that runs here for another PC. */
@@ -10,16 +10,15 @@ export interface Step {
 }
 
 /**
- * promised: the run may begin the step, at that price
- * begun: the step's model was called
- * booked: the step has cost that
+ * "promised": the run may begin the step, at that price. "begun": the step's model was called. "booked": that is what
+ * the step has cost.
  */
 type SpendState = 'promised' | 'begun' | 'booked'
 
 export interface SpendRow extends Step {
   usd: number
   state: SpendState
-  /** The clip that was ordered or is wanted. Steps that want the same clip pay for it once. */
+  /** The clip that the step ordered or waits for. Steps that share a clip pay for it once. */
   clip: string | null
 }
 
@@ -29,7 +28,7 @@ interface StoredRow extends SpendRow {
   origin: SpendOrigin
 }
 
-/** Nodes that other PCs sent are "remote". */
+/** "remote" are nodes that other PCs sent. */
 export type SpendOrigin = 'here' | 'remote'
 
 export const originOf = ({ sessionKey }: Pick<Step, 'sessionKey'>): SpendOrigin =>
@@ -45,16 +44,16 @@ const ROW = 'session_key AS sessionKey, run_id AS runId, node_id AS nodeId, usd,
 const BOOKED = `SELECT 1 FROM image_spend
   WHERE run_id = @runId AND node_id = @nodeId AND usd = @usd AND state = 'booked'`
 
-/** The table of all money that generation spends. A full disk delays what is stored, but not what is read here. */
+/** The table of everything that generation costs. On a full disk, rows wait in memory, and reads include them. */
 export class SpendRows {
   private readonly statements
-  /** In their order. */
+  /** Rows that could not be stored yet, in order. */
   private unstored: StoredRow[] = []
 
   constructor(private readonly core: Pick<Core, 'db' | 'writes' | 'clock'>) {
     const { db, writes } = core
     this.statements = {
-      // Deferred, since the money is gone whether or not the disk has room.
+      // Deferred writes, because the money is spent whether or not the disk has room.
       remove: writes.prepare<[StoredRow]>(
         `DELETE FROM image_spend WHERE run_id = @runId AND node_id = @nodeId AND state <> 'booked'`,
       ),
@@ -82,10 +81,10 @@ export class SpendRows {
     }
   }
 
-  /** Each row takes the place of its step's open one. One of $0 only removes that. */
+  /** Replaces the step's open row. A row of $0 only removes it. */
   put(rows: readonly SpendRow[]): void {
     const { db, writes, clock } = this.core
-    if (!db.open || rows.length === 0) return // closed: by a run that outlived the engine
+    if (!db.open || rows.length === 0) return // the engine is closed, but a run has outlived it
     const at = clock.now()
     const stored = rows.map((row) => ({ ...row, at, day: localDate(at), origin: originOf(row) }))
     writes.atomically(() => {
@@ -97,7 +96,7 @@ export class SpendRows {
     if (writes.waiting) this.unstored.push(...stored)
   }
 
-  /** Money that is spoken for and not booked. */
+  /** Rows that are promised or begun, but not booked. */
   open(): SpendRow[] {
     if (!this.core.db.open) return []
     return this.waiting().reduce<SpendRow[]>((rows, row) => {
@@ -116,7 +115,7 @@ export class SpendRows {
     return stored + this.unstoredUsd((row) => row.sessionKey === sessionKey)
   }
 
-  /** Whether the clip that this step ordered at that time is paid. */
+  /** Whether the clip that this step ordered at that time is booked. */
   wasBooked(order: Pick<Step, 'runId' | 'nodeId'> & { clip: string; since: number }): boolean {
     return this.statements.wasBooked.get(order) !== undefined
   }
