@@ -3,7 +3,7 @@ export const majorMinor = (version: string | null): [number, number] | null => {
   return major && minor ? [Number(major), Number(minor)] : null
 }
 
-/** Blender before 4.2 ends with an error at an option that it does not know. */
+/** Blender before 4.2 fails on an option that it does not know. */
 const knowsOfflineMode = (version: string | null): boolean => {
   const [major, minor] = majorMinor(version) ?? [0, 0]
   return major > 4 || (major === 4 && minor >= 2)

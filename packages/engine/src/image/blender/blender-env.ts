@@ -1,4 +1,4 @@
-/** All that Blender gets of the engine's environment, so that no script there finds keys or tokens. */
+/** The only environment variables that Blender gets, so that no script finds keys or tokens there. */
 const PASSED_ON = [
   'PATH',
   'Path',

@@ -9,10 +9,10 @@ import { findBlender } from './find-blender'
 const PROBE_MS = 30_000
 const KEPT_OUTPUT = 32_000
 
-/** Beside this file while the engine runs from its sources. */
+/** Path of the script when the engine runs from its sources. */
 const sourceScript = (): string => fileURLToPath(new URL('./pelmoria_blender.py', import.meta.url))
 
-/** A runner without what only the tool knows. */
+/** A runner without the render script. */
 type BlenderProgram = Pick<BlenderRunner, 'path' | 'run'>
 
 export const blenderAt = (path: string, spawn?: Start): BlenderProgram => ({
@@ -21,7 +21,7 @@ export const blenderAt = (path: string, spawn?: Start): BlenderProgram => ({
 })
 
 export interface BlenderToolDeps {
-  /** Where the build has put the render script. */
+  /** Path of the render script in a build. */
   renderScript?: string
   /** Replaces the search. */
   find?(): string | null
@@ -35,7 +35,7 @@ export interface BlenderToolDeps {
 export class BlenderTool {
   readonly #deps: BlenderToolDeps
   readonly #stopped = new AbortController()
-  /** One probe for each program, kept until the engine ends. */
+  /** Version of each program, probed once per start. */
   readonly #versions = new Map<string, Promise<string | null>>()
 
   constructor(deps: BlenderToolDeps = {}) {
@@ -47,7 +47,7 @@ export class BlenderTool {
     return find ? find() : findBlender({ env, platform })
   }
 
-  /** Ask for it at each use: the person may have installed one meanwhile. */
+  /** The installed Blender. Call it at each use, since the person may have installed one in the meantime. */
   current(): BlenderRunner | undefined {
     const path = this.found()
     if (path === null) return undefined
@@ -71,7 +71,7 @@ export class BlenderTool {
     return { path, version: path && (await this.versionOf(path)) }
   }
 
-  /** The program's version, "ok" when it does not name one, and null when it does not run. */
+  /** The program's version; "ok" when its output names none, null when it does not run. */
   async probe(path: string): Promise<string | null> {
     const { code, output } = await this.runAt(path).run(['--version'], {
       cwd: homedir(),
@@ -82,7 +82,7 @@ export class BlenderTool {
     return code === 0 ? (/Blender (\d+(?:\.\d+){1,2})/.exec(output)?.[1] ?? 'ok') : null
   }
 
-  /** Ends probes that run, for good. */
+  /** Aborts running probes and refuses new ones. */
   async stop(): Promise<void> {
     this.#stopped.abort()
     await Promise.allSettled(this.#versions.values())

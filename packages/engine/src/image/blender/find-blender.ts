@@ -10,7 +10,7 @@ export interface SearchedPlaces {
   platform?: NodeJS.Platform
   exists?(file: string): boolean
   home?: string
-  /** The names in a folder. */
+  /** Lists the names in a folder. */
   list?(folder: string): string[]
 }
 

@@ -28,7 +28,7 @@ RAYS = (33, 19)
 
 def fail(message):
     sys.stdout.flush()
-    # Not through the text stream, whose encoding depends on the system.
+    # Written as bytes, because the encoding of the text stream depends on the system.
     os.write(1, f"\nPELMORIA_ERROR: {message}\n".encode("utf-8", "replace"))
     os._exit(3)
 
@@ -81,7 +81,7 @@ def add_camera(name="Camera"):
 def place_camera(camera, centre, offset, radius):
     camera.location = centre + Vector(offset)
     look_at(camera, centre)
-    # The usual range would leave out very large and very small models.
+    # The default clipping range would cut off very small and very large models.
     camera.data.clip_start = min(camera.data.clip_start, radius / 50)
     camera.data.clip_end = max(camera.data.clip_end, radius * 50)
 
@@ -104,7 +104,7 @@ def import_model(path):
     if extension in (".glb", ".gltf"):
         import numpy
 
-        # Older versions of the importer ask for it, and Debian pairs them with a newer numpy.
+        # Older versions of the importer use `numpy.bool`, which newer versions of numpy lack.
         if "bool" not in vars(numpy):
             numpy.bool = bool
         load = bpy.ops.import_scene.gltf
@@ -141,7 +141,7 @@ def apply_template(scene, template, frames):
     light_up(scene)
 
     camera = scene.camera or add_camera()
-    # Whatever else moves it would win over the template.
+    # Animation or constraints would move the camera away from the template's position.
     camera.animation_data_clear()
     camera.constraints.clear()
     camera.parent = None
@@ -165,7 +165,7 @@ def apply_template(scene, template, frames):
 def run_script(path, helper):
     with open(path, encoding="utf-8") as file:
         source = file.read()
-    # Otherwise an error would quote the lines of a file of that name in the person's folder.
+    # Otherwise Python would quote lines of a "script.py" in the person's folder in an error.
     linecache.cache["script.py"] = (len(source), None, source.splitlines(True), "script.py")
     exec(compile(source, "script.py", "exec"), {"bpy": bpy, "W": helper, "__name__": "__main__"})
 
@@ -262,7 +262,8 @@ def depths_in_view(scene):
             point = bottom_left + (bottom_right - bottom_left) * (i / (RAYS[0] - 1))
             point += (top_left - bottom_left) * (j / (RAYS[1] - 1))
             if camera.data.type == "ORTHO":
-                # From the camera's own plane, since things before the frame are seen too.
+                # Rays start on the camera's plane, because an orthographic camera also shows what lies before the
+                # frame.
                 start, direction = point - forward * (point - origin).dot(forward), forward
             else:
                 start, direction = origin, (point - origin).normalized()
@@ -325,7 +326,7 @@ def show_pass(scene, name):
     material = pass_material(scene, name)
     for layer in scene.view_layers:
         layer.material_override = material
-    # Eevee ignores the override. Collections that are only instanced have their objects outside the scene.
+    # Eevee ignores the material override. Instanced collections have objects outside the scene.
     for obj in bpy.data.objects:
         if obj.type not in SURFACES:
             continue

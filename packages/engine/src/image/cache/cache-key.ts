@@ -3,7 +3,7 @@ import { sha256 } from '../../core'
 import type { NodeInputs } from '../flow/flow-value'
 import { NODE_KINDS } from '../kinds/node-kinds'
 
-/** Compact JSON with the keys of every record sorted, so that the order in which they were written does not count. */
+/** Compact JSON with sorted keys, so that the order of a record's fields does not matter. */
 const canonical = (value: unknown): string => {
   if (Array.isArray(value)) return `[${value.map(canonical).join()}]`
   if (!isRecord(value)) return JSON.stringify(value)
@@ -11,7 +11,7 @@ const canonical = (value: unknown): string => {
   return `{${entries.map((key) => `${JSON.stringify(key)}:${canonical(value[key])}`).join()}}`
 }
 
-/** Names a node's work: what it does to which inputs, wherever it stands and runs. */
+/** Hash of a node's work: its kind, parameters and inputs, independent of the graph and the PC. */
 export const cacheKey = (
   { kind, model, params }: Pick<FlowNode, 'kind' | 'model' | 'params'>,
   inputs: NodeInputs,

@@ -96,7 +96,7 @@ it('names work by what it does, whatever the order of its keys', () => {
   })
   const inputs: NodeInputs = { b: [textValue('1'), textValue('2')], a: [] }
   const key = cacheKey(node({ width: 1, box: { y: [2, 1], x: null } }), inputs)
-  // The SHA-256 of the record as it is written down, so that results outlive changes of this code.
+  // A fixed hash: if this changes, people's stored results are no longer found.
   expect(key).toBe('12d93f7135a506bd66ff7775deec768b12dac124')
   expect(
     cacheKey(node({ box: { x: null, y: [2, 1] }, width: 1 }, { id: 'z', where: 'x' }), {

@@ -10,7 +10,10 @@ const OUTPUT_NAME = /^(?!\.)[\p{L}\p{N}_\-. ]+$/u
 export const relOf = (cwd: string, file: string): string =>
   path.relative(imageDir(cwd), file).split(path.sep).join('/')
 
-/** The full path of a result or output that anyone may have named; undefined when no plain file is there. */
+/**
+ * The full path of a result or output. Undefined when the name, which may come from anyone, is no plain file in the
+ * image folder.
+ */
 export const resultPath = (cwd: string, file: unknown): string | undefined => {
   if (typeof file !== 'string' || file.includes('..')) return undefined
   const folders = file.split('/')

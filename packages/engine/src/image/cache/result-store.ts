@@ -9,7 +9,7 @@ import { kindOf, mediaExt } from '../media/media-types'
 import { relOf } from './result-path'
 import { writeAtomic } from './write-atomic'
 
-/** Lists the kept results of one piece of work, in "results/KEY.json". */
+/** Content of "results/KEY.json": the stored results of one node's work. */
 interface ResultManifest {
   files: { file: string; mediaType: string; hash: string }[]
   costUsd: number
@@ -21,9 +21,9 @@ interface ResultStoreOptions {
   /** The conversation's folder. */
   cwd: string
   graphName: string
-  /** Of the node's work. */
+  /** The cache key of the node's work. */
   key: string
-  /** Makes a small JPEG of a stored picture, where that is possible. */
+  /** Makes a small JPEG of a stored picture; null where that is not possible. */
   preview(file: string): Promise<Uint8Array | null>
 }
 
@@ -32,9 +32,9 @@ export const thumbOf = (file: string): string => file.replace(/\.\w+$/, '.thumb.
 
 /** Stores what one execution of a node makes. */
 export class ResultStore {
-  /** In the order in which they were kept. */
+  /** In the order in which they were stored. */
   readonly kept: MediaValue[] = []
-  /** Sets the files apart from those of an earlier execution of the same work. */
+  /** Distinguishes the files from those of an earlier execution of the same work. */
   private readonly batch = randomBytes(4).toString('hex')
   private count = 0
 
@@ -53,7 +53,7 @@ export class ResultStore {
     return values
   }
 
-  /** Only after the manifest: a kill meanwhile must not cost the person what they have paid for. */
+  /** Called after the manifest was written: a crash during this must not cost the person paid results. */
   async makePreviews(): Promise<void> {
     for (const { type, path: file } of this.kept) {
       const thumb = type === 'image' ? await this.options.preview(file) : null
@@ -61,13 +61,13 @@ export class ResultStore {
     }
   }
 
-  /** Stores a copy under a name of its own, in place of an earlier one. */
+  /** Stores a copy under its own name and replaces an earlier one. */
   save = async (file: string, media: MediaBytes | MediaFile): Promise<MediaValue> => {
     const { cwd, graphName } = this.options
     return store(path.join(makeImageDir(cwd, `outputs/${graphName}`), file), media)
   }
 
-  /** From now on the same work is served from what was kept. */
+  /** From now on the same work uses these results. */
   async writeManifest(costUsd: number, at: number): Promise<void> {
     const { cwd, key } = this.options
     const files = this.kept.map(({ path: file, mediaType, hash }) => ({

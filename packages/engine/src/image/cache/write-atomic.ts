@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { open, rm, writeFile } from 'node:fs/promises'
 import { renameWithRetrySync } from '../../core'
 
-/** Writes a file that may be large, all at once: whoever reads it finds the old content or the new one. */
+/** Writes a file atomically: readers see the old content or the new one. */
 export const writeAtomic = async (
   file: string,
   data: Uint8Array | string | AsyncIterable<Uint8Array>,

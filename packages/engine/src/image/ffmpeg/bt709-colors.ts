@@ -2,13 +2,15 @@ import type { MediaProbe } from './probe'
 
 type Hdr = NonNullable<MediaProbe['hdr']>
 
-/** Of all that the format can show. Paper in the sun has 203 of its 1000 nits. */
+/**
+ * Converts a signal to linear light, as a share of the format's maximum. White paper in the sun has 203 of 1000 nits.
+ */
 const LIGHT: Record<Hdr, string> = {
   hlg: 'pow(if(lte(V\\,0.5)\\,V*V/3\\,(exp((V-0.55991073)/0.17883277)+0.28466892)/12)\\,1.2)',
   pq: 'min(1\\,10*pow(max(0\\,pow(V\\,0.0126833)-0.8359375)/(18.8515625-18.6875*pow(V\\,0.0126833))\\,6.277395))',
 }
 
-/** What is brighter than paper comes ever nearer to white. */
+/** Tone mapping: anything brighter than white paper approaches white. */
 const SDR = 'pow(if(lt(V\\,0.1218)\\,V*4.926\\,1-0.4*exp((0.6-V*4.926)/0.4))\\,1/2.4)'
 
 const BT2020_TO_BT709 = [
@@ -22,7 +24,7 @@ const onEach = (curve: string): string => {
   return `lutrgb=r=${value}:g=${value}:b=${value}`
 }
 
-/** Phones film with more light and colour than a film has here. Without this their clips would be dark and pale. */
+/** Phones film in HDR, and films are SDR. Without this conversion such clips would be dark and pale. */
 export const fromHdr = (hdr: Hdr): string[] => [
   'format=gbrp16le',
   onEach(LIGHT[hdr]),
@@ -30,11 +32,13 @@ export const fromHdr = (hdr: Hdr): string[] => [
   onEach(SDR),
 ]
 
-/** Small videos have other colours, unless they say what they have. Many phones film large ones with them too. */
+/**
+ * Small videos have the colours of SD television unless they say otherwise. Many phones mark large videos as such, too.
+ */
 export const hasSdColors = ({ bt601, width, height }: Omit<MediaProbe, 'audio'>): boolean =>
   bt601 === true || (width !== null && width < 1280 && height !== null && height < 720)
 
-/** Gives a video the colours of HD, for a film with others that have them. */
+/** Converts a video to the colours of HD. */
 export const toBt709 = (video: MediaProbe): string[] => [
   ...(video.hdr ? fromHdr(video.hdr) : []),
   ...(video.hdr || hasSdColors(video) ? ['scale=out_color_matrix=bt709:out_range=tv'] : []),

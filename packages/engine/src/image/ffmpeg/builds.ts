@@ -1,10 +1,10 @@
 /** A Python package that holds an ffmpeg program for one platform. */
 export interface FfmpegBuild {
-  /** Where the file is served; without it uv fetches the package for the platform. */
+  /** Address of the file. Without it, uv downloads the package for the platform. */
   url?: string
   /** The package's name for the platform. */
   platform: string
-  /** Of the whole file, in hexadecimal. */
+  /** SHA-256 of the whole file, in hexadecimal. */
   sha256: string
   bytes: number
 }

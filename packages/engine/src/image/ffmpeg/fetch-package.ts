@@ -10,7 +10,7 @@ export interface PackageTools {
   run?: StepRun
 }
 
-/** Has uv fetch the package's file, from where it gets all packages, into an empty folder. Gives the file. */
+/** Has uv download the package into an empty folder, from the person's package index. Returns the file. */
 export const fetchPackage = async (
   { platform }: FfmpegBuild,
   folder: string,
@@ -29,7 +29,7 @@ export const fetchPackage = async (
         ...['tool', 'run', '--no-config', 'pip', 'download', '--no-deps', '--only-binary', ':all:'],
         ...['--platform', platform, '--dest', files, FFMPEG_PACKAGE],
       ],
-      // Whatever uv needs for this goes with the folder.
+      // Everything that uv creates for this goes away with the folder.
       env: {
         UV_PYTHON_INSTALL_DIR: path.join(folder, 'python'),
         UV_CACHE_DIR: path.join(folder, 'cache'),

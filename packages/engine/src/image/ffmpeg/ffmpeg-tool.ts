@@ -31,21 +31,21 @@ export interface FfmpegToolDeps {
   builds?: Readonly<Record<string, FfmpegBuild>>
   runAt?(path: string): FfmpegRunner
   spawn?: Start
-  /** Replace uv. */
+  /** Replaces uv in tests. */
   packages?: PackageTools
-  /** Its search path is used. */
+  /** The PATH of this environment is searched. */
   env?: NodeJS.ProcessEnv
 }
 
-/** Finds the ffmpeg program of this PC, and installs one of our own where the person wants that. */
+/** Finds the installed ffmpeg, and installs our own copy if the person wants it. */
 export class FfmpegTool {
   readonly platform: NodeJS.Platform
-  /** What can be installed here. */
+  /** The build for this platform; null where there is none. */
   readonly build: FfmpegBuild | null
   readonly installedPath: string
   readonly #deps: FfmpegToolDeps
   readonly #stopped = new AbortController()
-  /** One probe for each program. */
+  /** Version of each program, probed once per start. */
   readonly #versions = new Map<string, Promise<string | null>>()
   #installing: Promise<void> | null = null
   #error: string | null = null
@@ -64,7 +64,7 @@ export class FfmpegTool {
     return onPath ? { path: onPath, source: 'system' } : null
   }
 
-  /** Ask for it at each use: an install or a removal may have come between. */
+  /** The installed ffmpeg. Call it at each use, since it may have been installed or removed in the meantime. */
   current(): FfmpegRunner | undefined {
     const found = this.found()
     return found ? this.runAt(found.path) : undefined
@@ -88,7 +88,7 @@ export class FfmpegTool {
     }
   }
 
-  /** The program's version, "ok" when it does not name one, and null when it does not run. */
+  /** The program's version; "ok" when its output names none, null when it does not run. */
   async probe(program: string): Promise<string | null> {
     const signal = AbortSignal.any([AbortSignal.timeout(PROBE_MS), this.#stopped.signal])
     const { code, stderr } = await this.runAt(program).run(['-hide_banner', '-version'], { signal })
@@ -99,7 +99,7 @@ export class FfmpegTool {
     this.#deps.emit(await this.status())
   }
 
-  /** Throws when an install cannot begin now; the returned promise tells how it ended. */
+  /** Starts an install. Throws if none can start now; the promise settles at its end. */
   install(): Promise<void> {
     if (this.#installing) throw new Error(FFMPEG_COPY.busy)
     if (!this.build) throw new Error(FFMPEG_COPY.unsupported)
@@ -126,7 +126,7 @@ export class FfmpegTool {
     await this.changed()
   }
 
-  /** Ends an install and probes that run, for good. */
+  /** Aborts a running install and probes, and refuses new ones. */
   async stop(): Promise<void> {
     this.#stopped.abort()
     await Promise.allSettled([this.#installing, ...this.#versions.values()])
@@ -157,7 +157,7 @@ export class FfmpegTool {
     this.#deps.log('video.ffmpeg.installed', { bytes: (await stat(this.installedPath)).size })
   }
 
-  /** Gives the whole file, verified. */
+  /** Downloads the build and verifies its digest. */
   async #download(build: FfmpegBuild): Promise<Uint8Array> {
     if (build.url) return verified(await this.#get(build.url), build)
     return withTempFolder('pelmoria-ffmpeg-', async (folder) => {
@@ -177,7 +177,7 @@ export class FfmpegTool {
     const handle = await open(file, 'wx', 0o755)
     try {
       await writeFile(handle, data)
-      if (this.platform !== 'win32') await handle.chmod(0o755) // whatever the umask took away
+      if (this.platform !== 'win32') await handle.chmod(0o755) // independent of the umask
       await handle.sync()
     } finally {
       await handle.close()
@@ -185,13 +185,13 @@ export class FfmpegTool {
   }
 }
 
-/** What installs left behind that were killed. */
+/** Removes the files of interrupted installs. */
 const removeTemporary = async (folder: string): Promise<void> => {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.tmp'))
   await Promise.all(names.map((name) => rm(path.join(folder, name), { force: true })))
 }
 
-/** The whole file, once it is the one that was meant. */
+/** Collects the body and checks its size and digest. */
 const verified = async (
   body: AsyncIterable<Uint8Array>,
   { sha256, bytes }: FfmpegBuild,

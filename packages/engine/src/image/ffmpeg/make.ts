@@ -3,17 +3,17 @@ import { cut } from '../../core'
 import type { FfmpegRunner } from '../flow/media-runners'
 import { FFMPEG_COPY } from './texts'
 
-/** The last two lines of a run's output, which say why it failed. */
+/** The last two lines of the output, in which ffmpeg gives the reason of a failure. */
 export const tailOf = (output: string): string => {
   const lines = output.split(/\r?\n/).map((line) => line.trim())
   return cut(lines.filter(Boolean).slice(-2).join(' · '), 300)
 }
 
-/** Some versions of ffmpeg report success although the end of the file found no room on the disk. */
+/** Some versions of ffmpeg exit with 0 although the disk was full before the last bytes. */
 export const isWhole = ({ code, stderr }: Awaited<ReturnType<FfmpegRunner['run']>>, out: string): boolean =>
   code === 0 && isFile(out) && !stderr.includes('Error writing trailer')
 
-/** Makes one file. `what` names the step in the message of a failure. */
+/** Runs ffmpeg to create one file. `what` names the step in the error message. */
 export const make = async (
   runner: FfmpegRunner,
   what: string,

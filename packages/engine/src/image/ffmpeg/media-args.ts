@@ -1,6 +1,6 @@
-// The command lines of the media nodes, without the fixed beginning and the output file.
+// Command lines of the media nodes, without the common beginning and the output file.
 
-/** H.264 as every player reads it. */
+/** H.264 in the variant that every player supports. */
 const H264 = [
   '-c:v',
   'libx264',
@@ -14,7 +14,7 @@ const H264 = [
   '+faststart',
 ]
 
-/** H.264 with this colour needs even sides, which not every screen recording has. */
+/** H.264 with this pixel format needs even sides, which not every screen recording has. */
 const EVEN_SIDES = 'crop=floor(iw/2)*2:floor(ih/2)*2'
 const REENCODED = ['-vf', EVEN_SIDES, ...H264]
 
@@ -24,15 +24,15 @@ export const decimal = (value: number): string =>
 
 const inputs = (files: readonly string[]): string[] => files.flatMap((file) => ['-i', file])
 
-/** Silence before a sound; nothing without an offset. */
+/** Delays a sound by `seconds`. */
 const delay = (seconds = 0): string[] => {
   const ms = Math.round(seconds * 1000)
   return ms > 0 ? [`adelay=${ms}:all=1`] : []
 }
 
 /**
- * Without a length the cut runs to the end. By itself ffmpeg would take the sound with the most channels: phones add a
- * spatial one, which it cannot read.
+ * Without a length, the cut runs to the end. The first audio track is chosen by number: ffmpeg would prefer the one
+ * with the most channels, which on phones is a spatial track that it cannot decode.
  */
 export const trimArgs = (input: string, start: number, seconds?: number): string[] => [
   '-ss',
@@ -45,7 +45,10 @@ export const trimArgs = (input: string, start: number, seconds?: number): string
   'aac',
 ]
 
-/** The same for a recording that holds a picture over the cut: reading begins with it, and it is repeated. */
+/**
+ * `trimArgs` for screen recordings that show one frame for a long time. Reading starts at that frame, which is then
+ * repeated.
+ */
 export const heldTrimArgs = (input: string, start: number, seconds?: number): string[] => [
   '-noaccurate_seek',
   ...['-ss', decimal(start), ...inputs([input])],
@@ -56,7 +59,7 @@ export const heldTrimArgs = (input: string, start: number, seconds?: number): st
   ...['-c:a', 'aac'],
 ]
 
-/** Overwrites one picture with each frame of the last second. */
+/** Writes every frame of the last second to the same file, so the last one remains. */
 export const lastFrameArgs = (input: string): string[] => [
   '-sseof',
   '-1',
@@ -67,7 +70,7 @@ export const lastFrameArgs = (input: string): string[] => [
   '1000',
 ]
 
-/** The same from the last key frame before a moment, for clips whose end does not tell where the picture ends. */
+/** `lastFrameArgs` from the last key frame before a given time, for clips whose sound is longer than the picture. */
 export const lastFrameFromArgs = (input: string, seconds: number): string[] => [
   '-noaccurate_seek',
   '-ss',
@@ -88,7 +91,7 @@ export const extractAudioArgs = (video: string): string[] => [
   '192k',
 ]
 
-/** "-update" has ffmpeg take a percent sign in the output's path as it is. */
+/** With "-update", ffmpeg does not treat a percent sign in the output's path as a pattern. */
 export const posterArgs = (input: string): string[] => [
   ...inputs([input]),
   '-vf',
@@ -103,11 +106,11 @@ interface AddedAudio {
   /** In seconds. */
   offset?: number
   volume?: number
-  /** For pictures that an MP4 cannot hold as they are. */
+  /** For video codecs that an MP4 file cannot hold. */
   reencode?: boolean
 }
 
-/** Replaces a clip's sound. A shorter one is followed by silence, a longer one is cut. */
+/** Replaces a clip's sound. A shorter sound is followed by silence, a longer one is cut. */
 export const addAudioArgs = (
   video: string,
   audio: string,
@@ -129,15 +132,18 @@ export const addAudioArgs = (
   ]
 }
 
-/** Silence fills the time before a sound that begins late, or all that follows would be heard too early. */
+/** Fills the time before a late sound with silence. Otherwise everything after it would play too early. */
 const STEREO = 'aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo'
 
-/** Does nothing for footage whose pixels are square already, as nearly all are. */
+/** Changes nothing if the pixels are square, as in nearly all videos. */
 export const SQUARE_PIXELS = 'scale=iw*sar:ih'
 
 const even = (size: number): number => size + (size % 2)
 
-/** Joins clips in one size, each on black where its shape differs. `colors` are steps that make their colours alike. */
+/**
+ * Joins clips in one size, with black bars where a clip's shape differs. `colors` are filters that convert each clip's
+ * colours.
+ */
 export const concatArgs = (
   clips: readonly string[],
   size: { width: number; height: number },
@@ -170,7 +176,7 @@ export interface SoundTrack {
   offset: number
 }
 
-/** As long as the longest track, unless a length is given. */
+/** The result is as long as the longest track unless a length is given. */
 export const mixAudioArgs = (tracks: readonly SoundTrack[], seconds?: number): string[] => {
   const chains = tracks.map(({ volume, offset }, i) =>
     [`[${i}:a:0]${STEREO}`, ...delay(offset), `volume=${decimal(volume)}[a${i}]`].join(','),

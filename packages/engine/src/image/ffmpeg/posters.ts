@@ -4,7 +4,7 @@ import type { FfmpegRunner } from '../flow/media-runners'
 import { make } from './make'
 import { posterArgs } from './media-args'
 
-/** A picture beside each clip, where this PC has ffmpeg. */
+/** Makes a preview picture for each clip, if ffmpeg is installed. */
 export const makePosters = async (
   ffmpeg: FfmpegRunner | undefined,
   kept: readonly FlowValue[],
@@ -12,7 +12,7 @@ export const makePosters = async (
 ): Promise<void> => {
   for (const value of kept) {
     if (!ffmpeg || value.type !== 'video') continue
-    // A clip is worth keeping without its poster.
+    // A clip without a preview is still a result.
     await make(ffmpeg, 'poster', posterArgs(value.path), thumbOf(value.path), signal).catch(() => {})
   }
 }

@@ -3,20 +3,23 @@ import { decimal } from './media-args'
 
 export interface MediaProbe {
   seconds: number | null
-  /** The frame as it is shown: in square pixels, after its rotation. */
+  /** Size on screen, with square pixels and after rotation. */
   width: number | null
   height: number | null
   audio: boolean
-  /** The way in which a video holds more light than usual. */
+  /** The HDR format of the video. */
   hdr?: 'hlg' | 'pq'
-  /** A video that says so has the colours of a small one, whatever its size. Many phones film that way. */
+  /** The video names the colours of SD television. Many phones do that in large videos, too. */
   bt601?: true
 }
 
-/** The matrix comes first, after the range. A cover says nothing of its video. */
+/** The colour matrix comes first after the range. Cover pictures are skipped: they say nothing about the video. */
 const BT601 = /^\s*Stream #.*Video:(?!.*\(attached pic\)).*, yuv\w+\((?:\w+, )?(?:bt470bg|smpte170m)\b/m
 
-/** Reads ffmpeg's description of a file. Each line is told by its beginning: titles and file names are in there too. */
+/**
+ * Parses ffmpeg's description of a file. Lines are matched from their beginning, because titles and file names also
+ * appear in the text.
+ */
 export const readProbe = (description: string): MediaProbe => {
   const [, light] = /^\s*Stream #.*Video:.*\b(arib-std-b67|smpte2084)\b/m.exec(description) ?? []
   const [, length] = /^\s*Duration: (\d+:\d\d:\d\d(?:\.\d+)?)/m.exec(description) ?? []
@@ -29,10 +32,10 @@ export const readProbe = (description: string): MediaProbe => {
   }
 }
 
-/** Of "hours:minutes:seconds". */
+/** Parses "hours:minutes:seconds". */
 const secondsOf = (time: string): number => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0)
 
-/** The cover of a recording is no frame. */
+/** Size of the video, ignoring a recording's cover picture. */
 const frameSize = (description: string): Pick<MediaProbe, 'width' | 'height'> => {
   const stream = /^\s*Stream #.*?Video:.*?\b(\d{2,5})x(\d{2,5})\b(?!.*\(attached pic\))/m.exec(description)
   if (!stream) return { width: null, height: null }
@@ -42,24 +45,24 @@ const frameSize = (description: string): Pick<MediaProbe, 'width' | 'height'> =>
   return Math.abs(Math.round(rotation)) % 180 === 90 ? { width: height, height: width } : { width, height }
 }
 
-/** The width of a pixel against its height. The container's ratio stands after the codec's and overrules it. */
+/** Width of a pixel divided by its height. The container's ratio stands after the codec's and takes precedence. */
 const pixelShape = (stream: string): number => {
   const [line = ''] = stream.split('\n')
   const [, across = 1, down = 1] = [...line.matchAll(/\bSAR ([1-9]\d*):([1-9]\d*)/g)].at(-1) ?? []
   return Number(across) / Number(down)
 }
 
-/** What a media file holds. Never fails: of a file that cannot be read it knows nothing. */
+/** Reads a media file's properties. Never throws: an unreadable file has none. */
 export const probe = async (runner: FfmpegRunner, file: string, signal: AbortSignal): Promise<MediaProbe> => {
-  // Without an output ffmpeg describes the input and ends with an error.
+  // Without an output, ffmpeg prints the description and exits with an error.
   const { stderr } = await runner.run(['-hide_banner', '-i', file], { signal })
   return readProbe(stderr)
 }
 
-/** Longer than between two frames of a film. */
+/** Longer than the time between two frames of any film. */
 const HELD_S = 0.2
 
-/** Whether the clip's next frame is some time away. Screen recordings have a new one only when something changes. */
+/** Whether the clip shows the same frame for a while. Screen recordings add a frame only when something changes. */
 export const isHeldAt = async (
   runner: FfmpegRunner,
   file: string,
@@ -71,7 +74,7 @@ export const isHeldAt = async (
   return Number(/ pts_time:([\d.]+)/.exec(stderr)?.[1] ?? 0) > HELD_S
 }
 
-/** When the last frame of a clip is shown, by reading all of it without decoding. */
+/** Time of the last frame, found by reading the whole clip without decoding it. */
 export const lastFrameSeconds = async (
   runner: FfmpegRunner,
   file: string,

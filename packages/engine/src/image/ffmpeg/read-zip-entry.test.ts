@@ -26,7 +26,7 @@ test('a damaged archive gives no entry and is never read beyond its end', async 
   const whole = await zipOf('STORE')
   for (let cut = 0; cut < whole.length; cut++) {
     expect(readZipEntry(whole.subarray(0, cut), isProgram)).toBeNull()
-    // Without its beginning every offset leads too far.
+    // Without the beginning of the archive, all offsets point too far.
     expect(readZipEntry(whole.subarray(cut + 1), isProgram)).toBeNull()
   }
   expect(readZipEntry(Buffer.concat([whole, Buffer.alloc(65_536)]), isProgram)).toBeNull()

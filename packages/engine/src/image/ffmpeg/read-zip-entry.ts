@@ -20,8 +20,8 @@ const findEnd = (zip: Buffer): number => {
 }
 
 /**
- * The first entry whose name fits, or null. Its data come in pieces, since inflating a program at once would stall the
- * engine. Digests are not compared: the archive must have been verified as a whole.
+ * Returns the first entry whose name matches, or null. The data comes in chunks, because inflating a program at once
+ * would block the engine. Checksums are not compared: the caller has verified the whole archive.
  */
 export const readZipEntry = (
   archive: Uint8Array,

@@ -1,7 +1,9 @@
-/** The line broke after a whole request had been sent: nobody can tell whether the work was done, and costs its price. */
+/**
+ * The connection broke after the whole request was sent. The provider may have done the work, and then charges for it.
+ */
 export class AnswerLost extends TypeError {
   constructor(cause: unknown) {
-    super('fetch failed', { cause }) // as the platform's client says it
+    super('fetch failed', { cause }) // the same text as the error of `fetch`
   }
 }
 

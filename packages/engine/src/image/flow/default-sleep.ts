@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** Waits; fails with "cancelled" once the signal has fired. */
+/** Waits. Rejects with "cancelled" when the signal is aborted. */
 export type Sleep = (ms: number, signal: AbortSignal) => Promise<void>
 
 export const defaultSleep: Sleep = (ms, signal) =>

@@ -15,7 +15,7 @@ export interface MediaValue {
   hash: string
 }
 
-/** What travels along an edge while a graph runs. Masks are pictures. */
+/** A value that one node passes to another. Masks are pictures. */
 export type FlowValue = TextValue | MediaValue
 
 /** The values on each input port, in the order of the edges. */

@@ -1,2 +1,2 @@
-/** No answer of another PC is waited for any more. It may have begun the work, and have to pay for it. */
+/** We stopped waiting for another PC. It may have begun the work and have to pay for it. */
 export class GivenUp extends Error {}

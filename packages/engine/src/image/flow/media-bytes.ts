@@ -5,12 +5,12 @@ export interface MediaBytes {
   data: Uint8Array
 }
 
-/** The same in a file. Clips can be far larger than what fits into memory. */
+/** An encoded file on disk. Clips can be larger than the memory. */
 export interface MediaFile {
   mediaType: string
   /** Absolute. */
   path: string
 }
 
-/** Media that a model made: themselves, or where they can be fetched. */
+/** Media that a model made, as bytes or as an address. */
 export type MediaSource = MediaBytes | { url: string }

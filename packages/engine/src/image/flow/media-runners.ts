@@ -1,4 +1,4 @@
-/** Runs one ffmpeg program. It never fails; `code` is null when a signal ended it or it could not start. */
+/** Runs one ffmpeg program. It never rejects; `code` is null when a signal ended the program or it could not start. */
 export interface FfmpegRunner {
   path: string
   run(
@@ -6,12 +6,12 @@ export interface FfmpegRunner {
     options: { signal: AbortSignal; onStdout?(text: string): void },
   ): Promise<{
     code: number | null
-    /** The end of both output streams. */
+    /** The last part of both output streams. */
     stderr: string
   }>
 }
 
-/** Runs one Blender program without a window. It never fails. */
+/** Runs one Blender program without a window. It never rejects. */
 export interface BlenderRunner {
   path: string
   /** The Python file that renders a job. */

@@ -2,14 +2,14 @@ import type { ParamSpec } from '@pelmoria/contract'
 import type { Sleep } from './default-sleep'
 import type { MediaBytes, MediaSource } from './media-bytes'
 
-/** Complete and checked: every parameter of the model has a value. */
+/** Validated parameters: every parameter of the model has a value. */
 export type ModelParams = Record<string, string | number>
 
-/** Sends a request. Long answers must not run into a limit of the client's own. */
+/** Sends a request without a time limit of its own, since answers can take long. */
 export type ModelFetch = (url: string, init?: RequestInit) => Promise<Response>
 
 export interface CallContext {
-  /** Of the provider; empty for a model that needs none. */
+  /** The provider's key; empty for a model that needs none. */
   key: string
   fetch: ModelFetch
   signal: AbortSignal
@@ -20,7 +20,7 @@ export interface ModelRequest {
   prompt: string
   images: MediaBytes[]
   params: ModelParams
-  /** A PNG whose transparent pixels mark what is to change; for models with `masks`. */
+  /** A PNG whose transparent pixels mark the area to change, for models with `masks`. */
   mask?: MediaBytes
 }
 
@@ -36,20 +36,20 @@ export interface ModelAdapter {
   provider: string
   label: string
   note?: string
-  /** It takes input pictures. */
+  /** Accepts input pictures. */
   edits: boolean
-  /** It takes a mask as such. */
+  /** Accepts a mask as a separate picture. */
   masks?: boolean
-  /** It can make a transparent background. */
+  /** Can make a transparent background. */
   transparent?: boolean
   maxInputImages: number
   params: Record<string, ParamSpec>
   /** In US dollars. */
   estimate(request: ModelRequest): number
   call(request: ModelRequest, context: CallContext): Promise<MadeImages>
-  /** It runs on this PC. */
+  /** Runs on this PC. */
   where?: 'local'
-  /** Absent for pictures. */
+  /** What the model makes; undefined for pictures. */
   output?: 'video' | 'audio'
   video?: VideoModelApi
   audio?: SoundModelApi
@@ -64,7 +64,7 @@ export interface VideoRequest {
   params: ModelParams
   /** The clip to extend, edit or add sound to. */
   video?: MediaBytes
-  /** Its length, where it is known; some models charge by it. */
+  /** Its length if known; some models charge by it. */
   inputSeconds?: number
 }
 
@@ -73,17 +73,17 @@ export type VideoPoll =
   | { state: 'failed'; error: string }
   | { state: 'done'; videos: MediaSource[]; costUsd?: number }
 
-/** A video model takes a job and works for minutes. A job's handle is a short JSON text. */
+/** A video model accepts a job and works for minutes. `submit` returns the job's handle, a short JSON text. */
 export interface VideoModelApi {
   modes: readonly VideoMode[]
   priceSource: string
-  /** `inputSeconds` is the length of the clip that is sent, where it is known. */
+  /** `inputSeconds` is the length of the clip that is sent, if known. */
   estimate(params: ModelParams, mode: VideoMode, extra?: { inputSeconds?: number }): number
   submit(request: VideoRequest, context: CallContext): Promise<string>
   poll(handle: string, context: CallContext): Promise<VideoPoll>
-  /** Fails when the job goes on. Absent where every job does. */
+  /** Rejects when the job goes on. Undefined if jobs cannot be cancelled. */
   cancel?(handle: string, context: CallContext): Promise<void>
-  /** For fetching a finished clip from this address. */
+  /** Headers for downloading a finished clip from this address. */
   downloadHeaders?(url: string, key: string): Record<string, string> | undefined
 }
 

@@ -5,7 +5,7 @@ import type { NodeResult, RunContext } from './run-context'
 
 export interface InputPort {
   type: ValueType
-  /** More than one edge may end here. */
+  /** Accepts more than one edge. */
   multi: boolean
   required(node: FlowNode): boolean
 }
@@ -13,35 +13,35 @@ export interface InputPort {
 /** Everything that the graph engine knows about one kind of node. */
 export interface NodeKind {
   kind: NodeKindName
-  /** Its nodes may run on another PC of the person. */
+  /** Nodes of this kind can run on another PC of the person. */
   portable?: true
-  /** What a fitting model makes; absent for pictures. */
+  /** The output of models that fit this kind; undefined for pictures. */
   modelOutput?: 'video' | 'audio'
-  /** In the order in which they are listed. */
+  /** Input ports in the order of the editor. */
   inputs: Record<string, InputPort>
-  /** Null for kinds that end a chain. */
+  /** Null for kinds without an output. */
   output: ValueType | null
   where: 'local' | 'cloud'
-  /** Its nodes call a model that costs money. */
+  /** Calls a model that costs money. */
   paid: boolean
-  /** Its results are kept and found again by the node's content. */
+  /** Results are stored and reused for the same work. */
   cached: boolean
-  /** The first fault of a node's parameters, in English for the agent. */
+  /** The first invalid parameter of a node, as an English message for the agent. */
   check(node: FlowNode, models: readonly ModelAdapter[]): string | null
-  /** Price of one run in US dollars. `inputs` is absent while they are not known. */
+  /** Price of one run in US dollars. `inputs` is undefined before they are known. */
   estimate?(
     node: FlowNode,
     model: ModelAdapter,
     inputImages: number,
     inputs?: NodeInputs,
   ): number | Promise<number>
-  /** How many results the node will give, where that is not one. `arriving` is the largest number of values on any port. */
+  /** The number of results, if not one. `arriving` is the largest number of values on any input port. */
   makes?(node: FlowNode, arriving: number): number
-  /** The node's values without running it; fails while they are not known. */
+  /** The node's values without running it. Rejects if they cannot be known yet. */
   known?(node: FlowNode, cwd: string, inputs?: NodeInputs): Promise<FlowValue[]>
-  /** Stands for what the node reads beside its inputs, such as a file that it names. */
+  /** An addition to the cache key for what the node reads beside its inputs, such as a file. */
   salt?(node: FlowNode, cwd: string): Promise<string | undefined>
-  /** The program text that the node would run. */
+  /** Program text that the node would run. */
   runsCode?(node: FlowNode): string | undefined
   run(context: RunContext): Promise<NodeResult>
 }

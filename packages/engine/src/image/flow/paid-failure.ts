@@ -1,4 +1,4 @@
-/** A failure that came after money was spent. The money is booked all the same. */
+/** A failure after money was spent, which is booked in spite of it. */
 export class PaidFailure extends Error {
   constructor(
     message: string,

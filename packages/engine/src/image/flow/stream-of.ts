@@ -1,6 +1,6 @@
 import { ReadableStream as NodeStream } from 'node:stream/web'
 
-/** A body for a request or an answer, from its pieces. The types of a page's own streams know no such way. */
+/** Turns chunks into a body for a request or response. The page types of `ReadableStream` have no `from`. */
 export const streamOf = (
   pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
 ): ReadableStream<Uint8Array<ArrayBuffer>> =>

@@ -1,2 +1,2 @@
-/** To whole millionths of a dollar, as amounts are booked and shown. A half rounds up as its decimal form says. */
+/** Rounds to millionths of a dollar, the precision of booked and shown amounts. Decimal halves round up. */
 export const roundUsd = (usd: number): number => Math.round(Number((usd * 1e6).toPrecision(12))) / 1e6
