@@ -73,7 +73,7 @@ test('a person makes a picture: key, graph, price, run, result, document', async
   const picture = await engine.call('image.read', { sessionKey, file: result?.file ?? '' })
   expect(picture).toMatchObject({ mediaType: 'image/png' })
 
-  // The next run replaces "outputs/ad/cup.png", but not what the document shows of this one.
+  // The next run replaces "outputs/ad/cup.png". The document must go on showing this run's picture.
   const docs = await engine.call('doc.list', { sessionKey })
   expect(docs.docs).toMatchObject([
     { name: '시안.md', markdown: expect.stringContaining(`](../image/${result?.file})`) },
@@ -151,7 +151,7 @@ test.each(['stays', 'is deleted'])(
     await engine.call('image.run', film)
     const submits = () => providers.requests.filter(({ method }) => method === 'POST')
     await vi.waitFor(() => expect(submits()).toHaveLength(1))
-    await engine.stop() // perhaps before the provider has answered
+    await engine.stop() // the provider may not have answered yet
 
     if (fate === 'is deleted') rmSync(path.join(dataDir, 'assistant', '.pelmoria', 'image', 'film.json'))
     providers.switches.rounds = 0

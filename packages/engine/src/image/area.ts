@@ -11,7 +11,7 @@ import type { ImageService } from './service/image-service'
 
 const IMAGE_SERVER = 'pelmoria-image'
 
-/** Named here, since the service that answers them is loaded later. */
+/** Listed here because the service that implements them is loaded later. */
 const METHODS = [
   'image.list',
   'image.read',
@@ -37,7 +37,7 @@ interface ImageNeeds extends Omit<ImageServiceNeeds, 'jobs'> {
   timelines(): Promise<TimelineService>
 }
 
-/** Generation graphs. The service is loaded by its first use, or at the start when a model still makes a clip. */
+/** Generation graphs. The service is loaded at its first use, or at the start while a model is still making a clip. */
 export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds) => {
   const { approvals } = needs
   const jobs = fileIndex(path.join(core.dataDir, 'video-jobs.json'))
@@ -59,7 +59,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
   ) as Handlers<Pick<ImageMethods, (typeof METHODS)[number]>>
 
   return {
-    /** For the areas that run its nodes elsewhere or use its results. */
+    /** For areas that run nodes elsewhere or use the results. */
     service: async (): Promise<ImageService> => (await images()).service,
     methods: [methods],
     toolServers: [
@@ -89,7 +89,10 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
       forgetConversation: (key) => loaded?.service.folders.forget(key),
     },
     workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
-    /** Those of the last engine, whose answers nobody waits for. Call it before anything files new ones. */
+    /**
+     * Closes the cards of the last start, whose answers nobody waits for any more. Call it before any new card is
+     * created.
+     */
     closeCards() {
       for (const approval of approvals.closeByToolPrefix(IMAGE_CARD_PREFIX, 'interrupted')) {
         core.emit({ type: 'approval.decided', approval })

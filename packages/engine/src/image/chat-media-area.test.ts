@@ -13,7 +13,7 @@ const sessionKey = 'zun:pc'
 const CHUNK = 4 * 1024 * 1024
 const refused = '이 대화의 답에 적힌 이미지·동영상 파일만 보여 줄 수 있어요'
 
-/** An engine whose assistant has given these answers. Its conversation works in `cwd`. */
+/** An engine whose assistant has given these answers in a conversation in `cwd`. */
 const open = (answers: string[], question = '') => {
   const data = tempFolder()
   const db = openDb(path.join(data, 'engine.db'))

@@ -4,7 +4,7 @@ import type { Handlers } from '../core'
 import type { SessionManager } from '../sessions'
 import { readChatMedia } from './media/chat-media'
 
-/** The pictures and clips that answers in the chat link to. */
+/** Serves the pictures and clips that answers in the chat link to. */
 export const chatMediaArea = (sessions: Pick<SessionManager, 'existing'>) => {
   const methods: Handlers<ChatMediaMethods> = {
     'media.readChunk': ({ sessionKey, path, offset = 0 }) => {

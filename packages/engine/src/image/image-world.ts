@@ -3,16 +3,16 @@ import type { Sleep } from './flow/default-sleep'
 import type { CreditsConfig } from './keys/credits-config'
 import type { VideoToolsWorld } from './video-tools-world'
 
-/** What the outside gives the image service, or may replace. */
+/** What the shell provides to the image service, and what tests replace. */
 export interface ImageWorld extends Pick<VideoToolsWorld, 'imageFetch'> {
-  /** The sealed keys of picture and video providers. */
+  /** The encrypted keys of picture and video providers. */
   imageKeys?: ImageKeys
   /** Credits of the cloud account, which pay for pictures. */
   imageCredits?: CreditsConfig
-  /** The program of the threads that work on pictures; without it that work holds up the engine. */
+  /** Path of the worker program for pictures. Without it, that work blocks the engine. */
   pixelWorkerPath?: string
-  /** A stand-in for all providers of models. */
+  /** Address of a stand-in for all model providers. */
   imageProviders?: string
-  /** Shorter pauses between looks at a video job. */
+  /** Polls video jobs at shorter intervals. */
   videoPoll?: { videoPollMs?: number; sleep?: Sleep }
 }

@@ -13,7 +13,7 @@ const HEIGHT = 200
 const plain = (color = '#000'): Raster =>
   solid(WIDTH, HEIGHT, parseColor(color) ?? { r: 0, g: 0, b: 0, a: 0 })
 
-/** The columns and rows that differ from the picture's first pixel by more than `least`. */
+/** The columns and rows that contain pixels unlike the first one. */
 const inkOf = ({ data }: Raster, least = 40) => {
   const ink = { left: WIDTH, right: -1, top: HEIGHT, bottom: -1 }
   for (let i = 0; i < WIDTH * HEIGHT; i++) {
@@ -50,7 +50,7 @@ test('letters stand on the pixel rows where another program draws them', async (
     const theirs = inkOf({ width: WIDTH, height: HEIGHT, data })
     expect([ink.top, ink.bottom]).toEqual([theirs.top, theirs.bottom])
     expect(Math.abs(ink.left - theirs.left)).toBeLessThanOrEqual(1)
-    expect(Math.abs(ink.right - theirs.right)).toBeLessThanOrEqual(4) // it rounds each letter's width
+    expect(Math.abs(ink.right - theirs.right)).toBeLessThanOrEqual(4) // the other program rounds each letter's width
   }
 })
 

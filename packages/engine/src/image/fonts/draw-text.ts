@@ -10,7 +10,10 @@ import type { TextParams } from './text-params'
 
 const WHITE: Color = { r: 255, g: 255, b: 255, a: 255 }
 
-/** Composed letters, as fonts have them, and plain blanks: most white space would be drawn as a missing letter. */
+/**
+ * Composes letters (NFC), as fonts contain them, and turns unusual white space into blanks, since most fonts would draw
+ * a missing letter.
+ */
 const printable = (text: string): string => text.normalize('NFC').replace(/[^\S\r\n\u00a0\u3000]/g, ' ')
 
 /** The band behind a text. */
@@ -25,7 +28,7 @@ const bandOf = ({ px, box }: TextLayout, padding: number): Contour => {
   ]
 }
 
-/** Covers the rows of a picture that shapes can touch: a caption needs a small part of a photo's memory and time. */
+/** Limits the work to the rows that the shapes can touch, because a caption covers only a small part of a photo. */
 const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) => {
   let [from, to] = [image.height, 0]
   for (const [, y] of shapes.flat()) {
@@ -36,7 +39,7 @@ const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) =
   const height = Math.max(0, Math.min(image.height, Math.ceil(to)) - top)
   const start = top * image.width * 4
   return {
-    /** Shares the picture's memory. */
+    /** A view of the picture's own memory. */
     rows: { width: image.width, height, data: image.data.subarray(start, start + height * image.width * 4) },
     cover: (drawn: readonly Contour[]): Plane => {
       const plane = newPlane(image.width, height)
@@ -50,8 +53,8 @@ const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) =
 }
 
 /**
- * Draws a text on a copy of a picture, whose size the shares in `params` refer to; values beyond a node's bounds are
- * taken as they are. It also tells where the text stands. `platform` chooses among system fonts.
+ * Draws a text on a copy of a picture and also returns the text's position. Sizes in `params` are shares of the
+ * picture's size and are not checked here. `platform` decides which system fonts are searched.
  */
 export const drawText = async (
   source: Raster,

@@ -1,23 +1,23 @@
-// One face of a font file. Only this file knows the font parser, which reads a font's tables when they are needed: damage
-// may show at any call.
+// One face of a font file. This is the only file that uses the font parser. The parser reads tables on demand, so a
+// damaged font can throw at any call.
 import type { Font, PathCommand } from 'fontkit'
 import { FONT_COPY } from './texts'
 
 export interface Face {
   /** Such as "Regular" or "Bold"; may be empty. */
   subfamily: string
-  /** Reach above and below the baseline, in shares of the font size. */
+  /** Height above and below the baseline, as a share of the font size. */
   ascent: number
   descent: number
-  /** How many characters of a text can be drawn. */
+  /** Number of the text's characters that the face contains. */
   covers(text: string): number
-  /** With kerning, in pixels. */
+  /** In pixels, with kerning. */
   width(text: string, px: number): number
   /** In pixels, y downwards, with the pen at `x` on the baseline. */
   outline(text: string, px: number, x: number, baseline: number): PathCommand[]
 }
 
-/** Runs a function that reads the font, and says so when it fails. */
+/** Turns an exception of the parser into an error about the font. */
 const readable = <T>(read: () => T): T => {
   try {
     return read()
@@ -58,7 +58,7 @@ const readFace = (font: Font, subfamily = String(font.subfamilyName ?? '')): Fac
 
 const WEIGHTS = { Regular: 400, Bold: 700 }
 
-/** A variable font has all weights, and shows the thinnest unless it is asked for another. */
+/** The weights of a variable font. Without a choice of weight such a font is drawn in its thinnest. */
 const weightsOf = (font: Font): Face[] => {
   try {
     const { wght } = font.variationAxes
@@ -66,11 +66,11 @@ const weightsOf = (font: Font): Face[] => {
       wght && weight <= wght.max ? [readFace(font.getVariation({ wght: weight }), name)] : [],
     )
   } catch {
-    return [] // it can be drawn as it is
+    return [] // the font is drawn without a choice of weight
   }
 }
 
-/** One face, or those of a variable font. */
+/** The face itself, or one face for each weight of a variable font. */
 export const facesOf = (font: Font): Face[] => {
   const weights = weightsOf(font)
   return weights.length > 0 ? weights : [readFace(font)]

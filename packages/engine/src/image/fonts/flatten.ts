@@ -5,7 +5,7 @@ type Point = [x: number, y: number]
 const pointsOf = (args: readonly number[]): Point[] =>
   Array.from({ length: args.length / 2 }, (_, i) => [args[2 * i] ?? 0, args[2 * i + 1] ?? 0])
 
-/** The place at `t` (0 to 1) of the curve that these points control. */
+/** The point at `t` (0 to 1) on the Bézier curve with these control points. */
 const onCurve = (points: readonly Point[], t: number): Point => {
   const [first = [0, 0], ...rest] = points
   if (rest.length === 0) return first
@@ -18,7 +18,7 @@ const onCurve = (points: readonly Point[], t: number): Point => {
   )
 }
 
-/** The polygons of an outline in pixels. Curves become straight pieces of about three pixels. */
+/** Converts an outline in pixels to polygons. Curves become straight segments of about three pixels. */
 export const flatten = (commands: readonly PathCommand[]): Point[][] => {
   const polygons: Point[][] = []
   let polygon: Point[] = []

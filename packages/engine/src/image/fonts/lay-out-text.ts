@@ -13,10 +13,10 @@ export interface TextLayout {
   box: Box
 }
 
-/** How much of a line or block lies before its anchor. */
+/** The share of a line or block that lies before its anchor. */
 const BEFORE_ANCHOR = { left: 0, center: 0.5, right: 1, top: 0, middle: 0.5, bottom: 1 }
 
-/** Breaks a text into lines and places them. `shapes` are the outlines of its letters. */
+/** Breaks a text into lines and positions them. `shapes` are the outlines of the letters. */
 export const layOutText = (
   face: Face,
   { width, height }: Size,

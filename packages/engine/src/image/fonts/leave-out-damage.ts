@@ -1,18 +1,18 @@
-// What the font parser must not meet. It refuses a collection for a single damaged face, and a damaged layout table can
-// cost it minutes and all memory.
+// Removes damage that the font parser cannot cope with. One damaged face makes it refuse a whole collection, and a
+// damaged layout table can cost it minutes and all memory.
 
 const MOST_FACES = 32
 
-/** The first bytes of a font that stands alone. Behind any other the parser looks for rarer formats, in any bytes. */
+/** The first bytes of a single font. With any other start the parser tries rarer formats, whatever the bytes are. */
 const FONT_STARTS = ['\0\x01\0\0', 'OTTO', 'true']
 
-/** For joining and kerning letters. A face can be drawn without them. */
+/** Tables for ligatures and kerning. A face can be drawn without them. */
 const LAYOUT_TABLES = ['GSUB', 'GPOS']
 
 const textAt = (file: DataView, at: number): string =>
   String.fromCharCode(...new Uint8Array(file.buffer, file.byteOffset + at, 4))
 
-/** The sum that a table's record states: of its words, the last one filled up with zeros. */
+/** The checksum as font files define it: the sum of the table's 32-bit words, padded with zeros. */
 const checksum = (file: DataView, start: number, length: number): number => {
   let sum = 0
   const whole = length - (length % 4)
@@ -28,7 +28,7 @@ const isIntact = (file: DataView, record: number): boolean => {
   return start + length <= file.byteLength && checksum(file, start, length) === file.getUint32(record + 4)
 }
 
-/** Empties damaged layout tables of a face. False when the face itself is damaged. */
+/** Empties the damaged layout tables of a face. Returns false when the face itself is damaged. */
 const checkFace = (file: DataView, face: number): boolean => {
   const header = 12 + 16 * file.getUint16(face + 4)
   for (let record = face + 12; record < face + header; record += 16) {
@@ -47,7 +47,7 @@ const isSound = (file: DataView, face: number): boolean => {
   }
 }
 
-/** Changes the bytes of a font file so that the parser passes over what is damaged. */
+/** Edits a font file in memory so that the parser skips its damaged parts. */
 export const leaveOutDamage = (bytes: Uint8Array): void => {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const start = textAt(file, 0)

@@ -27,7 +27,7 @@ test('a collection gives its faces, without those that are damaged', async () =>
   const collection = fontCollection(NANUM, NANUM_BOLD)
   expect(await subfamilies(collection)).toEqual(['Regular', 'Bold'])
   const first = collection.readUInt32BE(12)
-  collection.writeUInt32BE(7, first + 20) // a table that begins inside the face's own header
+  collection.writeUInt32BE(7, first + 20) // a table that overlaps the face's own header
   expect(await subfamilies(collection)).toEqual(['Bold'])
   collection.writeUInt32BE(collection.length, 16)
   await expect(subfamilies(collection)).rejects.toThrow(UNREADABLE)

@@ -8,7 +8,7 @@ const MOST_FILES = 9
 
 export type Faces = readonly [Face, ...Face[]]
 
-/** The files read last, by path, size and time. */
+/** The files that were read last, by path, size and modification time. */
 const cache = new Map<string, Faces>()
 
 const parse = async (bytes: Uint8Array): Promise<Face[]> => {
@@ -20,7 +20,7 @@ const parse = async (bytes: Uint8Array): Promise<Face[]> => {
     try {
       return facesOf(font)
     } catch {
-      return [] // another face may do
+      return [] // the other faces may be readable
     }
   })
 }

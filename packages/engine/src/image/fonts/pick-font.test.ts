@@ -5,7 +5,7 @@ import { fontCollection, NANUM, NANUM_BOLD, testWithFonts as test } from '../../
 import { tempFolder } from '../../../testing/temp-db'
 import { pickFont } from './pick-font'
 
-/** The fonts folder of a made-up Windows PC. */
+/** A fake Windows font folder. */
 const windows = (fonts: Record<string, string>) => {
   const folder = tempFolder()
   mkdirSync(path.join(folder, 'Fonts'))

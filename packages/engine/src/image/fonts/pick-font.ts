@@ -5,14 +5,14 @@ import { type FontFamily, type SystemFont, systemFonts } from './system-fonts'
 import { FONT_COPY } from './texts'
 
 interface WantedFont {
-  /** A family of the system's fonts, or the absolute path of a font file. */
+  /** A family of system fonts, or the absolute path of a font file. */
   font: FontFamily | { file: string }
   bold: boolean
 }
 
 interface PickedFont {
   face: Face
-  /** Bold was asked for and must be drawn from a lighter face. */
+  /** No bold face was found, so bold is drawn by thickening a lighter one. */
   synthBold: boolean
 }
 
@@ -30,7 +30,9 @@ const pickFace = (faces: Faces, bold: boolean): PickedFont => {
 const isThere = ({ path }: SystemFont): boolean =>
   lstatSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
-/** The installed candidates, without those whose twin in the wanted weight is installed and comes next. */
+/**
+ * The installed fonts, without those for which the same font in the wanted weight is installed and follows in the list.
+ */
 const candidates = (listed: readonly SystemFont[], bold: boolean): SystemFont[] =>
   listed.filter((font, i) => {
     const next = listed[i + 1]
@@ -39,7 +41,7 @@ const candidates = (listed: readonly SystemFont[], bold: boolean): SystemFont[] 
     return !hasTwin && isThere(font)
   })
 
-/** The first face that has every character of the text, else the one that has most of them. */
+/** The first face that contains every character of the text, otherwise the one that contains the most. */
 const pickSystemFont = async (
   listed: readonly SystemFont[],
   bold: boolean,
@@ -48,7 +50,7 @@ const pickSystemFont = async (
   const characters = [...text].length
   let best: (PickedFont & { score: number }) | undefined
   for (const { path } of candidates(listed, bold)) {
-    const faces = await loadFaces(path).catch(() => undefined) // another font may do
+    const faces = await loadFaces(path).catch(() => undefined) // try the next font
     if (!faces) continue
     const picked = pickFace(faces, bold)
     const score = picked.face.covers(text)
@@ -59,7 +61,7 @@ const pickSystemFont = async (
   return best
 }
 
-/** `platform` and `environment` are those of this system unless given. */
+/** `platform` and `environment` default to those of this system. */
 export const pickFont = async (
   { font, bold }: WantedFont,
   text: string,

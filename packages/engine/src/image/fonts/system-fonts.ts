@@ -45,7 +45,7 @@ const windowsFonts = (environment: NodeJS.ProcessEnv) => {
   }
 }
 
-/** Where a system keeps fonts with Korean letters, the best first. */
+/** Paths of fonts with Korean letters on each system, best first. */
 export const systemFonts = (
   family: FontFamily,
   platform: NodeJS.Platform = process.platform,

@@ -3,23 +3,23 @@ import type { FontFamily } from './system-fonts'
 export const TEXT_ALIGN = ['left', 'center', 'right'] as const
 export const TEXT_VALIGN = ['top', 'middle', 'bottom'] as const
 
-/** How a text stands on a picture. Everything but the words has a usual value. */
+/** How a text is drawn on a picture. Everything but the text has a default. */
 export interface TextParams {
   text: string
-  /** A family of the system's fonts, or the absolute path of a font file. */
+  /** A family of system fonts, or the absolute path of a font file. */
   font?: FontFamily | { file: string }
   bold?: boolean
   /** The font size, as a share of the picture's height. */
   size?: number
-  /** The place of the anchor, in shares of the picture's width and height. */
+  /** Position of the anchor, as shares of the picture's width and height. */
   x?: number
   y?: number
-  /** Which side of the text lies at the anchor. */
+  /** The side of the text that touches the anchor. */
   align?: (typeof TEXT_ALIGN)[number]
   valign?: (typeof TEXT_VALIGN)[number]
-  /** Where lines break, as a share of the picture's width. */
+  /** Maximum line width, as a share of the picture's width. */
   max_width?: number
-  /** From one baseline to the next, in font sizes. */
+  /** Distance between baselines, in font sizes. */
   line_height?: number
   color?: string
   outline?: string

@@ -1,4 +1,4 @@
-// Texts as pictures of their own, which ffmpeg lays over a video.
+// Draws texts as separate pictures, which ffmpeg then lays over a video.
 import type { Box, Size } from '@pelmoria/contract'
 import { encodePng } from '../media/png'
 import type { Raster } from '../pixels/raster'
@@ -6,13 +6,13 @@ import { drawText } from './draw-text'
 import type { TextLayout } from './lay-out-text'
 import type { TextParams } from './text-params'
 
-/** A text without anything around it. */
+/** A text on a transparent picture, cropped to the text. */
 export interface TextPicture extends Size {
   png: Uint8Array
-  /** Where the middle of the text's frame lies, in pixels of the picture. */
+  /** The centre of the text's frame, in pixels of the picture. */
   x: number
   y: number
-  /** How large the text is drawn: smaller than asked for where the picture would be too large. */
+  /** The scale at which the text was drawn. It is lower than requested where the picture would become too large. */
   scale: number
 }
 
@@ -22,17 +22,17 @@ const transparent = ({ width, height }: Size): Raster => ({
   data: new Uint8Array(width * height * 4),
 })
 
-// Most of such a picture is empty, and row filters only cost time there.
+// Most of the picture is empty, so row filters would cost time without making the file smaller.
 const png = (picture: Raster): Uint8Array => encodePng(picture, { filterType: 0 })
 
 const layOut = async (frame: Size, text: TextParams): Promise<TextLayout> => {
   const { size = 0.08, y = 0.5 } = text
-  // One row has room for the measures, and next to nothing to paint.
+  // A picture of one row is enough to measure the text, and costs almost nothing to draw.
   const row = transparent({ width: frame.width, height: 1 })
   return (await drawText(row, { ...text, size: size * frame.height, y: y * frame.height })).layout
 }
 
-/** What letters, rim and band may cover, in whole pixels of a frame that is `scale` times as large. */
+/** The area that letters, outline and band can cover, in whole pixels of a frame that is `scale` times as large. */
 const inkBox = ({ px, box }: TextLayout, text: TextParams, scale = 1): Box => {
   const { outline_width = 0.06, box_padding = 0.4 } = text
   const reach = px * scale * (0.6 + (text.box ? box_padding : 0) + (text.outline ? outline_width : 0)) + 4
@@ -51,7 +51,7 @@ const common = (a: Box, { width, height }: Size): Box => {
   return { x, y, width: Math.min(width, a.x + a.width) - x, height: Math.min(height, a.y + a.height) - y }
 }
 
-/** Draws a part of the frame. The frame itself may be larger than any picture. */
+/** Draws one part of the frame, since the whole frame can exceed the maximum size of a picture. */
 const drawPart = async (frame: Size, part: Box, text: TextParams): Promise<Raster> => {
   const { size = 0.08, x = 0.5, y = 0.5, max_width = 0.9 } = text
   const { image } = await drawText(transparent(part), {
@@ -79,7 +79,7 @@ export const TITLE_JOBS = {
     return png(whole)
   },
 
-  /** The text in the middle of its frame, drawn `scale` times as large, on a picture of at most the size `most`. */
+  /** Draws the text in the middle of its frame, `scale` times as large, on a picture of at most the size `most`. */
   textPicture: async (given: {
     frame: Size
     text: TextParams

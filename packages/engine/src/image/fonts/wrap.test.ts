@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { wrap } from './wrap'
 
-/** Letters of 10 pixels, blanks of 5. */
+/** Letters are 10 pixels wide, blanks 5. */
 const measure = (text: string) => [...text].reduce((width, char) => width + (char === ' ' ? 5 : 10), 0)
 
 test.each<[string, string, number, string[]]>([

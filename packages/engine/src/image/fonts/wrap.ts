@@ -1,15 +1,15 @@
 const letters = new Intl.Segmenter()
 
 /**
- * Cuts a text into lines of at most `most` pixels: at its line breaks, then between words, then between letters.
- * `measure` gives the width of a text in pixels.
+ * Splits a text into lines of at most `most` pixels: at its line breaks, then between words, then between letters.
+ * `measure` returns the width of a text in pixels.
  */
 export const wrap = (text: string, measure: (text: string) => number, most: number): string[] => {
   const lines: string[] = []
-  // The blank behind a word may hang over the edge.
+  // A blank at the end of a line may stand beyond the edge.
   const fits = (line: string) => measure(line.trimEnd()) <= most
 
-  /** Begins a line. A word that is too wide fills lines of its own; what is left of it stays. */
+  /** Starts a line with a word. A word that is too wide is split; its last part remains as the start of the line. */
   const begin = (word: string): string => {
     if (fits(word)) return word
     let piece = ''

@@ -47,7 +47,7 @@ it('lists the latest 40 in natural order, with those that cannot be read as grap
     ['b', null, 'not JSON'],
     ['c', null, 'too big'],
   ])
-  // The folder "d.json" takes one of the 40 places.
+  // The folder "d.json" counts as one of the 40 entries.
   expect(listed.slice(3).map(({ name }) => name)).toEqual(Array.from({ length: 36 }, (_, i) => `g${i + 6}`))
 })
 
@@ -76,7 +76,7 @@ it('writes by the rules of each mode', () => {
 })
 
 it('keeps a graph readable that indentation would make too big', () => {
-  // Short lines: most of the indented text is white space.
+  // With short lines, most of the indented text is white space.
   const points = Array.from({ length: 30_000 }, () => 1)
   const crop = { id: 'c', kind: 'crop', params: { aspect: '1:1', x: points } }
   const big = {

@@ -10,7 +10,10 @@ import { GRAPH_MAX_BYTES, validateGraph } from './validate-graph'
 
 const MOST_LISTED = 40
 
-/** The graph of that checked name; undefined when no plain file has it. One that cannot be used says why. */
+/**
+ * Reads a graph whose name was checked. Undefined when there is no plain file of that name; an invalid graph comes with
+ * its error.
+ */
 const readGraphFile = (folder: string, name: string): GraphEntry | undefined => {
   const file = path.join(folder, `${name}.json`)
   const found = readBytes(file, GRAPH_MAX_BYTES)
@@ -31,7 +34,7 @@ export const readGraph = (cwd: string, rawName: unknown): GraphEntry | undefined
   return name && folder ? readGraphFile(folder, name) : undefined
 }
 
-/** The graphs in natural order, the broken ones too. Other work goes on between two files. */
+/** All graphs in natural order, including broken ones. Yields to other work between two files. */
 export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   const folder = ownImageDir(cwd)
   if (!folder) return []
@@ -44,7 +47,7 @@ export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   return graphs
 }
 
-/** Where one answer cannot hold all, the oldest are left out. */
+/** Keeps the newest graphs if there are too many for one answer. */
 const graphNamesIn = (folder: string): string[] => {
   const names = namesIn(folder).flatMap((file) => (/\.json$/i.test(file) ? [file.slice(0, -5)] : []))
   const own = new Set(names.filter((name) => graphName(name) === name))
@@ -57,10 +60,12 @@ const graphNamesIn = (folder: string): string[] => {
     .sort(byName)
 }
 
-/** A new graph, a new text for a known one, or an edit of the version `base` (none: of no version at all). */
+/**
+ * "create" a new graph, "replace" any version, or edit the version `base`. Without `base` the graph must not exist yet.
+ */
 export type SaveMode = 'create' | 'replace' | { base?: number }
 
-/** After a conflict nothing is written, and the answer is the graph as it is. */
+/** Writes a graph. On a conflict nothing is written, and the result is the stored graph. */
 export const writeGraph = (
   cwd: string,
   rawName: unknown,
@@ -84,14 +89,14 @@ export const writeGraph = (
     return { graph: present, conflict: true }
   }
 
-  // When another process has just written the file, the same rules apply to what it left.
+  // Another process has just written the file: start again with its version.
   if (!replaceVersion(file, fileText(graph), present?.updatedAt)) return writeGraph(cwd, name, graph, mode)
   const written = readGraphFile(folder, name)
   if (!written) throw new Error(GRAPH_COPY.reread)
   return { graph: written }
 }
 
-/** Indented for people, unless that would make the file too big to be read again. */
+/** Indented JSON, or compact JSON if the file would otherwise exceed the size limit. */
 const fileText = (graph: FlowGraph): string => {
   const indented = `${JSON.stringify(graph, null, 2)}\n`
   return Buffer.byteLength(indented) <= GRAPH_MAX_BYTES ? indented : JSON.stringify(graph)

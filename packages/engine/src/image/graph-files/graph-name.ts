@@ -4,7 +4,7 @@ const NAME_MAX = 80
 const FORM = /^[\p{L}\p{N}_\-. ]+$/u
 const REFUSED = /^\.|\.\.|[. ]$/
 
-/** The name of a graph as its file bears it, without ".json"; undefined when it cannot be one. */
+/** The file name of a graph without ".json". Undefined when the value is no valid name. */
 export const graphName = (raw: unknown): string | undefined => {
   if (typeof raw !== 'string') return undefined
   const name = raw.trim().replace(/\.json$/i, '')

@@ -1,4 +1,4 @@
-// A conversation's image folder: its graphs, and below it "results", "outputs/GRAPH" and "jobs".
+// The image folder of a conversation holds its graphs and the folders "results", "outputs/GRAPH" and "jobs".
 import { existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { IMAGE_DIR } from '@pelmoria/contract'
@@ -8,11 +8,14 @@ import { GRAPH_COPY } from './texts'
 
 export const imageDir = (cwd: string): string => path.join(cwd, IMAGE_DIR)
 
-/** For reading: the folder, or one below it, if it exists inside the conversation's folder and no link leads to it. */
+/**
+ * For reading: the folder or a subfolder. Undefined if it is missing, or if a link leads outside the conversation's
+ * folder.
+ */
 export const ownImageDir = (cwd: string, sub = ''): string | undefined =>
   ownDir(cwd, path.join(imageDir(cwd), sub))
 
-/** For writing: makes the folder where it is missing. */
+/** For writing: creates the folder if necessary. */
 export const makeImageDir = (cwd: string, sub = ''): string => {
   const dir = path.join(imageDir(cwd), sub)
   if (!existsSync(cwd)) throw new Error(GRAPH_COPY.noFolder)

@@ -1,8 +1,8 @@
 import type { FlowEdge, FlowNode } from '@pelmoria/contract'
 
 /**
- * The ids of the nodes in the order in which they run, or null when the edges form a cycle. The order of nodes and
- * edges in the graph decides between nodes that could go first.
+ * The node ids in the order of execution, or null when the edges form a cycle. Where several nodes could go next, the
+ * order in the file decides.
  */
 export const topoOrder = (
   nodes: readonly Pick<FlowNode, 'id'>[],
@@ -11,7 +11,7 @@ export const topoOrder = (
   const waitingFor = new Map(nodes.map(({ id }) => [id, 0]))
   for (const { to } of edges) waitingFor.set(to, (waitingFor.get(to) ?? 0) + 1)
   const order = nodes.flatMap(({ id }) => (waitingFor.get(id) === 0 ? [id] : []))
-  // The list grows while it is walked.
+  // The loop appends to the array that it iterates.
   for (const id of order) {
     for (const { from, to } of edges) {
       if (from !== id) continue

@@ -7,14 +7,14 @@ import { need, orFault } from './graph-fault'
 import { topoOrder } from './topo-order'
 import { validNode } from './validate-node'
 
-/** Of the normal form as compact JSON, and of the file that holds it. */
+/** Limit for the normal form as compact JSON, and for the file. */
 export const GRAPH_MAX_BYTES = 262_144
 const MAX_NODES = 120
 const MAX_EDGES = 400
 const TITLE_MAX = 120
 const NODE_ID = /^[\w-]{1,40}$/
 
-/** Brings a graph that anyone may have written into its normal form, or gives its first fault. */
+/** Converts a graph from any source into its normal form, or returns its first fault. */
 export const validateGraph = (
   raw: unknown,
   models: readonly ModelAdapter[] = KNOWN_MODELS,
@@ -44,7 +44,7 @@ const validGraph = (raw: unknown, models: readonly ModelAdapter[]): FlowGraph =>
   return graph
 }
 
-/** Infinite for a value that is nested too deeply to be written. */
+/** Infinity for values that are nested too deeply for JSON. */
 const byteLength = (value: unknown): number => {
   try {
     return Buffer.byteLength(JSON.stringify(value))
@@ -94,7 +94,7 @@ const isEdgeShaped = (raw: unknown): raw is Fields & { from: string; to: string;
 const inputPort = ({ inputs }: NodeKind, port: string): InputPort | undefined =>
   Object.hasOwn(inputs, port) ? inputs[port] : undefined
 
-/** Whether each port that needs an edge has one, and whether the models can take the pictures. */
+/** Checks that required ports have an edge and that the models accept the number of pictures. */
 const checkInputs = (
   nodes: readonly FlowNode[],
   edges: readonly FlowEdge[],

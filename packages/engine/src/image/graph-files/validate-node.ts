@@ -5,7 +5,7 @@ import { NODE_KINDS, nodeKind } from '../kinds/node-kinds'
 import { need } from './graph-fault'
 import { pcOf } from './pc-of'
 
-/** The normal form of one node. Fails with its first fault, so the order of the tests matters. */
+/** Returns the normal form of one node. Throws its first fault, so the order of the checks matters. */
 export const validNode = (raw: Fields, id: string, models: readonly ModelAdapter[]): FlowNode => {
   const kind = typeof raw.kind === 'string' ? nodeKind(raw.kind) : undefined
   need(kind, `node "${id}": unknown kind "${raw.kind}" (kinds: ${Object.keys(NODE_KINDS).join(', ')})`)

@@ -15,17 +15,17 @@ export const creditHeaders = ({ apikey, client }: CreditsConfig, token: string):
   ...(client && { 'x-pelmoria-client': client }),
 })
 
-/** What an adapter gets as its key when credits pay. It never leaves this PC. */
+/** The key that an adapter gets when credits pay. It is never sent. */
 export const CREDIT_KEY = 'cixcbzot-qmoaqxg'
 
-/** The requests that credits can pay for. */
+/** The endpoints that credits can pay for. */
 const ROUTES = new Map([
   [PROVIDER_URLS.openaiGenerations, 'openai/generations'],
   [PROVIDER_URLS.openaiEdits, 'openai/edits'],
   [PROVIDER_URLS.googleInteractions, 'google/interactions'],
 ])
 
-/** Sends the requests of one model call to the credits service, and adds up what they are charged. */
+/** Sends one model call through the credits service and adds up its charges. */
 export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMeter => {
   let chargedMicro = 0
   return {
@@ -49,7 +49,7 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
       const answer = await reach(() => fetch(`${config.url}/v1/image/${route}`, request), signal)
       if (!answer.ok) throw new Error(scrub(await refusal(answer), token))
       const body = await reach(() => piecesOf(answer), signal)
-      const made = await readJson(body).catch(() => undefined) // the adapter will say so
+      const made = await readJson(body).catch(() => undefined) // the adapter reports the invalid answer
       const { chargedMicro: charged } = fields(fields(made).pelmoria)
       if (Number.isSafeInteger(charged) && Number(charged) >= 0) chargedMicro += Number(charged)
       return new Response(streamOf(body), { status: answer.status })
@@ -57,7 +57,7 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
   }
 }
 
-/** The web client's own words for a lost line would tell the person nothing. */
+/** Replaces "fetch failed" by a text that tells the person something. */
 const reach = async <T>(work: () => Promise<T>, signal?: AbortSignal | null): Promise<T> => {
   try {
     return await work()

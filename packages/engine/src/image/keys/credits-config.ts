@@ -1,10 +1,10 @@
-/** The cloud's service that pays model calls with the person's credits. */
+/** The cloud service that pays model calls with the person's credits. */
 export interface CreditsConfig {
   url: string
   /** The cloud's publishable key. */
   apikey?: string
-  /** Names the application and its version. */
+  /** Name and version of the application. */
   client?: string
-  /** Of the signed-in account; none when signed out. It fails when the account cannot be reached. */
+  /** Token of the signed-in account; null when signed out. It throws when the account's server is unreachable. */
   accessToken(): Promise<string | null | undefined> | string | null | undefined
 }

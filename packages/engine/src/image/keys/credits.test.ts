@@ -36,7 +36,7 @@ beforeEach(() => {
   cloud.traffic.requests.length = 0
 })
 
-/** One call as a run makes it. */
+/** One model call as a run makes it. */
 const make = async (id: string, images = [] as (typeof PICTURE)[], given = {}) => {
   const model = modelById(id)
   const params = model && checkParams(model.params, given)

@@ -2,7 +2,7 @@ import { fields, parseJson, text } from '@pelmoria/contract'
 import { scrub } from './scrub'
 import { FAILURE_COPY } from './texts'
 
-/** The error for a provider's answer that is no success. */
+/** The error for a provider's response with an error status. */
 export const failure = async (
   provider: string,
   answer: Pick<Response, 'status' | 'text'>,

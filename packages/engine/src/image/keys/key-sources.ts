@@ -4,7 +4,7 @@ import type { Settings } from '../../core'
 const SETTING = 'image.keySources'
 const SOURCES: readonly unknown[] = ['byok', 'credits'] satisfies KeySource[]
 
-/** How the calls of each picture provider are paid; a person who has chosen nothing uses their own key. */
+/** Whether each provider is paid with the person's own key (the default) or with credits. */
 export interface KeySources {
   get(provider: string): KeySource
   set(provider: ImageProvider, source: KeySource): void

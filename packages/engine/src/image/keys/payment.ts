@@ -3,13 +3,13 @@ import type { ModelAdapter } from '../flow/model-adapter'
 /** Added to the estimate of a call that credits pay. */
 export const MARGIN_PERCENT = 5
 
-/** Models of this PC need none. */
+/** Only models on this PC need no key. */
 export const needsKey = ({ provider }: Pick<ModelAdapter, 'provider'>): boolean => provider !== 'local'
 
-/** Clips and sounds are always paid with the person's own key, never with credits. */
+/** Clips and sounds can only be paid with the person's own key. */
 export const byokOnly = ({ output }: Pick<ModelAdapter, 'output'>): boolean =>
   output === 'video' || output === 'audio'
 
-/** An estimate with the margin, rounded up to a whole millionth of a dollar. */
+/** The estimate plus the margin, rounded up to a millionth of a dollar. */
 export const withMarginUsd = (usd: number): number =>
   Math.floor((Math.round(usd * 1e6) * (100 + MARGIN_PERCENT) + 99) / 100) / 1e6

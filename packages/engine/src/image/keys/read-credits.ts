@@ -9,7 +9,7 @@ const ENTRIES_MAX = 30
 const ANSWER_MS = 20_000
 const KINDS: readonly unknown[] = ['topup', 'charge', 'refund', 'adjustment'] satisfies CreditEntry['kind'][]
 
-/** The person's credits. It never fails; what goes wrong stands in the answer. */
+/** The person's credits. It never rejects; errors are part of the result. */
 export const readCredits = async (
   config: CreditsConfig | undefined,
   fetch: ModelFetch,
@@ -51,7 +51,7 @@ const tokenOf = async (config: CreditsConfig) => {
   try {
     return await config.accessToken()
   } catch {
-    return null // as if signed out
+    return null // treat it as signed out
   }
 }
 

@@ -117,7 +117,7 @@ it.each([
 })
 
 describe('generate', () => {
-  /** Runs a node with prompts "a" and " " and so many pictures; the model makes one. */
+  /** Runs a node with two prompts and this many pictures. The model returns one picture for each request. */
   const generate = async (params: FlowNode['params'], pictures: number) => {
     const asked: ModelRequest[] = []
     const run = testRun(

@@ -27,7 +27,7 @@ export const OUTPUT_KIND: NodeKinds<'output'> = {
       const docName = imageDocName(context.node.params.doc)
       if (docName && values.length > 0) {
         if (!context.doc) throw new Error(BASE_COPY.noDoc)
-        // The next run replaces the named copies, which this run's entry would then show as its own.
+        // The next run replaces the named copies, so the document gets the stored originals.
         const isKept = ({ path }: MediaValue) => resultPath(context.cwd, relOf(context.cwd, path))
         const shown = images.map((image, at) => (isKept(image) ? image : (values[at] ?? image)))
         await context.doc(docName, shown)

@@ -7,7 +7,7 @@ import { first, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
 const EDGE_MAX = 16_384
-/** A shape such as "16:9". */
+/** An aspect ratio such as "16:9". */
 export const ASPECT = /^(?!0+:)\d{1,3}:(?!0+$)\d{1,3}$/
 const MODES = ['fit', 'fill', 'stretch']
 

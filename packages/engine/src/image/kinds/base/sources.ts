@@ -1,4 +1,4 @@
-// The kinds that begin a chain. Planning a run needs their values too.
+// Kinds without inputs. Planning a run also reads their values.
 import { textValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { fileInputNode } from '../file-input'
@@ -9,7 +9,7 @@ import { BASE_COPY } from './texts'
 const INPUT_MAX_BYTES = 25 * 1024 * 1024
 const TEXT_MAX = 32_000
 
-/** The full path of an input picture, which must lie in the conversation's folder. */
+/** The full path of an input picture. Throws if it lies outside the conversation's folder. */
 export const inputFile = (cwd: string, raw: unknown): string =>
   folderFile(cwd, raw, INPUT_MAX_BYTES, BASE_COPY)
 

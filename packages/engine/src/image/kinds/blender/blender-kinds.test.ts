@@ -37,7 +37,7 @@ const runNode = async (kind: Kind, params: object, given: Partial<RunContext>) =
 
 const SMALL = { width: 161, height: 91, samples: 1 }
 
-/** A pyramid of ten units. */
+/** A pyramid, ten units wide. */
 const PYRAMID = `v 0 0 0\nv 10 0 0\nv 10 0 -10\nv 0 0 -10\nv 5 10 -5\nf 1 2 5\nf 2 3 5\nf 3 4 5\nf 4 1 5\n`
 
 /** A triangle. */
@@ -74,7 +74,7 @@ centre, radius = W.bounds([cube])
 assert (round(centre.x), round(radius, 1)) == (50, 1.7), "measured before it was moved"
 assert [len(model) for model in W.models] == [1, 1]
 
-# What is linked from another file cannot be changed as it is.
+# An object that is linked from another file is read-only.
 file = bpy.app.tempdir + "cube.blend"
 bpy.data.libraries.write(file, {cube})
 bpy.data.objects.remove(cube)
@@ -98,7 +98,7 @@ bpy.context.scene.view_settings.exposure = 5`
     },
   )
 
-  // Debian's build has no denoiser, which Cycles asks for.
+  // Debian's Blender lacks the denoiser that Cycles uses by default.
   testWith('blender', 'ffmpeg')(
     'a clip has all its frames, however the scene would save its own',
     async () => {
@@ -122,7 +122,7 @@ scene.render.use_file_extension = False`
   })
 })
 
-/** A Blender that ends at once, after it has written the result. */
+/** A fake Blender that exits at once after writing the result. */
 const blenderThat = (
   ended: Partial<Awaited<ReturnType<BlenderRunner['run']>>>,
   make?: (out: string) => string[],

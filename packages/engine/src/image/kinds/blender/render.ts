@@ -14,7 +14,7 @@ import { BLENDER_COPY } from './texts'
 
 type Output = 'image' | 'video'
 
-/** Renders the node's scene with the Blender of this PC. */
+/** Renders the node's scene with the installed Blender. */
 export const render = async (context: RunContext, output: Output): Promise<NodeResult> => {
   const { blender, node, cwd, signal, note } = context
   if (!blender) throw new Error(BLENDER_COPY.missing)
@@ -35,7 +35,7 @@ export const render = async (context: RunContext, output: Output): Promise<NodeR
       wrapper: blender.renderScript,
       config,
       scene: job.scene,
-      // The first start of a program can take half a minute, which a stop does not wait for.
+      // The first start of Blender can take half a minute. A stopped run does not wait for it.
       version: await bounded(blender.version(), { signal }).catch(() => null),
     }),
     { cwd, env: blenderEnv(process.env), signal, timeoutMs: seconds * 1000 },
@@ -48,7 +48,7 @@ export const render = async (context: RunContext, output: Output): Promise<NodeR
   return { values: await context.keep(await readMade(job.out, output)), costUsd: 0 }
 }
 
-/** Writes what the render script reads. */
+/** Writes the input file of the render script. */
 const writeJob = async (folder: string, node: FlowNode, cwd: string, output: Output) => {
   const { params } = node
   const script = path.join(folder, 'script.py')
@@ -75,7 +75,7 @@ const writeJob = async (folder: string, node: FlowNode, cwd: string, output: Out
   return { config, job }
 }
 
-/** The last lines of an error, without the marks that Python sets under a line. */
+/** The last lines of an error, without Python's marker lines. */
 const tailOf = (report: string): string => {
   const lines = report.split(/\r?\n/).map((line) => line.trim())
   return cut(
@@ -87,7 +87,7 @@ const tailOf = (report: string): string => {
   )
 }
 
-/** The files that the render script lists. The node's own script could have listed anything. */
+/** Reads the list of rendered files. It is checked, because the node's own script may have written it. */
 const readMade = async (out: string, output: Output): Promise<MediaFile[]> => {
   const made: MediaFile[] = []
   for (const file of texts(fields(readJson(path.join(out, 'result.json'))).files)) {

@@ -1,4 +1,4 @@
-// The 3D files of the conversation's folder that a node renders.
+// The 3D files in the conversation's folder that a node renders.
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
 import type { FlowNode } from '@pelmoria/contract'
@@ -11,7 +11,7 @@ export const MODEL_EXT = /\.(glb|gltf|fbx|obj|stl|ply)$/i
 const MODEL_MAX_BYTES = 512 * 1024 * 1024
 const MIB = 1024 * 1024
 
-/** The full path of a scene or model; fails with a text that names the file. */
+/** The full path of a scene or model. The error names the file. */
 export const modelFile = (cwd: string, raw: unknown, pattern: RegExp): string => {
   const bad = (why: string) => BLENDER_COPY.badModel(String(raw), why)
   const outside = bad('이 대화의 폴더 안에 있어야 해요')
@@ -32,7 +32,9 @@ export const sceneFiles = ({ params }: FlowNode, cwd: string): { scene?: string;
   models: (Array.isArray(params.models) ? params.models : []).map((one) => modelFile(cwd, one, MODEL_EXT)),
 })
 
-/** Changes with the node's files. Of each it reads the two ends only, since models can be large. */
+/**
+ * A hash that changes with the node's files. Only the start and end of each file are read, since models can be large.
+ */
 export const filesHash = async (node: FlowNode, cwd: string): Promise<string> => {
   const { scene, models } = sceneFiles(node, cwd)
   const hash = createHash('sha256')

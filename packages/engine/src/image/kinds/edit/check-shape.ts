@@ -24,7 +24,7 @@ const checkPoints = (shape: Fields, name: string, least: number): string | null 
   return fits ? null : `${name}.points must be ${least}–${POINTS_MAX} [x, y] pairs (shares of the image, 0–1)`
 }
 
-/** The first fault of a mask's shape. */
+/** The first fault of a mask's shape, or null. */
 export const checkShape = (value: unknown, index: number): string | null => {
   const name = `shapes[${index}]`
   const shape = rec(value)

@@ -18,7 +18,7 @@ const SIDE_MAX = 8192
 const hasSize = ({ params }: FlowNode): boolean =>
   [params.width, params.height].every((side) => intIn(side, 1, SIDE_MAX))
 
-/** The first fault of a layer's placement. */
+/** The first fault of a layer's position, or null. */
 const checkLayer = (value: unknown, port: LayerPort): string | null => {
   const layer = rec(value)
   if (!layer) return `${port} must be an object { x, y, scale, opacity }`

@@ -1,6 +1,6 @@
 import type { EDIT_KINDS } from './edit-kinds'
 
-/** A line for each kind, for the list that agents read. */
+/** One line for each kind, for the agents' list of kinds. */
 export const EDIT_KIND_DOCS: Record<keyof typeof EDIT_KINDS, string> = {
   mask: 'mask (free; port image → mask, one per image) {source shapes|background|subject|color|alpha (default shapes), shapes [{type rect|ellipse, x, y, w, h} | {type polygon, points [[x, y], …]} | {type stroke, points, width (share of the shorter side)}, each with erase? true], color "#00ff00", tolerance 0–255 (also for background and subject), grow ±px, feather px, invert} — places are shares of the image; background is the plain area joined to the edges, subject the rest. White = selected.',
   cutout:

@@ -4,7 +4,7 @@ import { always } from '../params'
 
 export const picturesPort: InputPort = { type: 'image', multi: true, required: always }
 
-/** What a kind that changes pictures on this PC has unless it says otherwise. */
+/** Defaults of the kinds that edit pictures on this PC. */
 export const FREE_EDIT = {
   inputs: { image: picturesPort },
   output: 'image',
@@ -14,5 +14,5 @@ export const FREE_EDIT = {
   makes: onePerInput,
 } as const
 
-/** The same for one that has a model change them. */
+/** Defaults of the kinds that edit pictures with a model. */
 export const MODEL_EDIT = { ...FREE_EDIT, where: 'cloud', paid: true } as const

@@ -1,11 +1,11 @@
-// What the kinds that have a model change pictures share.
+// Shared by the kinds that edit pictures with a model.
 import type { FlowNode } from '@pelmoria/contract'
 import type { ModelAdapter, ModelParams } from '../../flow/model-adapter'
 import type { RunContext } from '../../flow/run-context'
 import { modelParams, needModelParams } from '../model-node'
 import { editModel } from './edit-model'
 
-/** The first fault in the choice of the model or in its parameters. */
+/** The first fault in the node's model or its parameters, or null. */
 export const modelFault = (
   node: FlowNode,
   models: readonly ModelAdapter[],
@@ -17,7 +17,7 @@ export const modelFault = (
   return typeof params === 'string' ? params : null
 }
 
-/** The model of a running node with its complete parameters. */
+/** The model of a running node and its complete parameters. */
 export const modelOf = (
   { node, model }: RunContext,
   own: readonly string[],
@@ -28,7 +28,10 @@ export const modelOf = (
 
 const UNKNOWN_PICTURE = { mediaType: 'image/png', data: new Uint8Array() }
 
-/** The price of a request with so many pictures. The dearest size counts where the picture's shape will choose it. */
+/**
+ * The price of a request with this many pictures. Where the size follows the picture's shape, the most expensive size
+ * counts.
+ */
 export const estimateShaped = (
   model: ModelAdapter,
   node: FlowNode,

@@ -1,7 +1,7 @@
 import type { FlowNode, ParamSpec } from '@pelmoria/contract'
 import type { ModelAdapter, ModelParams } from '../../flow/model-adapter'
 
-/** The node's model, or what is wrong with its choice. */
+/** The node's model, or why it cannot be used. */
 export const editModel = (
   { model: id }: FlowNode,
   models: readonly ModelAdapter[],
@@ -12,7 +12,7 @@ export const editModel = (
   return model.edits ? model : `${model.id} cannot edit images — pick one with edits (openai/*, google/*)`
 }
 
-/** The value whose ratio is closest to the wanted one; null unless all values are ratios. */
+/** The value with the closest aspect ratio. Null unless all values are ratios. */
 const closest = (spec: ParamSpec | undefined, form: RegExp, wanted: number): string | null => {
   if (spec?.type !== 'enum' || !spec.values.every((value) => form.test(value))) return null
   const distance = (value: string) => {
@@ -22,7 +22,7 @@ const closest = (spec: ParamSpec | undefined, form: RegExp, wanted: number): str
   return spec.values.reduce((best, value) => (distance(value) < distance(best) ? value : best))
 }
 
-/** Has the model answer in the picture's shape, as far as the node itself (`raw`) says nothing about it. */
+/** Model parameters that give the result the shape of the input picture, unless the node itself (`raw`) sets them. */
 export const shapeParams = (
   { params: specs }: Pick<ModelAdapter, 'params'>,
   params: ModelParams,

@@ -8,7 +8,9 @@ import { modelOf } from './edit-model-node'
 const MASK_BESIDE =
   'The second image is a mask for the first: change only the area that is white in the mask and keep the black area exactly as it is. Answer with the whole edited first image, same framing.'
 
-/** Has the model change a part of a picture, and takes over that part alone. `own` names the kind's parameters. */
+/**
+ * Edits a picture with a model, but takes only the masked part from the result. `own` lists the kind's own parameters.
+ */
 export const maskedEdit = async (
   context: RunContext,
   area: MaskedArea,
@@ -26,7 +28,7 @@ export const maskedEdit = async (
     params: shaped,
     ...(asHole && { mask }),
   })
-  // Without the signal: the pictures are paid for, and a stopped run keeps them.
+  // Not aborted with the run: the pictures are paid for, so a stopped run stores them, too.
   const merged = await pixels.run('mergeMasked', { area, answers: answer.images })
   const values = await context.keep(merged)
   const wanted = numberAsked(node)

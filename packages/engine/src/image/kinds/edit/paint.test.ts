@@ -1,4 +1,4 @@
-// Edits by scripted models that answer real pictures.
+// Edits with scripted models that return real pictures.
 import type { FlowNode } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
 import { testRun } from '../../../../testing/image-run-context'
@@ -21,7 +21,7 @@ const plain = (width: number, height: number, color: string): Raster =>
 
 const n = { type: 'int', min: 1, max: 4, default: 1 } as const
 
-/** It knows masks and transparency, and costs more for larger pictures. */
+/** Supports masks and transparency, and costs more for larger pictures. */
 const native: ModelAdapter = {
   id: 'test/native',
   provider: 'test',
@@ -40,7 +40,7 @@ const native: ModelAdapter = {
   call: async () => ({ images: [], costUsd: 0 }),
 }
 
-/** It knows neither. */
+/** Supports neither masks nor transparency. */
 const simple: ModelAdapter = {
   ...native,
   id: 'test/simple',
@@ -80,7 +80,7 @@ const at = ({ width, data }: Raster, x: number, y: number) => [
   ...data.subarray((y * width + x) * 4).slice(0, 4),
 ]
 
-/** Whether all pixels are the same that a test picks out. */
+/** Whether two pictures have equal pixels wherever `counts` returns true. */
 const sameWhere = (one: Raster, other: Raster, counts: (x: number, y: number) => boolean): boolean => {
   for (let y = 0; y < one.height; y++) {
     for (let x = 0; x < one.width; x++) {
