@@ -12,7 +12,7 @@ interface FileInput {
   copy: FolderFileCopy & { wrongType: string }
 }
 
-/** A kind that begins a chain with a file of the conversation's folder. Planning a run needs its value too. */
+/** A kind without inputs that reads a file of the conversation's folder. Planning a run also reads its value. */
 export const fileInputNode = <Kind extends NodeKindName>(
   kind: Kind,
   { type, maxBytes, copy }: FileInput,

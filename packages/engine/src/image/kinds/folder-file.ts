@@ -2,7 +2,7 @@ import path from 'node:path'
 import { entryStatus, isWithin, linkOnTheWay } from '../../core'
 import { str } from './params'
 
-/** What is said of a path that a node may not read. */
+/** Error texts for a path that a node may not read. */
 export interface FolderFileCopy {
   noPath: string
   outside: string

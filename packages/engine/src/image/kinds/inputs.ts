@@ -4,7 +4,7 @@ import type { MediaValue, NodeInputs } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
 import { str } from './params'
 
-/** What a run context holds of them. */
+/** The part of a run context that these functions need. */
 interface WithInputs {
   inputs: NodeInputs
 }
@@ -18,7 +18,7 @@ export const imagesIn = (context: WithInputs, port: string): MediaValue[] => fil
 export const textIn = ({ inputs }: WithInputs, port: string): string[] =>
   (inputs[port] ?? []).flatMap((value) => (value.type === 'text' ? [value.text] : []))
 
-/** All texts for a model: those that arrived, then the node's own. */
+/** The complete prompt: the texts from the input port, then the node's own. */
 export const promptOf = ({ node, inputs }: WithInputs & { node: FlowNode }): string =>
   [...textIn({ inputs }, 'prompt'), str(node.params.prompt)].filter((text) => text.trim() !== '').join('\n\n')
 

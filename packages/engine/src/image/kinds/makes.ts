@@ -1,4 +1,4 @@
-// How many results the kinds give that do not always give one.
+// `makes` functions for kinds whose number of results is not always one.
 import type { FlowNode } from '@pelmoria/contract'
 
 /** One for each picture that arrives. */

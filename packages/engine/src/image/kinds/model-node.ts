@@ -13,14 +13,17 @@ export const promptPort = (required: InputPort['required']): InputPort => ({
   required,
 })
 
-/** The node's complete parameters for its model, or what is wrong with them. The kind's `own` may stand beside these. */
+/**
+ * The node's complete parameters for its model, or what is wrong with them. Parameters in `own` belong to the kind and
+ * are skipped.
+ */
 export const modelParams = (
   { params }: FlowNode,
   model: ModelAdapter,
   own: readonly string[] = ['prompt'],
 ): ModelParams | string => checkParams(model.params, params, own)
 
-/** The same while the node runs. */
+/** `modelParams` for a running node; throws on a fault. */
 export const needModelParams = (
   node: FlowNode,
   model: ModelAdapter,
@@ -34,7 +37,7 @@ export const needModelParams = (
 interface ModelUse<Mode extends string> {
   kind: NodeKindName
   mode: Mode
-  /** Which kind uses which mode. */
+  /** The kind of node for each mode. */
   kinds: Readonly<Record<Mode, NodeKindName>>
   /** The modes of a fitting model. */
   modesOf(model: ModelAdapter): readonly Mode[] | undefined
@@ -43,7 +46,7 @@ interface ModelUse<Mode extends string> {
   promptTooLong: string
 }
 
-/** The check of a kind that needs a model with a certain mode. */
+/** Checks a kind whose model must support a certain mode. */
 export const modeFault = <Mode extends string>(
   node: FlowNode,
   models: readonly ModelAdapter[],

@@ -1,4 +1,4 @@
-// What the kinds that save finished media under a name have in common.
+// Shared by the kinds that save finished media under a name.
 import type { FlowNode } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import type { RunContext } from '../flow/run-context'
@@ -13,7 +13,7 @@ export const needsName =
   () =>
     outputName(node) ? null : 'params.name (plain letters, digits, - _) is required'
 
-/** Several files are numbered. */
+/** Saves the files in the outputs folder, numbered if there are several. */
 export const saveNamed = async (context: RunContext, files: readonly MediaValue[]): Promise<MediaValue[]> => {
   const saved: MediaValue[] = []
   for (const [i, file] of files.entries()) {

@@ -11,6 +11,6 @@ export const NODE_KINDS: Record<NodeKindName, NodeKind> = {
   ...VIDEO_NODE_KINDS,
 }
 
-/** The kind of that name, which may be any text. */
+/** Looks up a kind by a name that may come from anyone. */
 export const nodeKind = (name: string): NodeKind | undefined =>
   Object.hasOwn(NODE_KINDS, name) ? NODE_KINDS[name as NodeKindName] : undefined

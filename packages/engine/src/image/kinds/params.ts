@@ -1,4 +1,4 @@
-// How the kinds read and check the parameters of their nodes, which anyone may have written.
+// Reads and checks parameters of nodes. They come from graph files, which anyone can write.
 import { type Fields, isRecord } from '@pelmoria/contract'
 import { parseColor } from '../pixels/color'
 
@@ -16,14 +16,14 @@ export const rec = (value: unknown): Fields | undefined => (isRecord(value) ? va
 
 export const numOr = (value: unknown, fallback: number): number => (isNum(value) ? value : fallback)
 
-/** For input ports: whether a node needs an edge there. */
+/** `required` functions for input ports. */
 export const always = (): boolean => true
 export const never = (): boolean => false
 
-/** Gives a fault in English, for the agent, or null. */
+/** Returns a fault in English for the agent, or null. */
 export type Check = () => string | null
 
-/** The first fault; later checks do not run. */
+/** The first fault. Later checks do not run. */
 export const first = (...checks: readonly Check[]): string | null => {
   for (const check of checks) {
     const fault = check()

@@ -3,7 +3,7 @@ import { str } from './params'
 
 const PLAIN = /^[\p{L}\p{N}_\- ]+$/u
 
-/** The trimmed name when a file can have it on every system; `max` counts its letters. */
+/** The trimmed name if it is a valid file name on every system and has at most `max` letters. */
 export const plainName = (raw: unknown, max: number): string | undefined => {
   const name = str(raw).trim()
   return PLAIN.test(name) && [...name].length <= max && !isDeviceName(name) ? name : undefined

@@ -2,22 +2,22 @@ import { FLUX_SCHNELL_FILES, SD15_FILES, type WeightFile, Z_IMAGE_TURBO_FILES } 
 
 /** A model that runs on this PC. */
 export interface LocalModel {
-  /** As graphs name it. */
+  /** The id in graphs. */
   id: string
   /** The name of its folder. */
   dir: string
   label: string
   /** On the model hub. */
   repo: string
-  /** The commit to take. Without one it is the repository's present commit. */
+  /** The commit to download. Without it, the repository's latest commit. */
   revision?: string
   license: { name: string; note: string }
   /** The hub gives the files only to an account that has accepted the model's terms. */
   gated: boolean
-  /** Of the weight files, where the repository has several. */
+  /** The variant of the weight files if the repository has several. */
   variant?: string
   dtype: 'bf16' | 'fp16'
-  /** GPU memory that the model wants at full speed. */
+  /** GPU memory for full speed. */
   vramGb: number
   steps: number
   maxSteps: number

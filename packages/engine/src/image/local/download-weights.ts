@@ -17,9 +17,9 @@ import { bytesOf, type LocalModel } from './catalog'
 import { type freeBytes, tooFull } from './free-bytes'
 import { WEIGHTS_COPY } from './texts'
 
-/** Lies in a model's folder, whose files were all verified. */
+/** The marker file in a model's folder says that all files were verified. */
 export const MARKER = '.pelmoria-weights.json'
-/** So a file gets five tries. */
+/** Four pauses, so five tries for each file. */
 const RETRY_DELAYS_MS = [1000, 3000, 10_000, 30_000]
 
 export interface DownloadOptions extends Pick<Tries, 'fetch' | 'sleep' | 'signal'> {
@@ -32,8 +32,8 @@ export interface DownloadOptions extends Pick<Tries, 'fetch' | 'sleep' | 'signal
 export const stagingOf = (folder: string): string => `${folder}.partial`
 
 /**
- * Fetches and verifies every file beside the model's folder, which is replaced only when all is there. After a failure
- * the next download goes on with what has arrived.
+ * Downloads and verifies all files in a temporary folder, which then replaces the model's folder. After a failure, the
+ * next download continues with what has arrived.
  */
 export const downloadWeights = async (
   model: LocalModel,
@@ -87,7 +87,7 @@ const triesFor = (
   }
 }
 
-/** Every file with what it must hash to, by the catalog or else by the hub's listing of the commit. */
+/** Every file with its expected digest, from the catalog or from the hub's listing of the commit. */
 const pinnedFiles = async (
   model: LocalModel,
   tries: Tries,

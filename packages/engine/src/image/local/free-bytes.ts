@@ -4,17 +4,17 @@ import { foldersUp } from '../../core'
 
 const GIB = 2 ** 30
 
-/** What must stay free beside any runtime or model. */
+/** Space that must remain free after an installation. */
 const DISK_MARGIN = 2 * GIB
 
-/** Free bytes where the folder lies or will lie; null when the system does not tell. */
+/** Free bytes on the disk of a folder that need not exist yet. Null when the system does not report it. */
 export const freeBytes = async (folder: string): Promise<number | null> => {
   const existing = foldersUp(folder).find(existsSync)
   const volume = existing && (await statfs(existing).catch(() => null))
   return volume ? volume.bavail * volume.bsize : null
 }
 
-/** In whole GiB what is needed and what is free, when that is too little for so many more bytes. */
+/** Needed and free space in GiB if the disk is too full for this many more bytes. */
 export const tooFull = async (
   folder: string,
   bytes: number,

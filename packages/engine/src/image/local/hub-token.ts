@@ -7,12 +7,12 @@ const PREFIX = 'hf_'
 const TOKEN = /^hf_[A-Za-z0-9]+$/
 const TOKEN_MAX = 200
 
-/** The person's token of the model hub, which some models are only given for. */
+/** The person's token of the model hub. Some models can only be downloaded with it. */
 export class HubToken {
-  /** Without `keys` this PC can keep none. */
+  /** `keys` is undefined where this PC has no place to store keys. */
   constructor(private readonly keys?: ImageKeys) {}
 
-  /** Does not need the keychain. */
+  /** Works without opening the keychain. */
   get isSet(): boolean {
     return this.keys?.has(KEY_NAME) ?? false
   }

@@ -16,7 +16,7 @@ const localParams = ({ sizes, steps, maxSteps }: LocalModel): Record<string, Par
   n: { type: 'int', min: 1, max: 4, default: 1 },
 })
 
-/** A local model as graphs call it. Without a runtime its calls fail. */
+/** Adapter for a local model. Without a runtime its calls fail. */
 export const localAdapter = (
   model: LocalModel,
   runtime?: LocalRuntime,
@@ -37,5 +37,5 @@ export const localAdapter = (
   },
 })
 
-/** A graph may name these on any PC. */
+/** The local models that graphs may name on every PC, installed or not. */
 export const LOCAL_KNOWN: readonly ModelAdapter[] = LOCAL_MODELS.map((model) => localAdapter(model))

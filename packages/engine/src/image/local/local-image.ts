@@ -20,7 +20,7 @@ import { localRoots } from './plan-install'
 import { LOCAL_COPY, WORKER_COPY } from './texts'
 import { ThisPc, type ThisPcDeps } from './this-pc'
 
-/** Changes within this time are told together. */
+/** Changes within this time are reported in one event. */
 const TOGETHER_MS = 100
 
 export interface LocalImageDeps extends ThisPcDeps, Pick<Core, 'dataDir' | 'clock' | 'emit'> {
@@ -32,7 +32,7 @@ export interface LocalImageDeps extends ThisPcDeps, Pick<Core, 'dataDir' | 'cloc
   fetch?: typeof fetch
 }
 
-/** Makes pictures on this PC: owns the runtime, the weights of its models, and the process that draws. */
+/** Makes pictures on this PC. Owns the runtime, the models' weights and the worker process. */
 export class LocalImage implements LocalRuntime {
   readonly #deps: LocalImageDeps
   readonly #roots: ReturnType<typeof localRoots>
@@ -81,13 +81,13 @@ export class LocalImage implements LocalRuntime {
     })
   }
 
-  /** What must be downloaded before the model can draw here. */
+  /** Bytes to download before the model can be used. */
   missingBytes(id: string): number {
     const model = localModel(id, this.#models)
     return model && !this.#weights.ready(model) ? bytesOf(model) : 0
   }
 
-  /** Downloads the model first where that is needed. */
+  /** Makes a picture. Downloads the model first if necessary. */
   async generate(model: LocalModel, request: ModelRequest, signal: AbortSignal): Promise<MediaBytes[]> {
     if (!this.#installed()) throw new Error(WORKER_COPY.notInstalled)
     await this.#weights.download(model, signal)
@@ -132,7 +132,7 @@ export class LocalImage implements LocalRuntime {
     }
   }
 
-  /** Resolves once the install has begun; the status tells how it goes. */
+  /** Resolves when the installation has begun. The status reports its progress. */
   async install(): Promise<void> {
     const { log } = this.#deps
     const { target, uv } = await this.#pc.look(true)
@@ -149,7 +149,7 @@ export class LocalImage implements LocalRuntime {
     )
   }
 
-  /** Begins to remove the runtime and all weights. */
+  /** Starts removing the runtime and all weights. */
   uninstall(): void {
     const { log } = this.#deps
     const release = () => Promise.all([this.#worker.halt(), this.#weights.cancel()])
@@ -159,18 +159,18 @@ export class LocalImage implements LocalRuntime {
     )
   }
 
-  /** Ends one download, or the install and all of them. */
+  /** Cancels one download. Without a model, cancels the installation and all downloads. */
   cancel(model?: string): void {
     if (!model) this.#installer.cancel()
     void this.#weights.cancel(model || undefined)
   }
 
-  /** Begins to download a model. */
+  /** Starts the download of a model. */
   download(id: string): void {
     const model = this.#known(id)
     if (!this.#installed()) throw new Error(LOCAL_COPY.notInstalled)
     this.#deps.log('image.local.download', { model: id })
-    this.#weights.download(model).catch(() => {}) // The status tells it.
+    this.#weights.download(model).catch(() => {}) // the status reports the failure
   }
 
   async removeModel(id: string): Promise<void> {
@@ -191,14 +191,14 @@ export class LocalImage implements LocalRuntime {
     this.#changed()
   }
 
-  /** Ends all that runs, for good. */
+  /** Stops everything and refuses new work. */
   async stop(): Promise<void> {
     this.#stopped = true
     if (this.#telling) this.#deps.clock.clearTimeout(this.#telling)
     await Promise.all([this.#weights.cancel(), this.#installer.stop(), this.#worker.halt()])
   }
 
-  /** Nothing new may begin once the engine stops. */
+  /** Null after `stop`, so that nothing starts any more. */
   #installed(): Installed | null {
     return this.#stopped ? null : this.#installer.installed()
   }
@@ -213,7 +213,7 @@ export class LocalImage implements LocalRuntime {
     if (this.#telling || this.#stopped) return
     this.#telling = this.#deps.clock.setTimeout(() => {
       this.#telling = null
-      this.#tell().catch(() => {}) // Pages ask for the status themselves when they open.
+      this.#tell().catch(() => {}) // pages read the status when they open
     }, TOGETHER_MS)
     this.#telling.unref?.()
   }

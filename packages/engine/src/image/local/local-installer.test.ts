@@ -48,7 +48,7 @@ testWith('python3', '/bin/sh')(
     expect(() => install()).toThrow('로컬 워커를 설치하거나 지우는 중이에요')
     await installing
     expect(installer.installed()).toEqual({
-      device: 'cpu', // what the worker says, not what was planned
+      device: 'cpu', // as the worker reports it, not as it was planned
       torch: '2.14.1+stand.in',
       gpu: '',
       at: expect.any(Number),
@@ -68,7 +68,7 @@ testWith('python3', '/bin/sh')(
       '4/4 워커 확인',
     ])
     expect(installer.state).toMatchObject({ phase: 'idle', error: null })
-    expect(installer.state.log.at(-1)).toBe(' + pillow==13.0.0') // and no JSON of the probe
+    expect(installer.state.log.at(-1)).toBe(' + pillow==13.0.0') // without the JSON of the probe
     expect(existsSync(on('cache'))).toBe(false)
 
     writeFileSync(on('installed.json'), '{"device":"tpu"}')

@@ -37,7 +37,7 @@ export interface Installed {
   python: string
 }
 
-/** What runs now, the last lines of its output, and the last failure. */
+/** The current step, the last lines of its output, and the last failure. */
 type InstallerState = Pick<LocalImageStatus, 'phase' | 'step' | 'log' | 'error'>
 
 /** Installs and removes the private Python runtime that makes pictures on this PC. */
@@ -47,7 +47,7 @@ export class LocalInstaller {
   #state: InstallerState = { phase: 'idle', step: null, log: [], error: null }
   #cancel = new AbortController()
   #working: Promise<void> = Promise.resolve()
-  /** Undefined until it is looked for. */
+  /** Undefined until it was searched for. */
   #installed?: Installed | null
 
   constructor(deps: LocalInstallerDeps) {
@@ -59,14 +59,14 @@ export class LocalInstaller {
     return this.#state
   }
 
-  /** Null also while the runtime is being replaced or removed. */
+  /** Null while the runtime is being replaced or removed. */
   installed(): Installed | null {
     if (this.#state.phase !== 'idle') return null
     if (this.#installed === undefined) this.#installed = this.#readInstalled()
     return this.#installed
   }
 
-  /** Why an install of this size cannot begin now. */
+  /** The reason why an installation of this size cannot start now, or null. */
   async blocked(envBytes: number): Promise<string | null> {
     if (this.#state.phase !== 'idle') return INSTALL_COPY.busy
     const full = await tooFull(this.#deps.root, envBytes, this.#deps.free)
@@ -74,8 +74,8 @@ export class LocalInstaller {
   }
 
   /**
-   * Throws when something else is under way; the returned promise tells how the install ended. `release` ends whatever
-   * uses the old runtime.
+   * Throws when something else is in progress; the promise settles at the end of the installation. `release` stops
+   * everything that uses the old runtime.
    */
   install(plan: Pick<InstallPlan, 'uv' | 'target'>, release: () => Promise<unknown>): Promise<void> {
     return this.#begin('installing', async (signal) => {
@@ -84,7 +84,7 @@ export class LocalInstaller {
     })
   }
 
-  /** As `install`. The weights of all models go too. */
+  /** Removes the runtime and the weights of all models. See `install`. */
   uninstall(release: () => Promise<unknown>): Promise<void> {
     return this.#begin('uninstalling', async () => {
       await release()
@@ -97,7 +97,7 @@ export class LocalInstaller {
     this.#cancel.abort()
   }
 
-  /** Cancels an install, and waits for what runs. */
+  /** Cancels an installation and waits for running steps. */
   async stop(): Promise<void> {
     this.cancel()
     await Promise.allSettled([this.#working])
@@ -142,11 +142,11 @@ export class LocalInstaller {
       at: Date.now(),
     }
     writeFileDurableSync(this.#record, JSON.stringify(record))
-    // The runtime works without this.
+    // The cache is not needed. A failure to remove it is only shown.
     await removeFolder(path.join(root, 'cache')).catch((error) => this.#line(errorText(error)))
   }
 
-  /** Gives what the worker said of itself in the last step. */
+  /** Runs the steps. Returns the worker's description of itself from the last one. */
   async #runSteps(steps: readonly InstallStep[], signal: AbortSignal): Promise<Fields> {
     const { run = defaultStepRun() } = this.#deps
     const answers: Fields[] = []

@@ -62,7 +62,7 @@ test('a model without pins of its own is taken at the present commit and verifie
   await Promise.all([weights.download(MODEL), weights.download(MODEL)])
   expect([isWhole(), hub.requests.length, readdirSync(on())]).toEqual([true, 2, ['small']])
   expect([...shown].at(0)).toBe('{"state":"downloading","progress":0,"error":null}')
-  expect(onChange.mock.calls).toHaveLength(shown.size) // each tells something new
+  expect(onChange.mock.calls).toHaveLength(shown.size) // no state was reported twice
   const marker = JSON.parse(readFileSync(on('small/.pelmoria-weights.json'), 'utf8'))
   expect(marker).toEqual({ repo: REPO, revision: HUB_COMMIT, at: expect.any(Number) })
 
@@ -203,7 +203,7 @@ test('cancelling keeps what has arrived; removing waits for the end and deletes 
     { state: 'missing', progress: null, error: null },
     'downloading',
   ])
-  const again = weights.download(MODEL).catch(String) // before the first has ended
+  const again = weights.download(MODEL).catch(String) // while the first download is still ending
   expect(await failure).toBe('Error: cancelled')
   await vi.waitFor(() => expect(hub.requests.map(({ range }) => range)).toContain('bytes=100000-'))
 

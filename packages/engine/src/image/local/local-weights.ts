@@ -26,12 +26,12 @@ interface Download {
   ended: Promise<void>
 }
 
-/** Keeps the weights of the local models on disk, and runs one download for each at a time. */
+/** Stores the weights of local models, and runs one download per model at a time. */
 export class LocalWeights {
   readonly #deps: LocalWeightsDeps
   readonly #downloads = new Map<string, Download>()
   readonly #errors = new Map<string, string>()
-  /** One thing at a time happens to a model's folders. */
+  /** Serializes changes of the models' folders. */
   readonly #folders = new SerialQueue()
 
   constructor(deps: LocalWeightsDeps) {
@@ -42,7 +42,7 @@ export class LocalWeights {
     return path.join(this.#deps.modelsRoot, dir)
   }
 
-  /** By sizes only: the digests were checked before the folder got its name. */
+  /** Compares only the sizes: digests were verified before the folder got its final name. */
   ready(model: LocalModel): boolean {
     const folder = this.dirOf(model)
     const { repo, revision } = fields(readJson(path.join(folder, MARKER)))
@@ -61,7 +61,7 @@ export class LocalWeights {
     return this.#downloads.size > 0
   }
 
-  /** Makes the model ready. The signal ends only this caller's wait. */
+  /** Downloads the model if necessary. The signal only ends this caller's wait. */
   async download(model: LocalModel, signal?: AbortSignal): Promise<void> {
     if (this.ready(model)) return
     if (signal?.aborted) throw new Error(WEIGHTS_COPY.cancelled)
@@ -71,7 +71,7 @@ export class LocalWeights {
     })
   }
 
-  /** Ends the download of one model, or all of them. What has arrived stays for the next one. */
+  /** Cancels one download, or all. The next one continues with what has arrived. */
   async cancel(id?: string): Promise<void> {
     const downloads = [...this.#downloads].filter(([model]) => id === undefined || model === id)
     for (const [, { cancel }] of downloads) cancel.abort()
@@ -90,7 +90,7 @@ export class LocalWeights {
     this.#deps.onChange()
   }
 
-  /** A cancelled download may take a moment to end; the next one waits for that. */
+  /** A cancelled download can take a moment to end. A new one waits for that. */
   #running(id: string): Download | undefined {
     const download = this.#downloads.get(id)
     return download?.cancel.signal.aborted ? undefined : download
@@ -111,7 +111,7 @@ export class LocalWeights {
         if (this.#downloads.get(id) === download) this.#downloads.delete(id)
         this.#deps.onChange()
       })
-    ended.catch(() => {}) // The state tells it to whoever does not wait.
+    ended.catch(() => {}) // the state reports the failure if no caller waits
     const download: Download = { cancel, progress: 0, ended }
     this.#errors.delete(id)
     this.#downloads.set(id, download)

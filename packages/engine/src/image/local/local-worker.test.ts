@@ -42,7 +42,7 @@ const setUp = (deps: Partial<LocalWorkerDeps>) => {
   return { worker, states, log, job, make }
 }
 
-/** A worker that runs these lines of Python in place of the script. `say` writes a message, `hear` reads a request. */
+/** Runs these lines of Python instead of the worker script. `say` writes a message, `hear` reads a request. */
 const scripted = (source: string, deps: Partial<LocalWorkerDeps> = {}) => {
   const script = path.join(tempFolder(), 'script.py')
   const helpers = `import json, os, sys, time
@@ -109,7 +109,9 @@ withPython('a failed or cancelled job says why and leaves the worker to the next
   await expect(worker.generate(job(''), cancel.signal)).rejects.toThrow(/^cancelled$/)
 })
 
-/** Two GPUs with 8 and 24 GiB, and a model of these parts. Says where the model went. */
+/**
+ * Simulates GPUs with this much memory, and a model of several parts. Returns the device that each part was loaded on.
+ */
 const onGpus = (gib: readonly number[], broken = false) => {
   const source = `import json, runpy
 from types import SimpleNamespace as Fake
@@ -189,7 +191,7 @@ withPython.for<[string, string, Partial<LocalWorkerDeps>, string]>([
   ],
   [
     'writes without end',
-    // It outlives its closed output, so that only a kill ends it.
+    // The process goes on after its output was closed, so only a kill ends it.
     `say('ready')
 try: [sys.stdout.write('x' * 2**20) for _ in range(60)]
 except OSError: time.sleep(60)`,

@@ -38,16 +38,16 @@ interface WorkerProgress {
 }
 
 export interface LocalWorkerDeps extends WorkerPlaces {
-  /** The runtime's interpreter; null while none is installed. */
+  /** The runtime's Python interpreter. Null if the runtime is not installed. */
   python(): string | null
   onState(state: LocalWorkerState): void
   log(kind: string, detail: object): void
   startMs?: number
-  /** How long one job may run. */
+  /** Time limit of a job. */
   jobMs?: number
-  /** The child ends after so long without a job. */
+  /** The child process exits after this long without a job. */
   idleMs?: number
-  /** How long a cancelled job may still run. */
+  /** How long a cancelled job may go on before the child process is killed. */
   graceMs?: number
 }
 
@@ -58,15 +58,15 @@ interface PendingJob {
   end(result: MediaBytes[] | Error): void
 }
 
-/** Makes pictures in a child process, which starts with the first job and ends some time after the last one. */
+/** Makes pictures in a child process. It starts with the first job and exits after a while without one. */
 export class LocalWorker {
   readonly #deps: LocalWorkerDeps
   readonly #pending = new Map<string, PendingJob>()
-  /** Children that were told to end and have not done so yet. */
+  /** Child processes that were told to exit but still run. */
   readonly #leaving = new Set<WorkerChild>()
   #child: WorkerChild | null = null
   #state: LocalWorkerState = 'stopped'
-  /** The job that the child is working on. */
+  /** The id of the running job. */
   #current: string | null = null
   #idle?: NodeJS.Timeout
   #jobs = 0
@@ -104,14 +104,14 @@ export class LocalWorker {
     })
   }
 
-  /** Ends the child; resolves when it is gone. */
+  /** Tells the child process to exit and waits for its end. */
   async halt(): Promise<void> {
     this.stop()
     const gone = Promise.all([...this.#leaving].map(({ ended }) => ended))
-    await bounded(gone, { ms: HALT_MS }).catch(() => {}) // One that cannot be killed must not hold up the rest.
+    await bounded(gone, { ms: HALT_MS }).catch(() => {}) // a process that cannot be killed must not block the caller
   }
 
-  /** Tells the child to end. */
+  /** Tells the child process to exit. */
   stop(): void {
     clearTimeout(this.#idle)
     const child = this.#child
@@ -152,7 +152,7 @@ export class LocalWorker {
     return child
   }
 
-  /** The child is no longer ours, and its jobs fail. */
+  /** Disconnects the child process and rejects its jobs. */
   #forget(reason: string): void {
     this.#child = null
     this.#current = null
@@ -178,7 +178,7 @@ export class LocalWorker {
     if (type === 'started') this.#current = id
     const ended = type === 'done' || type === 'error'
     if (ended && this.#current === id) this.#current = null
-    if (!job) return // It was cancelled.
+    if (!job) return // the job was cancelled
 
     if (type === 'started') {
       job.timer ??= setTimeout(() => {

@@ -3,11 +3,11 @@ import type { Installed } from './local-installer'
 import type { InstallTarget } from './pick-target'
 import { NOTE_COPY } from './texts'
 
-/** What the list of models says of a model: what it is good at, where it runs, and what it costs. */
+/** Text for the list of models: strengths, where the model runs, and its price. */
 export const modelNote = (
   model: LocalModel,
   { device, gpu }: Installed,
-  /** What is known of this PC; nothing until it was looked at. */
+  /** What is known about this PC. Null before it was examined. */
   target: InstallTarget | null,
   ready: boolean,
 ): string => {

@@ -3,17 +3,17 @@ import type { Gpu } from './probe-gpu'
 import { PLATFORM_COPY } from './texts'
 
 const GIB = 2 ** 30
-/** Expected size of the runtime. */
+/** Expected size of the runtime on disk. */
 export const ENV_BYTES: Record<LocalDevice, number> = { cuda: 7 * GIB, mps: 1.5 * GIB, cpu: 1.5 * GIB }
 
-/** Below these, some models run slowly. */
+/** With less memory, some models run slowly. */
 const ENOUGH_VRAM_GB = 12
 const ENOUGH_MAC_GB = 24
-/** The kernel of macOS 14. */
+/** Version of the kernel of macOS 14. */
 const OLDEST_DARWIN = 23
 const CU130_CAPABILITY = 7.5
 
-/** What uv calls the variants of PyTorch. */
+/** uv's names for the variants of PyTorch. */
 export type TorchBackend = 'cu130' | 'cu126' | 'cpu'
 
 export interface Host {
@@ -26,14 +26,14 @@ export interface Host {
 export interface InstallTarget {
   ok: true
   device: LocalDevice
-  /** Absent where there is only one. */
+  /** Undefined on platforms with only one variant. */
   torchBackend?: TorchBackend
   gpu: string | null
   vramGb: number | null
   warnings: string[]
 }
 
-/** The runtime that fits this PC, or the reason why there is none. */
+/** The runtime for this PC, or the reason why there is none. */
 export const pickTarget = (host: Host, gpu: Gpu): InstallTarget | { ok: false; reason: string } => {
   const { platform, arch } = host
   if (platform === 'darwin') return macTarget(host)

@@ -13,7 +13,7 @@ const WORKER_PACKAGES = [
   'pillow==13.0.0',
 ]
 
-/** Where the runtime and the weights of the models lie. */
+/** Folders of the runtime and of the models' weights. */
 export interface LocalRoots {
   root: string
   modelsRoot: string
@@ -30,7 +30,7 @@ export interface InstallPlan extends LocalRoots {
   target: Pick<InstallTarget, 'device' | 'torchBackend'>
 }
 
-/** The last step is the probe. */
+/** The steps of the installation. The last one asks the worker what it can do. */
 export const planInstall = ({ root, modelsRoot, uv, script, target }: InstallPlan): InstallStep[] => {
   const { device, torchBackend } = target
   const { venv, install } = uvSteps(uv, root)

@@ -15,7 +15,7 @@ export interface NvidiaGpu {
 
 export type Gpu = NvidiaGpu | { kind: 'apple' } | { kind: 'none' }
 
-/** What the driver's own program prints; empty when it is missing, fails or hangs. */
+/** Output of the driver's command-line program. Empty when it is missing, fails or hangs. */
 const nvidiaSmi = async (...args: string[]): Promise<string> => {
   const answer = await runProcess('nvidia-smi', args, { timeout: PROBE_MS }).catch(() => null)
   return answer?.code === 0 ? answer.stdout : ''
@@ -25,12 +25,12 @@ export const defaultProbe = async (platform: NodeJS.Platform): Promise<Gpu> => {
   if (platform === 'darwin') return { kind: 'apple' }
   if (platform !== 'win32' && platform !== 'linux') return { kind: 'none' }
   const query = '--query-gpu=name,memory.total,driver_version'
-  // An old driver does not know the compute capability.
+  // Old drivers do not know the field "compute_cap".
   const gpus = (await nvidiaSmi(`${query},compute_cap`, FORMAT)) || (await nvidiaSmi(query, FORMAT))
   return gpus ? parseNvidiaSmi(gpus, await nvidiaSmi()) : { kind: 'none' }
 }
 
-/** The GPU with the most memory. The banner is what the program prints without arguments. */
+/** Returns the GPU with the most memory. `banner` is the program's output without arguments. */
 export const parseNvidiaSmi = (query: string, banner: string): Gpu => {
   const [, cuda = null] = /CUDA Version:\s*(\d+\.\d+)/.exec(banner) ?? []
   const gpus = query.split(/\r?\n/).flatMap((line): NvidiaGpu[] => {

@@ -1,4 +1,4 @@
-/** Of the worker process. */
+/** Texts of the worker process. */
 export const WORKER_COPY = {
   cancelled: 'cancelled',
   oom: 'GPU 메모리가 모자라요 · 더 작은 크기나 SD 1.5로 해 보세요',
@@ -13,7 +13,7 @@ export const WORKER_COPY = {
   notInstalled: '로컬 GPU 워커가 설치되어 있지 않아요 · 앱 › ImagePelmoria에서 설치해 주세요',
 }
 
-/** Of the downloads. `page` is the model's page on the hub. */
+/** Texts of the downloads. `page` is the model's page on the hub. */
 export const WEIGHTS_COPY = {
   needToken: (page: string) =>
     `이 모델은 Hugging Face 토큰이 필요해요 · ${page}에서 약관에 동의한 계정의 읽기 토큰을 넣어 주세요`,
@@ -31,7 +31,7 @@ export const WEIGHTS_COPY = {
   endedEarly: (bytes: number, size: number) => `${bytes} / ${size} bytes`,
 }
 
-/** Why and how this PC can make pictures. */
+/** Whether and how this PC can make pictures. */
 export const PLATFORM_COPY = {
   intelMac: 'Intel Mac에서는 로컬 워커를 쓸 수 없어요 (PyTorch가 Intel Mac용을 더 만들지 않아요)',
   oldMac: 'macOS 14 이상에서만 로컬 워커를 쓸 수 있어요',
@@ -62,7 +62,7 @@ export const LOCAL_COPY = {
   noVault: '이 PC에서는 토큰을 보관할 수 없어요',
 }
 
-/** What the list of models says of one on this PC. */
+/** Notes on local models in the list of models. */
 export const NOTE_COPY = {
   cuda: (gpu: string) => `이 PC의 GPU(${gpu})에서 무료로 돌아요`,
   offloads: (gb: number) => `GPU 메모리가 ${gb}GB보다 적어 일부를 RAM에 두고 돌아 느려요`,

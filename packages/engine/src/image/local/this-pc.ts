@@ -3,7 +3,7 @@ import { defaultUv } from '../../python-env'
 import { type Host, type InstallTarget, pickTarget } from './pick-target'
 import { defaultProbe, type Gpu } from './probe-gpu'
 
-/** Tests describe another PC. */
+/** Replaced in tests to describe another PC. */
 export interface ThisPcDeps {
   host?: Host
   probe?(platform: NodeJS.Platform): Promise<Gpu>
@@ -12,7 +12,7 @@ export interface ThisPcDeps {
 
 interface Found {
   target: ReturnType<typeof pickTarget>
-  /** The uv command, when it runs. */
+  /** The uv command if it works. */
   uv: string | null
 }
 
@@ -23,7 +23,7 @@ const thisHost = (): Host => ({
   totalMemGb: totalmem() / 2 ** 30,
 })
 
-/** What this PC offers to a runtime. It is looked at on first use, which takes a moment. */
+/** What the runtime needs to know about this PC. Examined at first use, which takes a moment. */
 export class ThisPc {
   readonly #deps: ThisPcDeps
   #looking?: Promise<Found>
@@ -33,7 +33,7 @@ export class ThisPc {
     this.#deps = deps
   }
 
-  /** What the last look has found, when this PC can have a runtime. */
+  /** The result of the last examination. Null if this PC cannot have a runtime. */
   get target(): InstallTarget | null {
     return this.#found?.target.ok ? this.#found.target : null
   }

@@ -5,24 +5,24 @@ import { cut } from '../../core'
 import { modelEnv, readLines, spawnProcess } from '../../process'
 import { WORKER_COPY } from './texts'
 
-/** A finished picture comes as one line. */
+/** Maximum length of a line. A finished picture is one line. */
 const LINE_MAX = 48 * 1024 * 1024
 const STDERR_KEEP = 4096
 const REASON_LENGTH = 300
-/** How long the child may take to end once it was told to. */
+/** How long the child process may take to exit when told to. */
 const EXIT_MS = 3000
 
 export interface WorkerPlaces {
   /** The worker script. */
   script: string
   modelsRoot: string
-  /** The child's home, with its caches and temporary files. */
+  /** The child's home folder, for caches and temporary files. */
   scratch: string
 }
 
 interface WorkerChildOptions extends WorkerPlaces {
   python: string
-  /** How long the libraries may take to load. */
+  /** Time limit for loading the libraries. */
   startMs: number
   onMessage(message: Fields): void
 }
@@ -30,18 +30,18 @@ interface WorkerChildOptions extends WorkerPlaces {
 interface WorkerEnd {
   reason: string
   code: number | null
-  /** The end of its error output. */
+  /** The last part of its error output. */
   stderr: string
 }
 
-/** One process of the worker script, which speaks JSON lines. */
+/** One process of the worker script. Both sides send JSON lines. */
 export class WorkerChild {
-  /** Fails with the reason if the child ends first. */
+  /** Rejects with the reason if the process ends first. */
   readonly ready: Promise<void>
-  /** Never fails. */
+  /** Never rejects. */
   readonly ended: Promise<WorkerEnd>
   readonly #child: ChildProcess
-  /** Why it will end, where that is known before. */
+  /** The reason of the coming end, if known. */
   #fatal: string | null = null
 
   constructor({ python, script, modelsRoot, scratch, startMs, onMessage }: WorkerChildOptions) {
@@ -50,7 +50,7 @@ export class WorkerChild {
       cwd: scratch,
       env: modelEnv(scratch),
       stdio: 'pipe',
-      // Out of the reach of the terminal's Ctrl+C, which is a quit and no failure.
+      // Detached from the terminal: its Ctrl+C quits the application, and is no failure of the worker.
       detached: process.platform !== 'win32',
     })
     this.#child = child
@@ -59,7 +59,7 @@ export class WorkerChild {
     const said = new Promise<void>((resolve) => {
       const onLine = (line: string) => {
         const message = parseJson(line)
-        if (!isRecord(message)) return // A library's own output.
+        if (!isRecord(message)) return // output of a library
         if (message.type === 'ready') {
           clearTimeout(late)
           resolve()
@@ -69,7 +69,7 @@ export class WorkerChild {
       if (child.stdout) void readLines(child.stdout, onLine, LINE_MAX)
     })
     child.stdout?.once('error', () => this.kill())
-    child.stdin?.on('error', () => {}) // The child's end reports the failure.
+    child.stdin?.on('error', () => {}) // "close" reports the failure
     let stderr = ''
     child.stderr?.setEncoding('utf8').on('data', (part: string) => {
       stderr = (stderr + part).slice(-STDERR_KEEP)
@@ -77,11 +77,12 @@ export class WorkerChild {
     child.on('error', (error) => {
       this.#fatal ??= error.message
     })
-    // At "exit" the last lines may still be in the pipe.
+    // At "exit" the last lines can still be in the pipe.
     this.ended = new Promise((resolve) => {
       child.once('close', (status) => {
         clearTimeout(late)
-        const code = status !== null && status < 0 ? null : status // the system's error, if it never started
+        // a negative code means that the process could not start
+        const code = status !== null && status < 0 ? null : status
         resolve({ reason: this.#fatal ?? WORKER_COPY.exited(code), code, stderr })
       })
     })
@@ -91,7 +92,7 @@ export class WorkerChild {
         throw new Error(reason)
       }),
     ])
-    this.ready.catch(() => {}) // Nobody may be waiting for it.
+    this.ready.catch(() => {}) // the promise may have no listener
   }
 
   write(request: object): void {

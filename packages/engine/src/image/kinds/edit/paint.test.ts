@@ -97,7 +97,7 @@ describe('inpaint', () => {
   const photo = testPicture(300, 200)
   const mask = planeToRaster(drawShapes(150, 100, [{ type: 'rect', x: 0.4, y: 0.3, w: 0.2, h: 0.4 }]))
   const ports = { image: [photo], mask: [mask] }
-  /** Three soft passes of 3 pixels each. */
+  /** Three blur passes of 3 pixels each widen the mask's edge. */
   const outside = (x: number, y: number) => x < 110 || x >= 190 || y < 50 || y >= 150
 
   test('changes only what the mask selects', async () => {
@@ -160,7 +160,7 @@ test('outpaint paints around the picture and keeps it', async () => {
   expect([made.width, made.height, at(made, 10, 40)]).toEqual([150, 80, RED])
   const moved = { ...made, data: new Uint8Array(made.data) }
   for (let y = 0; y < 80; y++) moved.data.set(photo.data.subarray(y * 400, y * 400 + 400), (y * 150 + 50) * 4)
-  // The seam: 2 pixels that the model repaints too, and their soft rim.
+  // The model also repaints 2 pixels of the old picture at the seam, and their blurred edge.
   expect(sameWhere(made, moved, (x) => x >= 50 + 2 + 1 + 3)).toBe(true)
   expect(requests[0]?.prompt).toMatch(/^Extend the picture outward naturally/)
   const [sent] = requests[0]?.images ?? []

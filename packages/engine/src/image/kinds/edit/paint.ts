@@ -11,7 +11,7 @@ import { estimateShaped, modelFault } from './edit-model-node'
 import { maskedEdit } from './masked-edit'
 import { EDIT_COPY } from './texts'
 
-/** Parameters that are not the model's. */
+/** Parameters of the node that are not sent to the model. */
 const OWN = ['prompt', 'feather']
 const SIDES = ['left', 'right', 'top', 'bottom'] as const
 const OUTPAINT_OWN = [...OWN, ...SIDES, 'aspect']
@@ -37,7 +37,7 @@ const checkExtent = ({ params }: FlowNode): string | null => {
     : 'say how far to extend: aspect ("16:9") or left/right/top/bottom (shares, e.g. 0.25)'
 }
 
-/** Have a model repaint a part of a picture, or paint on beyond its edges. */
+/** Repaint a part of a picture with a model, or extend it beyond its edges. */
 export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   inpaint: {
     kind: 'inpaint',

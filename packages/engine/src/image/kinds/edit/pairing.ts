@@ -1,6 +1,7 @@
-// A kind with several picture ports makes one result for each picture, and repeats a port that has only one.
+// Nodes with several picture ports make one result for each picture. A port with a single picture uses it for all
+// results.
 
-/** How many results to make from so many pictures on each port; null when they do not fit together. */
+/** The number of results for these numbers of pictures on the ports. Null when they do not match. */
 export const broadcast = (counts: readonly number[]): number | null => {
   const many = new Set(counts.filter((count) => count > 1))
   if (many.size > 1) return null

@@ -25,7 +25,7 @@ const makesTransparent = ({ transparent, params }: ModelAdapter): boolean =>
 
 const onlyOne = ({ params }: ModelAdapter): ModelParams => (params.n ? { n: 1 } : {})
 
-/** Calls the model once. It may answer without a picture. */
+/** Calls the model once. The answer can lack a picture. */
 const removeBackground = async (
   context: RunContext,
   image: MediaValue,
@@ -42,7 +42,7 @@ const removeBackground = async (
     params: onGreen ? shaped : { ...shaped, background: 'transparent' },
   })
   const [answer] = images
-  // Without the signal: the picture is paid for, and a stopped run keeps it.
+  // Not aborted with the run: the picture is paid for, so a stopped run stores it, too.
   return { costUsd, cutOut: answer && (await pixels.run('finishCutOut', { answer, size, onGreen })) }
 }
 
@@ -58,7 +58,7 @@ const run = async (context: RunContext): Promise<NodeResult> => {
       if (one.cutOut) made.push(one.cutOut)
     } catch (error) {
       if (made.length === 0) throw error
-      // What was made has been paid for, and stays.
+      // Keep the finished pictures, which are paid for.
       if (!context.signal.aborted) note = errorText(error)
       break
     }

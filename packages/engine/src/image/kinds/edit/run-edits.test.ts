@@ -1,4 +1,4 @@
-// What the free kinds make of real pictures.
+// Runs the free kinds on real pictures.
 import { copyFileSync, symlinkSync } from 'node:fs'
 import path from 'node:path'
 import type { FlowNode } from '@pelmoria/contract'
@@ -28,7 +28,7 @@ const run = async (
     context.inputs[port] = pictures.map((picture) => value(png(picture)))
   }
   const { values } = await EDIT_KINDS[kind].run(context)
-  // The price of the nodes behind it was planned with this number.
+  // The plan priced the following nodes with this number.
   const arriving = Math.max(0, ...Object.values(ports).map((pictures) => pictures.length))
   expect(values).toHaveLength(EDIT_KINDS[kind].makes?.(context.node, arriving) ?? 1)
   return Promise.all((values as MediaValue[]).map(readRaster))

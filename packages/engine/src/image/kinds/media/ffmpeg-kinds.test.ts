@@ -26,7 +26,7 @@ type Kind = keyof typeof FFMPEG_KINDS
 const ffmpeg = ffmpegAt('ffmpeg')
 const signal = new AbortController().signal
 
-/** Runs a node on files, each of which arrives on the port of its type. */
+/** Runs a node with these files as input, each on the port of its type. */
 const runOn = async (kind: Kind, files: string[], params = {}, given: Partial<RunContext> = {}) => {
   const values = (await Promise.all(files.map(mediaValue))).flatMap((value) => value ?? [])
   const { context } = testRun(
@@ -95,7 +95,7 @@ testWith('ffmpeg')('a trim of a recording shows what stood on the screen, for as
   const folder = tempFolder()
   const clip = clipIn(folder, 'a.mp4', ['red', 'red', 'red', 'lime', 'lime', 'blue'], { pitch: 400 })
   const recording = path.join(folder, 'recording.mp4')
-  // Three frames are left, as of a screen on which nothing moves.
+  // Keeps three frames, as a screen recording of a still screen does.
   runFfmpeg('-i', clip, '-vf', 'mpdecimate=max=0', '-vsync', 'vfr', '-bf', '0', '-c:a', 'copy', recording)
   const silent = path.join(folder, 'silent.mp4')
   runFfmpeg('-i', recording, '-an', '-c', 'copy', silent)

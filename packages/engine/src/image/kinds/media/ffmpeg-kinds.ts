@@ -33,7 +33,7 @@ const ffmpegNode = <Kind extends NodeKindName>(
 const one = (type: 'video' | 'audio'): InputPort => ({ type, multi: false, required: always })
 const many = (type: 'video' | 'audio'): InputPort => ({ type, multi: true, required: always })
 
-/** What arrived on the port of that name. */
+/** The first value on the port of that name. */
 const theOne = (context: RunContext, type: 'video' | 'audio'): MediaValue => {
   const [value] = filesIn(context, type, type)
   if (!value) throw new Error(MEDIA_COPY.noInput(type))
@@ -48,7 +48,7 @@ const isNumbers = (value: unknown, max: number): boolean =>
   value === undefined ||
   (Array.isArray(value) && value.length <= MOST_TRACKS && value.every((item) => numIn(item, 0, max)))
 
-/** The first size that is known. */
+/** The first known size. */
 const sizeOf = (probes: readonly MediaProbe[]): { width: number; height: number } => {
   for (const { width, height } of probes) if (width && height) return { width, height }
   return { width: 1280, height: 720 }
@@ -102,7 +102,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       const withSound = sounding === clips.length
       const paths = clips.map(({ path }) => path)
       const wanted = { what: '잇기(concat)', file: 'concat.mp4', type: 'video' } as const
-      // Phones differ in it, and a film has the colours of its first clip.
+      // Clips of different phones can have different colour spaces. Convert all of them if they differ.
       const differ = new Set(probes.map((one) => `${one.hdr} ${hasSdColors(one)}`)).size > 1
       const colors = differ ? probes.map(toBt709) : []
       const made = await makeMedia(context, wanted, concatArgs(paths, sizeOf(probes), withSound, colors))
@@ -123,9 +123,9 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
         const seconds = await lastFrameSeconds(ffmpeg, path, signal)
         return makeMedia(context, wanted, lastFrameFromArgs(path, seconds))
       }
-      // Recordings of a browser do not tell their length.
+      // Browser recordings do not state their length.
       if ((await probe(ffmpeg, path, signal)).seconds === null) return byReading()
-      // The sound may run on after the picture, or the last frame may stay for long.
+      // This fails when the sound is longer than the picture, or when the last frame is shown for long.
       return makeMedia(context, wanted, lastFrameArgs(path)).catch(byReading)
     },
   }),

@@ -1,4 +1,4 @@
-// Where clips and sounds enter a graph, and where finished clips leave it.
+// Input nodes for clips and sounds, and the output node for finished clips.
 import type { NodeKinds } from '../../flow/node-kind'
 import { fileInputNode } from '../file-input'
 import { filesIn } from '../inputs'

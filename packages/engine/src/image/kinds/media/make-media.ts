@@ -21,7 +21,7 @@ interface Wanted {
   type: MediaValue['type']
 }
 
-/** Has ffmpeg make one file, which becomes the node's result. */
+/** Runs ffmpeg to make one file and stores it as the node's result. */
 export const makeMedia = async (
   context: RunContext,
   { what, file, type }: Wanted,
@@ -45,6 +45,6 @@ const keepMade = async (
   return context.keep([{ mediaType, path: file }])
 }
 
-/** A cut beyond a clip's end succeeds, and gives a file without a frame. */
+/** ffmpeg reports success for a cut beyond the clip's end, but the file has no frames. */
 const hasPicture = async (context: RunContext, file: string): Promise<boolean> =>
   (await probe(needFfmpeg(context), file, context.signal)).width !== null

@@ -41,7 +41,7 @@ test('only making a film from nothing but words needs words', () => {
   expect(needs('text_to_video', { prompt: 'rain' })).toBe(false)
 })
 
-/** Runs a node with a model that keeps what it was asked for. */
+/** Runs a node with a model that records its requests. */
 const film = async (kind: Kind, model: string, inputs: Parameters<typeof testRun>[1] = {}, params = {}) => {
   const asked: VideoRequest[] = []
   const { context, value } = testRun(nodeOf(kind, model, params), {

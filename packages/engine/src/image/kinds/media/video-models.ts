@@ -34,7 +34,7 @@ const PROMPTLESS: readonly VideoMode[] = ['extend', 'foley']
 const images = (required: InputPort['required']): InputPort => ({ type: 'image', multi: true, required })
 const clip: InputPort = { type: 'video', multi: false, required: always }
 
-/** The length of the clip that is sent. One in fragments does not tell it and says 0. */
+/** The length of the clip that is sent. Fragmented files state 0 instead of their length. */
 const clipSeconds = async (inputs: NodeInputs = {}): Promise<{ inputSeconds?: number }> => {
   const [sent] = filesIn({ inputs }, 'video', 'video')
   const seconds = sent && (await mp4Seconds(sent.path))

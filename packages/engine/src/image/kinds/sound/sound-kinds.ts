@@ -43,7 +43,7 @@ const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKi
     estimate: (node, model, _, inputs) => {
       const params = modelParams(node, model)
       if (typeof params === 'string' || !model.audio) return 0
-      // A text that is still to be made may be as long as is allowed.
+      // An input text that does not exist yet is priced at the maximum length.
       return model.audio.estimate(params, inputs ? promptOf({ node, inputs }) : 'x'.repeat(longest))
     },
     run: async (context) => {

@@ -23,7 +23,7 @@ export const cameraText = ({ size, angle, lens, move, camera, light }: Fields): 
     .join(' ')
 }
 
-/** What a shot shows, for the models of its keyframe and its clip. */
+/** Describes a shot for the models that make its keyframe and its clip. */
 export const shotText = (shot: Fields, cardTexts: readonly string[]): string => {
   const dialogue = str(shot.dialogue).trim()
   return [

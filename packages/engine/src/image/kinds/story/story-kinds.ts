@@ -6,7 +6,7 @@ import { type Check, first, never, only, optEnum, optInt, str } from '../params'
 import { cardText, shotText } from './prompt-texts'
 import { ANGLES, LIGHTS, MOVES, ROLE_WORD, SHOT_SIZES } from './vocabulary'
 
-/** Of the film's look, and of each text of a card or shot. */
+/** Limit for the film's look and for each text of a card or shot. */
 export const TEXT_MAX = 2000
 
 export const SHOT_PARAMS = [
@@ -55,7 +55,7 @@ const ofParams =
     return fault && `params.${fault}`
   }
 
-/** They are not kept: a text costs nothing, and its hash is part of the key of what is made from it. */
+/** Not cached: making the text is free, and its hash is part of the cache key of everything made from it. */
 const TEXT_NODE = { output: 'text', where: 'local', paid: false, cached: false } as const
 
 const cardValue = ({ params }: FlowNode): TextValue => textValue(cardText(params))
@@ -63,11 +63,11 @@ const cardValue = ({ params }: FlowNode): TextValue => textValue(cardText(params
 const shotValue = ({ params }: FlowNode, inputs: NodeInputs): TextValue =>
   textValue(shotText(params, textIn({ inputs }, 'card')))
 
-/** The head of a film's graph: texts about its people and places, and one text for each shot. */
+/** The nodes at the start of a film's graph: cards for people, places and style, and one node for each shot. */
 export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
   card: {
     kind: 'card',
-    // Its reference pictures, which the compiler also leads to the keyframes.
+    // Reference pictures. The compiler also connects them to the keyframes.
     inputs: { image: { type: 'image', multi: true, required: never } },
     ...TEXT_NODE,
     check: ({ params }) =>

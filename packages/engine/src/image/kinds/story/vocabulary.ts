@@ -1,4 +1,4 @@
-// How a director's terms are put to the models.
+// Translates a director's terms into words for the models.
 import { str } from '../params'
 
 export const ROLE_WORD = { character: 'Character', location: 'Location', style: 'Look' }
