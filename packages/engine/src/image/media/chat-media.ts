@@ -1,4 +1,5 @@
-// Pictures and clips on this PC that an assistant's answer links to. Only such files may be read, from a phone too.
+// Reads pictures and clips on this PC for the chat. Only files that an answer of the conversation links to may be read,
+// since a phone can ask, too.
 import { constants } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import path from 'node:path'
@@ -24,7 +25,7 @@ const SHOWN: readonly (string | null)[] = [
   'video/webm',
 ]
 
-/** Whether a Markdown link or picture in the answer leads to exactly this path. */
+/** Whether a Markdown link or picture in the answer has exactly this path as its target. */
 export const writtenAsTarget = (answer: string, target: string): boolean => {
   for (let at = answer.indexOf(target); at >= 0; at = answer.indexOf(target, at + 1)) {
     const before = answer.slice(Math.max(0, at - 3), at)
@@ -39,10 +40,10 @@ const refuseUnless = (allowed: boolean): void => {
   if (!allowed) throw new Error(CHAT_MEDIA_COPY.refused)
 }
 
-/** "\\server\share" and its like: opening it would sign in to another computer. */
+/** A network path such as "\\server\share". Opening it would send the person's login to another computer. */
 const isNetworkShare = (file: string): boolean => /^[\\/]{2}/.test(file)
 
-/** Where the file may lie. macOS writes Korean names in parts, which an answer puts together. */
+/** Possible paths of the file. macOS stores Korean names decomposed (NFD), while answers compose them. */
 const placesOf = (folder: string, target: string): Set<string> => {
   const plain = withoutEscapes(target)
   const inside = path.relative(folder, path.resolve(folder, plain))
@@ -50,7 +51,7 @@ const placesOf = (folder: string, target: string): Set<string> => {
   return new Set(names.map((name) => path.resolve(folder, name)))
 }
 
-/** Opens the first one that is there. Never waits for the other end of a pipe. */
+/** Opens the first existing path. "Non-blocking", or opening a named pipe would wait for its other end. */
 const openQuickly = async (places: Iterable<string>): Promise<FileHandle> => {
   for (const place of places) {
     const file = await open(place, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch(() => undefined)
@@ -65,7 +66,7 @@ const mediaTypeOf = async (file: FileHandle): Promise<string | null> => {
   return /^GIF8[79]a/.test(head.toString('latin1')) ? 'image/gif' : sniffMedia(head)
 }
 
-/** Reads one piece. Every call checks everything again. */
+/** Reads one chunk. Every call repeats all checks. */
 export const readChatMedia = async (
   folder: string,
   target: unknown,

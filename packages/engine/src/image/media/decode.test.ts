@@ -13,7 +13,7 @@ const glass = testPicture(37, 29, false)
 const asPng = (data: Uint8Array) => decode({ mediaType: 'image/png', data })
 const asJpeg = (data: Uint8Array) => decode({ mediaType: 'image/jpeg', data })
 
-/** Written by ImageMagick in the given form. */
+/** The picture as ImageMagick stores it in this format. */
 const stored = (form: string, ...operations: string[]): Uint8Array =>
   magick(['png:-', ...operations, `${form}:-`], encodePng(glass))
 
@@ -45,7 +45,7 @@ describe('every stored form is read as ImageMagick reads it', () => {
     expect(difference(visible(raster.data), visible(theirs)).most).toBeLessThanOrEqual(tolerance)
   })
 
-  /** Says that the colours are stored as red, green and blue, in the way of programs that write no JFIF marker. */
+  /** Marks the colours as RGB, as some programs do that write no JFIF marker. */
   const storedAsRgb = (jpeg: Uint8Array) => {
     const marker = Buffer.from('\xff\xd8\xff\xee\0\x0eAdobe\0\x64\0\0\0\0\0', 'latin1')
     return Buffer.concat([marker, jpeg.subarray(20)])

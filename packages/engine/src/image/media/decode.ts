@@ -13,8 +13,8 @@ const codecOf = (mediaType: string) => {
 }
 
 /**
- * Goes by the given type; callers take it from the bytes. The size is the file's own claim, and a few bytes can claim
- * billions of pixels, so it is looked at first.
+ * Decodes by the given type, which callers read from the bytes. The size in the header is checked first: a few bytes
+ * can claim billions of pixels.
  */
 export const decode = ({ mediaType, data }: MediaBytes): Raster => {
   const { headerOf, read } = codecOf(mediaType)
@@ -28,7 +28,7 @@ export const decode = ({ mediaType, data }: MediaBytes): Raster => {
   }
 }
 
-/** A picture as everyone sees it: phones store photos lying on their side, with a note of how the camera was held. */
+/** A picture as it is meant to be seen: phones store photos unrotated, with the orientation in their metadata. */
 export const decodeShown = (media: MediaBytes): Raster => {
   const raster = decode(media)
   const isJpeg = media.mediaType === 'image/jpeg'

@@ -3,7 +3,10 @@ import { fileSha256 } from '../../core'
 
 const MOST_REMEMBERED = 200
 
-/** Finished hashes by path, size and time, shared by all graphs: planning and running ask for the same files. */
+/**
+ * Hashes by path, size and modification time. All graphs share them, because planning and running ask for the same
+ * files.
+ */
 const hashes = new Map<string, string>()
 
 const keyOf = (file: string): string => {
@@ -11,14 +14,14 @@ const keyOf = (file: string): string => {
   return `${file}\0${size}\0${mtimeMs}`
 }
 
-/** SHA-256 of a file that may be large and is seldom changed. */
+/** SHA-256 of a file that can be large and rarely changes. */
 export const hashFile = async (file: string): Promise<string> => {
   const key = keyOf(file)
   const known = hashes.get(key)
   if (known) return known
   const hash = await fileSha256(file)
   if (hashes.size > MOST_REMEMBERED) hashes.clear()
-  // A file that was written meanwhile has another hash by now.
+  // Cache the hash only if the file did not change while it was read.
   if (keyOf(file) === key) hashes.set(key, hash)
   return hash
 }

@@ -1,16 +1,16 @@
 import { decode, encode } from 'jpeg-js'
 import { MAX_PIXELS, type Raster } from '../pixels/raster'
 
-/** The decoder takes up to 28 bytes for each pixel, of a picture with four channels. */
+/** The decoder uses up to 28 bytes per pixel for a picture with four channels. */
 const DECODER_MB = Math.ceil((MAX_PIXELS * 29) / 2 ** 20)
 
-/** Sides are stored in 16 bits. */
+/** The format stores each side in 16 bits. */
 const MAX_SIDE = 0xffff
 
 const isFrame = (marker: number): boolean =>
   marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 
-/** Reads the segments before the pixels. `rgb` tells of colours that are stored without the usual conversion. */
+/** Reads the segments before the pixels. `rgb` is true when the colours are stored as RGB instead of YCbCr. */
 export const jpegHeader = (bytes: Uint8Array): { width: number; height: number; rgb: boolean } => {
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
   const header = { width: 0, height: 0, rgb: false }
@@ -38,7 +38,7 @@ export const jpegHeader = (bytes: Uint8Array): { width: number; height: number; 
   return { ...header, rgb: header.rgb && channels === 3 && !jfif }
 }
 
-/** The pixels as they are stored; the note about how the camera was held is not obeyed. */
+/** The pixels as stored, without applying the orientation. */
 export const decodeJpeg = (bytes: Uint8Array): Raster => {
   const { width, height, data } = decode(bytes, {
     useTArray: true,
@@ -49,7 +49,7 @@ export const decodeJpeg = (bytes: Uint8Array): Raster => {
   return { width, height, data }
 }
 
-/** Alpha is ignored: transparent pixels show whatever colour they have. */
+/** Ignores alpha: transparent pixels show their hidden colours. */
 export const encodeJpeg = ({ width, height, data }: Raster, quality = 80): Uint8Array => {
   if (Math.max(width, height) > MAX_SIDE) throw new Error(`a JPEG has at most ${MAX_SIDE} pixels on a side`)
   return encode({ width, height, data }, quality).data

@@ -1,4 +1,4 @@
-// Which media a file holds, told by its first bytes. A name or a sender's word is not trusted.
+// Detects the type of media by its first bytes. File names and declared types are not trusted.
 import type { ValueType } from '@pelmoria/contract'
 
 /** The media types that are written to disk, with their file extensions. */
@@ -17,7 +17,7 @@ const EXT = {
 
 export type MediaType = keyof typeof EXT
 
-/** So many bytes are enough for `sniffMedia`. */
+/** The number of bytes that `sniffMedia` needs. */
 export const SNIFF_BYTES = 16
 
 const ascii = (bytes: Uint8Array, from: number, to: number): string =>
@@ -32,7 +32,7 @@ export const sniff = (bytes: Uint8Array): 'image/png' | 'image/jpeg' | 'image/we
   return isRiff(bytes, 'WEBP') ? 'image/webp' : null
 }
 
-/** The major brand of an ISO media file (MP4, QuickTime and their kin). */
+/** The major brand of an ISO media file such as MP4 or QuickTime. */
 const brand = (bytes: Uint8Array): string | null =>
   bytes.length >= 12 && ascii(bytes, 4, 8) === 'ftyp' ? ascii(bytes, 8, 12) : null
 

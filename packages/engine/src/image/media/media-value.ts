@@ -3,13 +3,15 @@ import type { MediaValue } from '../flow/flow-value'
 import { hashFile } from './hash-file'
 import { kindOf, SNIFF_BYTES, sniffMedia } from './media-types'
 
-/** A plain file as a graph passes it on; null when it holds no known media. */
+/** A file as a value of a graph. Null when it contains no known media. */
 export const mediaValue = async (path: string): Promise<MediaValue | null> => {
   const mediaType = sniffMedia(firstBytes(path))
   return mediaType && { type: kindOf(mediaType), path, mediaType, hash: await hashFile(path) }
 }
 
-/** Enough to tell which media a file holds. Read without a wait, which would take longer than the read. */
+/**
+ * The bytes that `sniffMedia` needs. Read synchronously, because an asynchronous call would take longer than the read.
+ */
 export const firstBytes = (path: string): Uint8Array => {
   const file = openSync(path, 'r')
   try {

@@ -5,7 +5,7 @@ const MOVIE_MAX = 64 * 1024 * 1024
 
 interface Box {
   type: string
-  /** Of its header. */
+  /** Length of the box's header. */
   head: number
   size: number
 }
@@ -20,7 +20,7 @@ const boxAt = async (file: FileHandle, at: number, end: number): Promise<Box | n
   return bytesRead < 16 ? null : { type, head: 16, size: Number(buffer.readBigUInt64BE(8)) }
 }
 
-/** The length that the movie's header names. */
+/** The duration in the movie header. */
 const secondsOf = (movie: Buffer): number | null => {
   for (let at = 0; at + 8 <= movie.length; ) {
     const size = movie.readUInt32BE(at)
@@ -36,7 +36,7 @@ const secondsOf = (movie: Buffer): number | null => {
   return null
 }
 
-/** Walks the file's boxes to the one that describes the movie. */
+/** Searches the file's boxes for the one that describes the movie. */
 const findMovie = async (file: FileHandle): Promise<Buffer | null> => {
   const { size: end } = await file.stat()
   let at = 0
@@ -66,13 +66,13 @@ const readMovie = async (path: string): Promise<Buffer | null> => {
   }
 }
 
-/** How long an MP4 or QuickTime file plays; none when that cannot be read. */
+/** Duration of an MP4 or QuickTime file. Null when it cannot be read. */
 export const mp4Seconds = async (path: string): Promise<number | null> => {
   const movie = await readMovie(path)
   return movie && secondsOf(movie)
 }
 
-/** Whether an MP4 has a sound and no picture. Recorders on phones write such files in the way of videos. */
+/** Whether an MP4 has sound but no picture. Voice recorders on phones write such files with a video extension. */
 export const isMp4Sound = async (path: string): Promise<boolean> => {
   const movie = (await readMovie(path))?.toString('latin1') ?? ''
   const has = (track: 'soun' | 'vide') => new RegExp(`hdlr.{8}${track}`, 's').test(movie)

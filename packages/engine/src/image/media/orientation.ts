@@ -1,8 +1,8 @@
 const ORIENTATION = 0x0112
-/** From here on the sides are exchanged: the camera was held upright. */
+/** From this value on, width and height are exchanged. */
 const FIRST_TURNED = 5
 
-/** How a JPEG is to be shown, by the note that the camera left (1 to 8). 1 is as it is stored. The first 64 KB are enough. */
+/** The orientation of a JPEG by its EXIF data (1 to 8, where 1 is upright). The first 64 KB are enough. */
 export const orientationOf = (head: Uint8Array): number => {
   const at = Buffer.from(head.buffer, head.byteOffset, head.length).indexOf('Exif\0\0', 0, 'latin1')
   if (at < 0) return 1
@@ -15,10 +15,10 @@ export const orientationOf = (head: Uint8Array): number => {
       if (tiff.getUint16(entry, little) === ORIENTATION) return tiff.getUint16(entry + 8, little)
     }
   } catch {
-    // The note is damaged.
+    // The EXIF data is damaged.
   }
   return 1
 }
 
-/** Whether a JPEG is shown with its sides exchanged. */
+/** Whether a JPEG is displayed with width and height exchanged. */
 export const isTurned = (head: Uint8Array): boolean => orientationOf(head) >= FIRST_TURNED

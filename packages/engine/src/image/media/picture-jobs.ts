@@ -3,7 +3,7 @@ import { sniff } from './media-types'
 import { preview } from './preview'
 
 export const PICTURE_JOBS = {
-  /** A small JPEG of the picture in a file; null when it cannot be read. Transparent parts become white. */
+  /** A thumbnail of a picture file as JPEG, with white in place of transparency. Null when the file cannot be read. */
   preview: async (given: { file: string; side?: number; quality?: number }): Promise<Uint8Array | null> => {
     const data = await readFile(given.file).catch(() => null)
     const mediaType = data && sniff(data)

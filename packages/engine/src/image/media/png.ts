@@ -11,14 +11,14 @@ export const pngHeader = (bytes: Uint8Array): { width: number; height: number } 
     : { width: file.readUInt32BE(16), height: file.readUInt32BE(20) }
 }
 
-/** The compressed pixels, and where the picture ends: some programs leave other data behind it. */
+/** The compressed pixels, and the end of the picture: some programs append other data. */
 const bodyOf = (file: Buffer): { packed: Buffer; end: number } => {
   const packed: Buffer[] = []
   let at = 8
   let type = ''
   while (type !== 'IEND' && at + 12 <= file.length) {
     type = file.toString('latin1', at + 4, at + 8)
-    // The codec would believe it, whatever size it claims.
+    // The codec would use this header without a check of its size.
     if (type === 'IHDR' && at > 8) throw new Error('a second header')
     const length = file.readUInt32BE(at)
     if (type === 'IDAT') packed.push(file.subarray(at + 8, at + 8 + length))
@@ -27,15 +27,16 @@ const bodyOf = (file: Buffer): { packed: Buffer; end: number } => {
   return { packed: Buffer.concat(packed), end: at }
 }
 
-/** Any stored form becomes 8-bit RGBA. */
+/** Decodes every variant of PNG to 8-bit RGBA. */
 export const decodePng = (bytes: Uint8Array): Raster => {
   const file = fileOf(bytes)
   const { width, height } = pngHeader(file)
   const { packed, end } = bodyOf(file)
-  // The codec unpacks an interlaced picture without a limit. No pixel takes more than 8 bytes.
+  // The codec inflates an interlaced picture without a limit, so inflate it once with a limit first. A pixel has at
+  // most 8 bytes.
   if (file[28] === 1) inflateSync(packed, { maxOutputLength: (width + 1) * (height + 1) * 8 })
   const { data } = PNG.sync.read(file.subarray(0, end))
-  // A plain array: a Buffer's `slice` gives a view, not a copy.
+  // A plain Uint8Array, because `slice` of a Buffer returns a view instead of a copy.
   return { width, height, data: new Uint8Array(data.buffer, data.byteOffset, data.length) }
 }
 

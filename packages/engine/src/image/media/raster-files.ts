@@ -1,4 +1,4 @@
-// How pixel jobs take pictures in and give them out.
+// Reads the input pictures of pixel jobs and encodes their results.
 import { readFile } from 'node:fs/promises'
 import type { MediaValue } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
@@ -13,7 +13,7 @@ export const readRaster = async ({ path, mediaType }: PictureFile): Promise<Rast
 
 export const png = (raster: Raster): MediaBytes => ({ mediaType: 'image/png', data: encodePng(raster) })
 
-/** Changes one picture after the other: a large one takes much memory. */
+/** Processes the pictures one by one, because a large one needs much memory. */
 export const changeEach = async (
   images: readonly PictureFile[],
   change: (raster: Raster) => Raster | Promise<Raster>,

@@ -3,7 +3,7 @@ import type { MediaChunk } from '@pelmoria/contract'
 
 const CHUNK_BYTES = 4 * 1024 * 1024
 
-/** The next piece of a large file, and the size of the whole. */
+/** The next chunk of a large file, and the file's size. */
 export const readPiece = async (
   file: FileHandle,
   offset: number,

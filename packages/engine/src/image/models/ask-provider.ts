@@ -13,10 +13,10 @@ interface JsonRequest {
   body?: unknown
 }
 
-/** A request that only asks about work has its answer soon, or the line is gone. */
+/** Time limit of a status request. The provider answers at once, or the connection is lost. */
 const LOOK_MS = 120_000
 
-/** Sends one request to a provider. A redirect is not followed, since the key would go with it. */
+/** Sends one request to a provider. Redirects are not followed, because the key would be sent along. */
 export const send = async (
   url: string,
   { method, headers, body }: JsonRequest,
@@ -35,7 +35,7 @@ export const send = async (
   return fetch(url, { ...request, ...json, signal })
 }
 
-/** What a provider answered; fails unless it is a success. */
+/** The body of a provider's response. Throws unless the status is a success. */
 export const answerOf = async (provider: string, answer: Response, key: string): Promise<Fields> => {
   if (isBlockPage(answer)) {
     await answer.body?.cancel()
@@ -49,7 +49,7 @@ export const answerOf = async (provider: string, answer: Response, key: string):
   }
 }
 
-/** Asks for the end of a job. Fails when it goes on; one that is not known there has ended. */
+/** Cancels a job. Throws when the job goes on. A job that the provider does not know counts as ended. */
 export const callOff = async (
   provider: string,
   url: string,

@@ -7,7 +7,7 @@ const AUDIO_WAIT_MS = 300_000
 const POLL_MS = 1500
 export const SOUND_PATIENCE: Patience = { waitMs: AUDIO_WAIT_MS, pollMs: POLL_MS }
 
-/** The price in the list of models is for a text of this length. */
+/** The list of models shows the price for a text of this length. */
 const USUAL_TEXT = 'x'.repeat(300)
 
 interface SoundModel extends SoundModelApi {
@@ -37,5 +37,5 @@ export const audioAdapter = ({ id, provider, label, note, params, ...audio }: So
   }
 }
 
-/** Letters as a person counts them, which is what text is charged by. */
+/** Counts code points, by which providers charge text. */
 export const charactersOf = (text: string): number => [...text].length

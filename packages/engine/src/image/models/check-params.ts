@@ -2,7 +2,10 @@ import type { ParamSpec } from '@pelmoria/contract'
 import type { ModelParams } from '../flow/model-adapter'
 import { intIn } from '../kinds/params'
 
-/** The parameters with their defaults, or what is wrong with them. Those named in `extra` may stand beside them. */
+/**
+ * The parameters completed with defaults, or what is wrong with them. Parameters named in `extra` are allowed and
+ * skipped.
+ */
 export const checkParams = (
   specs: Record<string, ParamSpec>,
   params: Record<string, unknown>,

@@ -1,4 +1,4 @@
-// fal: a queue that answers each job with the addresses of its state and its result.
+// The job queue of fal. It answers each submission with the addresses of the job's status and result.
 import { type Fields, fields, finite, parseJson } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
 import { failure } from '../keys/failure'
@@ -11,13 +11,13 @@ const PROVIDER = 'fal'
 export type FalState =
   { state: 'running'; note?: string } | { state: 'failed'; error: string } | { state: 'done'; result: Fields }
 
-/** The key is sent to these addresses, so they must lie on the queue. */
+/** The key is sent to these addresses, so they must belong to the queue's host. */
 const onQueue = (url: unknown): url is string =>
   typeof url === 'string' && url.startsWith(PROVIDER_URLS.falQueue) && !/\.\.|[\s@\\]/.test(url)
 
 const headersOf = ({ key }: CallContext) => ({ Authorization: `Key ${key}` })
 
-/** Gives the job's handle. */
+/** Returns the job's handle. */
 export const submitToFal = async (endpoint: string, body: Fields, context: CallContext): Promise<string> => {
   const answer = await jsonCall(
     PROVIDER,
@@ -30,7 +30,7 @@ export const submitToFal = async (endpoint: string, body: Fields, context: CallC
   return JSON.stringify({ status, response, ...(onQueue(cancel) && { cancel }) })
 }
 
-/** Fails for what may be over at the next try. */
+/** Throws for temporary failures. */
 export const pollFal = async (handle: string, context: CallContext): Promise<FalState> => {
   const { status, response } = fields(parseJson(handle))
   if (!onQueue(status) || !onQueue(response)) return { state: 'failed', error: MODEL_COPY.badAddresses }

@@ -10,7 +10,7 @@ import { type Patience, waitForWork } from './wait-for-work'
 
 const CANCEL_MS = 3000
 
-/** Has fal work on something, and waits for the result. Work that nobody waits for any more is called off. */
+/** Runs one job at fal and waits for its result. If the caller stops, the job is cancelled. */
 export const falQueue = async (
   endpoint: string,
   body: Fields,
@@ -18,7 +18,8 @@ export const falQueue = async (
   patience: Patience,
 ): Promise<Fields> => {
   context.signal.throwIfAborted()
-  // Sent without the signal: cut off now, the work would be done and charged, and nobody could call it off.
+  // The submission ignores the caller's signal: an interrupted one may have created a job that costs money and that
+  // nobody could cancel.
   const submitted = submitToFal(endpoint, body, { ...context, signal: AbortSignal.timeout(patience.waitMs) })
   try {
     const handle = await bounded(submitted, { signal: context.signal })
@@ -27,7 +28,7 @@ export const falQueue = async (
     const cancelled = submitted.then((handle) =>
       cancelAtFal(handle, { ...context, signal: AbortSignal.timeout(CANCEL_MS) }),
     )
-    await bounded(cancelled, { ms: CANCEL_MS }).catch(() => {}) // the first error says more
+    await bounded(cancelled, { ms: CANCEL_MS }).catch(() => {}) // report the first error
     throw error
   }
 }

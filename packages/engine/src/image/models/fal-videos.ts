@@ -6,7 +6,7 @@ import { PRICE_PAGES } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 import { videoAdapter } from './video-adapter'
 
-/** How every clip model waits at fal. */
+/** Polls and cancels a job, the same for every clip model of fal. */
 const falJob: Pick<VideoModelApi, 'poll' | 'cancel'> = {
   async poll(handle, context) {
     const seen = await pollFal(handle, context)
@@ -24,7 +24,7 @@ interface Wan {
   id: string
   label: string
   note: string
-  /** The endpoints without and with a picture. */
+  /** Endpoints for requests without and with a picture. */
   text: string
   image: string
 }
@@ -70,7 +70,7 @@ interface FalClip extends Pick<VideoModelApi, 'estimate'> {
   body(request: VideoRequest, clip: Base64Text): Fields
 }
 
-/** A model that works on a clip. */
+/** A model that edits or extends a clip. */
 const falClip = ({ endpoint, mode, body, ...model }: FalClip): ModelAdapter =>
   videoAdapter({
     ...model,
@@ -106,7 +106,7 @@ export const FAL_VIDEO_MODELS: readonly ModelAdapter[] = [
     mode: 'edit',
     maxInputImages: 4,
     params: { keep_audio: { type: 'enum', values: ['yes', 'no'], default: 'yes' } },
-    // A clip in fragments gives its length as 0, which is then not known either.
+    // Fragmented files state a length of 0, so the maximum is assumed for them, too.
     estimate: (_params, _mode, { inputSeconds } = {}) =>
       EDIT_USD_PER_SECOND * clamp(inputSeconds || EDIT_MAX_S, EDIT_MIN_S, EDIT_MAX_S),
     body: ({ prompt, images, params }, clip) => ({

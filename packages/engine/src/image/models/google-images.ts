@@ -10,7 +10,7 @@ import { Base64Text } from './media-json'
 import { MODEL_COPY } from './texts'
 
 const ASPECTS = ['1:1', '2:3', '3:2', '3:4', '4:3', '4:5', '5:4', '9:16', '16:9', '21:9']
-/** For each picture that is made. */
+/** For each requested picture. */
 const INPUT_IMAGE_USD = 0.002
 
 type Prices = { '1K': number; '2K'?: number; '4K'?: number }
@@ -44,7 +44,7 @@ const gemini = (model: string, label: string, prices: Prices, note?: string): Mo
         } catch (error) {
           if (images.length === 0) throw error
           if (context.signal.aborted) throw new PaidFailure(errorText(error), costUsd())
-          break // fewer pictures are better than none for the same money
+          break // keep what was made so far: it is paid for
         }
       }
       return { images, costUsd: costUsd() }

@@ -1,4 +1,4 @@
-// Google's interactions make pictures at once, and clips and sounds in the background.
+// Google's "interactions" endpoint returns pictures directly, and makes clips and sounds in the background.
 import type { Fields } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
 import { jsonCall } from './ask-provider'
@@ -16,7 +16,7 @@ export const interact = (body: Fields, context: CallContext): Promise<Fields> =>
     context,
   )
 
-/** An id becomes one part of an address; "." and ".." would name another address. */
+/** An id becomes one segment of a URL. "." and ".." would change the URL's path. */
 export const isInteraction = (id: unknown): id is string =>
   typeof id === 'string' && /^(?!\.\.?$)[\w\-/.]{1,200}$/.test(id)
 
@@ -28,6 +28,6 @@ export const lookAtInteraction = (id: string, context: CallContext): Promise<Fie
     context,
   )
 
-/** Only there may the key go along. */
+/** The key may only be sent to this origin. */
 export const isAtGoogle = (url: string): boolean =>
   URL.canParse(url) && new URL(url).origin === new URL(PROVIDER_URLS.googleInteractions).origin

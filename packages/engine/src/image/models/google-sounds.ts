@@ -27,7 +27,7 @@ export const interaction = async (
   context: CallContext,
 ): Promise<MediaSource[]> => {
   const begun = await interact(body, context)
-  const unread = [begun] // it may be finished already
+  const unread = [begun] // the first answer may already contain the result
   const look = async () =>
     workOf(unread.pop() ?? (await lookAtInteraction(String(begun.id), context)), context.key)
   const answer = await waitForWork(look, context, SOUND_PATIENCE)
@@ -45,7 +45,7 @@ const workOf = (answer: Fields, key: string): WorkState<Fields> => {
   return isInteraction(id) ? { state: 'running' } : { state: 'failed', error: MODEL_COPY.noJob(GOOGLE) }
 }
 
-/** Fetches what lies at Google, which wants the key. Any other address is left to the run's own download. */
+/** Downloads a sound from Google, which requires the key. Other addresses are left to the run's own download. */
 const fetchAtGoogle = async (
   sound: MediaSource,
   context: CallContext,

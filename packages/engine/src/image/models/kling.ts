@@ -10,11 +10,11 @@ import { isJobId, videoAdapter } from './video-adapter'
 
 const PROVIDER = 'Kling'
 const MODEL = 'kling-v3'
-/** For each second. */
+/** Prices per second. */
 const STD_USD = 0.168
 const PRO_USD = 0.224
 const TOKEN_LIFE_S = 1800
-/** The clocks may differ. */
+/** Tolerance for a wrong clock on either side. */
 const TOKEN_EARLY_S = 5
 
 type Kind = 'text2video' | 'image2video'
@@ -26,7 +26,7 @@ export const klingKeys = (key: string): { access: string; secret: string } => {
   return { access, secret }
 }
 
-/** The JSON Web Token that stands for the key in one request. */
+/** The JSON Web Token that authenticates one request. */
 export const klingJwt = (key: string, nowSeconds: number): string => {
   const { access, secret } = klingKeys(key)
   const now = Math.floor(nowSeconds)

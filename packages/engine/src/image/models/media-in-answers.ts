@@ -6,14 +6,14 @@ import { wavOf } from './wav-of'
 
 const MAX_DEPTH = 12
 
-/** A picture in base64; nothing when it is none that can be used. */
+/** A base64 picture, or nothing if it is no supported picture. */
 export const pictureIn = (value: unknown): MediaBytes[] => {
   const data = bytesOf(value)
   const mediaType = data && sniff(data)
   return mediaType ? [{ mediaType, data }] : []
 }
 
-/** The objects of an answer from the top down. What `isLeaf` accepts is not searched further. */
+/** Yields an answer's objects from the top down. Objects that `isLeaf` accepts are not searched further. */
 function* objectsIn(value: unknown, isLeaf: (object: Fields) => boolean, depth = 0): Generator<Fields> {
   if (depth > MAX_DEPTH || value instanceof Uint8Array) return
   if (Array.isArray(value)) {
@@ -22,13 +22,13 @@ function* objectsIn(value: unknown, isLeaf: (object: Fields) => boolean, depth =
     yield value
     if (isLeaf(value)) return
     for (const [name, field] of Object.entries(value)) {
-      // What was sent comes back in `input`.
+      // `input` repeats what was sent.
       if (name !== 'input' && name !== 'data') yield* objectsIn(field, isLeaf, depth + 1)
     }
   }
 }
 
-/** The pictures in an answer of Google. */
+/** All pictures in an answer of Google. */
 export const imagesIn = (answer: unknown): MediaBytes[] => {
   const found: MediaBytes[] = []
   for (const { type, data, inlineData, inline_data } of objectsIn(answer, () => false)) {
@@ -40,10 +40,10 @@ export const imagesIn = (answer: unknown): MediaBytes[] => {
   return found
 }
 
-/** Google's speech may come as bare samples ("audio/l16"), which nothing plays without a header. */
+/** Google sometimes returns speech as raw samples ("audio/l16"), which players only accept with a WAV header. */
 const playable = (data: Uint8Array, clip: Fields, usualType: string): MediaBytes => {
   const type = text(clip.mime_type) ?? usualType
-  // The service's word for any other type may be wrong.
+  // For other types, the declared type can be wrong.
   if (!/^audio\/l16\b/i.test(type)) return { mediaType: sniffMedia(data) ?? type, data }
   const rate = finite(clip.sample_rate) ?? Number(/rate=(\d+)/.exec(type)?.[1] ?? 24_000)
   return { mediaType: 'audio/wav', data: wavOf(data, rate, finite(clip.channels) ?? 1) }
@@ -63,5 +63,5 @@ const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): Me
 
 export const videosIn = (answer: Fields): MediaSource[] => clipsIn(answer, 'video', 'video/mp4')
 
-/** One sound at most: an answer with several repeats the earlier ones. */
+/** The last sound only: if an answer has several, each contains the earlier ones. */
 export const audiosIn = (answer: Fields): MediaSource[] => clipsIn(answer, 'audio', 'audio/wav').slice(-1)

@@ -17,7 +17,7 @@ test('bytes are written as base64 in their place', async () => {
   })
 })
 
-/** A body that comes in pieces of this size. */
+/** A response body in chunks of this size. */
 const inPieces = (value: unknown, size: number): Buffer[] => {
   const body = Buffer.from(JSON.stringify(value))
   return Array.from({ length: Math.ceil(body.length / size) }, (_, n) =>

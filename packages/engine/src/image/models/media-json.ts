@@ -1,18 +1,18 @@
-// JSON bodies that carry media in base64. One step over tens of megabytes would hold up the whole engine, so both
-// directions go in pieces.
+// Reads and writes JSON with base64 media. Tens of megabytes in one step would block the engine, so both directions
+// work in chunks.
 import { randomUUID } from 'node:crypto'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MediaBytes } from '../flow/media-bytes'
 
-/** A multiple of 3 and of 4, so that pieces of bytes and of base64 can be converted one by one. */
+/** A multiple of 3 and of 4, so that each chunk can be converted between bytes and base64 by itself. */
 const PIECE = 3 * 2 ** 16
-/** Longer texts of an answer are media; adapters read no other text of such a length. */
+/** Longer strings are taken for media. Adapters read no other strings of this length. */
 const LONG_TEXT = 2 ** 16
 const QUOTE = 0x22
 const QUOTE_MARK = Buffer.from('"')
 const BACKSLASH = 0x5c
 
-/** Bytes that `writeJson` writes in base64. */
+/** Bytes that `writeJson` encodes as base64. */
 export class Base64Text {
   constructor(
     readonly data: Uint8Array,
@@ -23,7 +23,7 @@ export class Base64Text {
 export const dataUri = ({ mediaType, data }: MediaBytes): Base64Text =>
   new Base64Text(data, `data:${mediaType};base64,`)
 
-/** The pieces of the text. */
+/** Returns the JSON text in chunks. */
 export const writeJson = async (value: unknown): Promise<Buffer[]> => {
   const media: Base64Text[] = []
   const mark = randomUUID()
@@ -48,7 +48,7 @@ export const writeJson = async (value: unknown): Promise<Buffer[]> => {
 
 type Body = AsyncIterable<Uint8Array> | Iterable<Uint8Array> | null
 
-/** Reads a JSON answer, in which bytes then stand for the long texts. */
+/** Parses a JSON response. Long strings become bytes. */
 export const readJson = async (body: Body): Promise<unknown> => {
   const media: Buffer[] = []
   const mark = randomUUID()
@@ -68,7 +68,7 @@ export const readJson = async (body: Body): Promise<unknown> => {
   )
 }
 
-/** The parts between the quotes, each in the pieces in which it came. Every second one is a text. */
+/** Splits the body at its quotes. Every second part is the content of a string, in the chunks in which it arrived. */
 async function* splitAtQuotes(body: Body): AsyncGenerator<Buffer[]> {
   let part: Buffer[] = []
   for await (const { buffer, byteOffset, byteLength } of body ?? []) {
@@ -86,7 +86,7 @@ async function* splitAtQuotes(body: Body): AsyncGenerator<Buffer[]> {
   yield part
 }
 
-/** Whether an odd number of backslashes ends a part, which may reach back into earlier pieces. */
+/** Whether a part ends with an odd number of backslashes, which can begin in earlier chunks. */
 const endsInEscape = (earlier: Buffer[], piece: Buffer): boolean => {
   let start = piece.length
   while (piece[start - 1] === BACKSLASH) start -= 1
@@ -117,7 +117,7 @@ const decoded = async (base64: Buffer[]): Promise<Buffer> => {
   return bytes.subarray(0, filled)
 }
 
-/** The bytes of a field that holds media. */
+/** The bytes of a media field. */
 export const bytesOf = (value: unknown): Uint8Array | undefined => {
   if (value instanceof Uint8Array) return value
   return typeof value === 'string' && value !== '' ? Buffer.from(value, 'base64') : undefined

@@ -22,9 +22,9 @@ test('waits for an answer that comes after the limit of the platform', async () 
     await delay(2500)
     response.end('late')
   })
-  // The limit that ends the platform's requests after five minutes, made shorter for all of them.
+  // Shortens the limit of five minutes after which Node's `fetch` gives up.
   const GLOBAL = Symbol.for('undici.globalDispatcher.1')
-  await fetch(await serve((_, response) => response.end())) // sets it up
+  await fetch(await serve((_, response) => response.end())) // the first call creates the dispatcher
   const dispatchers = globalThis as unknown as Record<symbol, { constructor: new (options: object) => never }>
   const usual = dispatchers[GLOBAL]
   if (!usual) throw new Error('the platform has another client')
@@ -108,7 +108,7 @@ test('an answer that nobody reads is given up with its connection', async () => 
   const closed = vi.fn()
   const url = await serve((request, response) => {
     request.socket.on('close', closed)
-    response.write(Buffer.alloc(4 * 1024 * 1024)) // more than fits into the buffers on the way
+    response.write(Buffer.alloc(4 * 1024 * 1024)) // more than fits into the socket buffers
   })
   const answer = await modelFetch(url)
   await answer.body?.cancel()

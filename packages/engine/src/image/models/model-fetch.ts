@@ -5,13 +5,13 @@ import { AnswerLost } from '../flow/answer-lost'
 import type { ModelFetch } from '../flow/model-adapter'
 import { streamOf } from '../flow/stream-of'
 
-/** So often a connection on which a model is thinking shows that it is still there. */
+/** Interval of TCP keep-alive packets while a model is working. */
 const KEEP_ALIVE_MS = 30_000
 const WITHOUT_BODY = [204, 205, 304]
 
 /**
- * The web request function for models. The platform's own gives up when no answer has begun after five minutes, and a
- * slow picture would be paid for and lost. It never follows a redirect: the caller decides what may go to another host.
+ * `fetch` for models. Node's own gives up after five minutes without a response, so a slow picture would be paid for
+ * and lost. Redirects are returned, because the caller decides what another host may get.
  */
 export const modelFetch: ModelFetch = async (url, init = {}) => {
   const signal = init.signal ?? undefined
@@ -21,7 +21,7 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
   const length = body.reduce((sum, piece) => sum + piece.length, 0)
   signal?.throwIfAborted()
   const { request: send, Agent, globalAgent } = url.startsWith('https:') ? https : http
-  const { options } = globalAgent as { options?: AgentOptions } // among them the proxy
+  const { options } = globalAgent as { options?: AgentOptions } // these include the proxy
   const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     const outgoing = send(url, {
       method: request.method,
@@ -32,7 +32,7 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
         // Some services refuse a body of unknown length.
         ...(request.body && { 'content-length': length }),
       },
-      // A kept connection may have been closed just now, and what costs money is not sent twice.
+      // No connection reuse: a reused one may just have been closed, and a paid request must not be repeated.
       agent: new Agent({ ...options, timeout: undefined, keepAlive: false }),
       signal,
     })
@@ -45,10 +45,10 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
     outgoing.on('response', resolve)
     Readable.from(body).pipe(outgoing)
   })
-  return responseOf(answer, signal) // fails for a status that no response can have
+  return responseOf(answer, signal) // throws for a status that `Response` does not accept
 }
 
-/** For development: a stand-in gets the requests to every host. The first part of a path names the host. */
+/** For development: sends all requests to a stand-in. The first segment of the path names the original host. */
 export const fetchThrough =
   (origin: string): ModelFetch =>
   (url, init) =>
@@ -65,7 +65,7 @@ const responseOf = (incoming: IncomingMessage, signal?: AbortSignal): Response =
   return new Response(empty ? null : streamOf(bodyOf(incoming, signal)), { status, headers })
 }
 
-/** Whoever gives the body up closes the connection, also before the first piece. */
+/** Closes the connection when the reader stops, even before the first chunk. */
 const bodyOf = (incoming: IncomingMessage, signal?: AbortSignal): AsyncIterable<Uint8Array> => {
   const pieces = piecesOf(incoming, signal)
   return {

@@ -12,7 +12,7 @@ import { MODEL_COPY } from './texts'
 const PROVIDER = 'OpenAI'
 const SIZES = ['1024x1024', '1536x1024', '1024x1536']
 
-/** Output tokens of a picture of 1024 × 1024, by quality. */
+/** Output tokens of a picture with 1024 × 1024 pixels, by quality. */
 const TOKENS_25: Record<string, number | undefined> & { high: number } = {
   low: 196,
   medium: 439,
@@ -81,7 +81,7 @@ const generate = (model: string, { prompt, params }: ModelRequest, context: Call
   )
 }
 
-/** No picture shares its memory with another thread. */
+/** The cast holds because pictures never use shared memory. */
 const blobOf = (data: Uint8Array, type: string) => new Blob([data as Uint8Array<ArrayBuffer>], { type })
 
 const edit = async (model: string, { prompt, images, mask, params }: ModelRequest, context: CallContext) => {
@@ -91,13 +91,13 @@ const edit = async (model: string, { prompt, images, mask, params }: ModelReques
   for (const [index, { mediaType, data }] of images.entries()) {
     const file = blobOf(data, mediaType)
     form.append('image[]', file, `input-${index}.${mediaType.split('/')[1]}`)
-    await nextTurn() // each picture was copied
+    await nextTurn() // copying the pictures took a while, so let other work run
   }
   if (mask) form.append('mask', blobOf(mask.data, 'image/png'), 'mask.png')
   for (const name of ['n', 'size', 'quality', 'background']) form.append(name, String(params[name]))
   return context.fetch(PROVIDER_URLS.openaiEdits, {
     method: 'POST',
-    headers: { Authorization: `Bearer ${context.key}` }, // the client adds the form's own type
+    headers: { Authorization: `Bearer ${context.key}` }, // `fetch` adds the content type of the form
     body: form,
     redirect: 'manual',
     signal: context.signal,

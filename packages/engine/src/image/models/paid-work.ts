@@ -1,7 +1,7 @@
 import { errorText } from '../../core'
 import { PaidFailure } from '../flow/paid-failure'
 
-/** Whatever fails in here was paid for all the same. */
+/** Runs work that is already paid for. Its failure carries the price. */
 export const paidWork = async <T>(costUsd: number, work: () => Promise<T>): Promise<T> => {
   try {
     return await work()

@@ -63,14 +63,14 @@ test.each([
 
 test.each<[string, object, VideoMode, number | undefined, number]>([
   ['byteplus/dreamina-seedance-2-0-260128', { resolution: '1080p', duration: 15 }, 'text', undefined, 5.103],
-  // Half a token and half a millionth of a dollar both round up.
+  // Half tokens and half millionths of a dollar are rounded up.
   ['byteplus/seedance-1-0-pro-250528', { resolution: '480p', duration: 3 }, 'image', undefined, 0.072058],
   ['kling/kling-v3', { mode: 'pro', duration: '10' }, 'text', undefined, 2.24],
   ['fal/wan-2.2', { resolution: '480p', num_frames: 17 }, 'text', undefined, 0.0425],
   ['fal/kling-o3-edit', {}, 'edit', 2, 0.504],
   ['fal/kling-o3-edit', {}, 'edit', 7.5, 1.26],
   ['fal/kling-o3-edit', {}, 'edit', 60, 2.52],
-  ['fal/kling-o3-edit', {}, 'edit', 0, 2.52], // so a clip in fragments reports its length
+  ['fal/kling-o3-edit', {}, 'edit', 0, 2.52], // a fragmented clip reports this length
 ])('%s with %o in mode "%s" and a clip of %s s', (id, params, mode, inputSeconds, usd) => {
   expect(modelOf(id).video?.estimate(complete(id, { ...params }), mode, { inputSeconds })).toBe(usd)
 })
@@ -79,7 +79,7 @@ test.each([
   ['google/gemini-3.8-flash-tts', {}, '!', 0.000451],
   ['google/gemini-3.8-flash-tts', {}, 'x'.repeat(5000), 0.5675],
   ['fal/minimax-speech-2.6-hd', {}, 'x'.repeat(5000), 0.5],
-  ['fal/minimax-speech-2.6-hd', {}, '🍞'.repeat(1000), 0.1], // by letters, not by code units
+  ['fal/minimax-speech-2.6-hd', {}, '🍞'.repeat(1000), 0.1], // charged by code points, not by UTF-16 units
   ['fal/elevenlabs-music', { seconds: 61 }, '', 1.2],
   ['fal/elevenlabs-music', { seconds: 600 }, '', 6],
 ])('%s with %o', (id, params, text, usd) => {

@@ -1,4 +1,4 @@
-/** Where the providers of models are reached. */
+/** Endpoints of the model providers. */
 export const PROVIDER_URLS = {
   openaiGenerations: 'https://api.openai.com/v1/images/generations',
   openaiEdits: 'https://api.openai.com/v1/images/edits',
@@ -8,7 +8,7 @@ export const PROVIDER_URLS = {
   falQueue: 'https://queue.fal.run/',
 }
 
-/** Their price pages, which are shown with the models. */
+/** Their price pages, which the list of models links to. */
 export const PRICE_PAGES = {
   google: 'https://ai.google.dev/gemini-api/docs/pricing',
   byteplus: 'https://docs.byteplus.com/en/docs/ModelArk/1544106',

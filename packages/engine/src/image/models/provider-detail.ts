@@ -3,7 +3,7 @@ import { scrub } from '../keys/scrub'
 
 const DETAIL_MAX = 200
 
-/** A provider's own words about a failure, without the key; empty when it gave none. */
+/** A provider's own error message without the key. Empty if there is none. */
 export const detailOf = (message: unknown, key: string): string =>
   typeof message === 'string' ? cut(scrub(message, key), DETAIL_MAX) : ''
 

@@ -1,4 +1,4 @@
-// BytePlus: https, JSON, one task for each clip.
+// BytePlus: a JSON API with one task for each clip.
 import { type Fields, fields, finite, type ParamSpec, parseJson, text } from '@pelmoria/contract'
 import type { CallContext, ModelAdapter, ModelParams, VideoPoll } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
@@ -25,7 +25,7 @@ interface Seedance {
   usdPerMTokens: number
   minS: number
   maxS: number
-  /** It makes sound too. */
+  /** Whether the model also makes sound. */
   audio: boolean
   note: string
 }

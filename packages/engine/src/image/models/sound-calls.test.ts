@@ -120,7 +120,7 @@ test.each([
   'speech that comes as bare samples (%j) gets the header that players need',
   async (form, rate, channels) => {
     const { generate, context } = setUp('google/gemini-3.8-flash-tts')
-    const samples = Buffer.from([0xff, 0xff, 1, 0]) // begin like an MP3
+    const samples = Buffer.from([0xff, 0xff, 1, 0]) // these samples begin like an MP3 file
     const sound = { type: 'audio', data: samples.toString('base64'), ...form }
     context.fetch = async () => Response.json({ status: 'completed', steps: [sound] })
     const [clip] = (await generate()).clips

@@ -1,4 +1,4 @@
-/** Errors that the adapters share. `provider` is a name such as "Google". */
+/** Error texts that several adapters use. `provider` is a name such as "Google". */
 export const MODEL_COPY = {
   unreadable: (provider: string) => `${provider}: 답을 읽지 못했어요`,
   noImage: (provider: string) => `${provider}: 이미지 없이 답했어요`,

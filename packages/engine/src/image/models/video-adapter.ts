@@ -38,5 +38,5 @@ export const videoAdapter = ({
   }
 }
 
-/** Ids of jobs go into addresses. */
+/** Job ids are put into URLs. */
 export const isJobId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,120}$/.test(id)

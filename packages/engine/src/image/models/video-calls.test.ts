@@ -29,7 +29,7 @@ const setUp = (id: string, key = KLING_KEY) => {
       if (typeof complete === 'string') throw new Error(complete)
       return video.submit({ mode: 'text', prompt: '', images: [], ...request, params: complete }, context)
     },
-    /** The notes until the job ends, and its end. */
+    /** Polls until the job ends. Returns the notes and the final state. */
     async watch(handle: string) {
       const notes: (string | undefined)[] = []
       for (;;) {
@@ -62,7 +62,7 @@ test.each<[string, Partial<VideoRequest>, string, object, string | undefined, nu
       generate_audio: false,
       watermark: false,
     },
-    // The stand-in counts 108,000 tokens.
+    // The stand-in reports 108,000 tokens.
     QUEUED,
     0.756,
   ],
@@ -163,7 +163,7 @@ test.each<[string, Partial<VideoRequest>, string, object, string | undefined, nu
 })
 
 describe('what a provider answers', () => {
-  /** The same answer to every request. */
+  /** Answers every request in the same way. */
   const answering = (id: string, answer: object, status = 200) => {
     const { video, context, submit } = setUp(id)
     context.fetch = async () => Response.json(answer, { status })

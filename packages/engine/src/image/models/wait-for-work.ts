@@ -12,7 +12,7 @@ export interface Patience {
 export type WorkState<T> =
   { state: 'running' } | { state: 'failed'; error: string } | { state: 'done'; result: T }
 
-/** Repeats a request about work that is already paid. Only so many failures in a row count. */
+/** Repeats a request about work that has to be paid, until it fails too often in a row. */
 export const persist = async <T>(
   ask: () => Promise<T>,
   { signal, sleep = defaultSleep }: CallContext,
@@ -28,7 +28,7 @@ export const persist = async <T>(
   }
 }
 
-/** Waits for what a provider makes in the background. */
+/** Polls work that a provider does in the background. */
 export const waitForWork = async <T>(
   look: () => Promise<WorkState<T>>,
   context: CallContext,

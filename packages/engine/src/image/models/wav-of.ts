@@ -1,6 +1,6 @@
 const HEADER_BYTES = 44
 
-/** Bare samples of 16 bits as a WAV file. */
+/** Adds a WAV header to raw 16-bit samples. */
 export const wavOf = (samples: Uint8Array, rate: number, channels: number): Uint8Array => {
   const wav = Buffer.alloc(HEADER_BYTES + samples.length)
   wav.write('RIFF\0\0\0\0WAVEfmt \x10\0\0\0\x01', 'latin1')

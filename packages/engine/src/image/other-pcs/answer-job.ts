@@ -4,7 +4,7 @@ import { type PlannedJob, planJob, runJob } from './run-job'
 import { WORKER_COPY } from './texts'
 import type { PcJobAnswer } from './wire-records'
 
-/** Does another PC's job, if this PC's person lets it. Undefined when no answer is to be sent. */
+/** Runs another PC's job if this PC's person allows it. Undefined when no answer should be sent. */
 export const answerJob = async (
   opened: OpenedJob,
   deps: ReceiverDeps,
@@ -18,17 +18,20 @@ export const answerJob = async (
     const planned = await planJob(opened, deps)
     if (!(await isAgreed(opened, planned, deps))) return undefined
     const status = await job.again(() => deps.server.set(job.id, 'running'))
-    // Nothing may come between this look and the run's start.
+    // No `await` between this check and the start of the run.
     if (status === 'cancelled' || job.signal.aborted) return undefined
     return await runJob(opened, planned, deps)
   } catch (error) {
     return { v: 1, job: job.id, ok: false, error: errText(error) }
   } finally {
-    deps.images.deps.spend.release(job.id) // unless it has run
+    deps.images.deps.spend.release(job.id) // does nothing if the job has run
   }
 }
 
-/** What costs nothing is agreed to. Fails when only the download of a model was declined, since the sender hears why. */
+/**
+ * Whether the person allows the job; free jobs need no question. Throws if only the download of a model was declined,
+ * so that the sender gets the reason.
+ */
 const isAgreed = async (
   opened: OpenedJob,
   { plan, downloadBytes }: PlannedJob,
@@ -60,6 +63,7 @@ const isAgreed = async (
 }
 
 const decline = async ({ job }: OpenedJob, { server, log }: ReceiverDeps, why: string): Promise<void> => {
-  await job.again(() => server.set(job.id, 'declined')).catch(() => {}) // its sender waits until it gives up
+  // otherwise the sender waits until its time limit
+  await job.again(() => server.set(job.id, 'declined')).catch(() => {})
   log('image.job.declined', null, { job: job.id, why })
 }

@@ -8,7 +8,7 @@ import type { PcJobServer, PcJobState } from './pc-job-server'
 const HOUR = 60 * 60_000
 const PEER = { id: 'desktop', name: '데스크톱', online: true, publicKeyB64: '' }
 
-/** Follows a job at a PC that sleeps for an hour, and then looks as told: null for a look that fails. */
+/** Follows a job while the PC sleeps for an hour. `looks` are the answers afterwards; null is a failed request. */
 const afterSleep = async (looks: (PcJobState['status'] | null)[], begun = () => {}) => {
   const clock = new LeapingClock()
   const made = { v: 1, job: 'j', ok: true, images: [], costUsd: 0.5 }

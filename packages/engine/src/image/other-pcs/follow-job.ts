@@ -10,15 +10,18 @@ import { fetchParts, pause, type Waiting } from './transfer'
 import type { PcJobAnswer } from './wire-records'
 
 const REMOTE_TIMES = {
-  /** Between two looks at a job. */
+  /** Interval between status requests. */
   pollMs: 2000,
-  /** From then on a job that nobody has claimed waits only while the other PC is online. */
+  /** After this time, an unclaimed job only waits while the other PC is online. */
   claimMs: 90_000,
   queueMs: 25 * 60_000,
   totalMs: 45 * 60_000,
   videoTotalMs: 90 * 60_000,
 }
-/** This PC may have slept until the time was up, and its line comes back a little later. So many more looks may fail. */
+/**
+ * This PC may have slept beyond the time limit, and the network returns a little later. Accept this many more failed
+ * requests.
+ */
 const LOST_LOOKS = 30
 
 export interface SenderDeps {
@@ -29,7 +32,7 @@ export interface SenderDeps {
 
 interface SentJob {
   id: string
-  /** The PC that is to run it. */
+  /** The PC that should run the node. */
   peer: PcJobPeer
   call: RemoteNodeCall
 }
@@ -49,16 +52,16 @@ const FAILURES: Partial<Record<PcJobStatus, (pc: string) => string>> = {
   cancelled: () => REMOTE_COPY.cancelled,
 }
 
-/** Waits until another PC has answered. However that ends, the cloud forgets the job. */
+/** Waits for another PC's answer. In any case the job is removed from the cloud afterwards. */
 export const followJob = async (deps: SenderDeps, job: SentJob): Promise<RemoteResult> => {
   const { server } = deps
   try {
     return resultOf(await answerTo(deps, job), job)
   } catch (error) {
-    if (error instanceof GivenUp) await server.cancel(job.id).catch(() => {}) // closing it stops the other PC too
+    if (error instanceof GivenUp) await server.cancel(job.id).catch(() => {}) // also tells the other PC to stop
     throw error
   } finally {
-    await server.close(job.id).catch(() => {}) // it stays behind in the cloud, where it does no harm
+    await server.close(job.id).catch(() => {}) // a job that remains in the cloud does no harm
   }
 }
 
@@ -69,7 +72,7 @@ const resultOf = (answer: PcJobAnswer<MediaBytes> | undefined, { peer: { name } 
   return { images, costUsd, ...(partial !== undefined && { partial: cut(partial, PARTIAL_MAX) }) }
 }
 
-/** Looks at the job again and again. Undefined for an answer that cannot be read. */
+/** Polls the job. Undefined for an answer that cannot be read. */
 const answerTo = async (
   { server, clock }: SenderDeps,
   { id, peer, call: { signal, node, note, begun } }: SentJob,
@@ -94,7 +97,7 @@ const answerTo = async (
 
     if (state?.status === 'done' && state.resNonce && state.resParts) {
       const { resNonce: nonce, resParts: count } = state
-      // Parts that did not come are fetched at the next look.
+      // Missing parts are fetched after the next status request.
       if (await arrives(fetchParts(server, { id, side: 'res', count }, parts))) {
         const sealed = { nonce, parts, peer: peer.publicKeyB64, job: id }
         return server.wire('openAnswer', sealed).catch(() => undefined)
@@ -120,7 +123,7 @@ const arrives = (transfer: Promise<void>): Promise<boolean> =>
     () => false,
   )
 
-/** Whether the other PC has the job, or may still take it. */
+/** Whether the other PC has claimed the job or can still claim it. */
 const mayBeClaimed = async (
   server: PcJobServer,
   { id }: PcJobPeer,
@@ -133,14 +136,14 @@ const mayBeClaimed = async (
   return pcs.some((pc) => pc.id === id && pc.online)
 }
 
-/** Undefined when the cloud could not be asked, which says nothing about the job. */
+/** Undefined when the cloud is unreachable, which says nothing about the job. */
 const stateOf = (server: PcJobServer, id: string): Promise<PcJobState | undefined> =>
   server.status([id]).then(
     ([state]) => state ?? { id, status: 'queued' },
     () => undefined,
   )
 
-/** The change stream may bring the next look forward. */
+/** Waits for the next status request, which an event of the change stream brings forward. */
 const untilNextLook = async (server: PcJobServer, waiting: Waiting): Promise<void> => {
   let forget = () => {}
   const changed = new Promise<void>((resolve) => {

@@ -8,7 +8,7 @@ import type { ReceiverDeps } from './receiver-deps'
 
 const TICK_MS = 30_000
 const AT_ONCE = 3
-/** How long a quit waits for runs to end and for their senders to hear of it. */
+/** How long a quit waits for runs to end and for their senders to be told. */
 const STOP_MS = 5000
 
 interface JobWorkerDeps extends Omit<ReceiverDeps, 'images' | 'questions'> {
@@ -22,7 +22,7 @@ export class ImageJobWorker {
   private readonly questions = new SerialQueue()
   private pruned: Promise<void> | undefined
   private ticking: Promise<void> | undefined
-  /** Something may have changed since the pass began. */
+  /** Something may have changed since the current pass began. */
   private passAgain = false
   private timer: Timer | undefined
   private ignoreChanges = () => {}
@@ -38,7 +38,7 @@ export class ImageJobWorker {
     this.schedule(0)
   }
 
-  /** From now on no run begins. Those that go on are cancelled, and their senders hear of it. */
+  /** Refuses new runs, cancels the current ones and tells their senders. */
   async stop(): Promise<void> {
     this.stopped = true
     this.ignoreChanges()
@@ -49,14 +49,14 @@ export class ImageJobWorker {
     await bounded(ended, { ms: STOP_MS, clock }).catch(() => {}) // the quit goes on
   }
 
-  /** Claims what there is room for. */
+  /** Claims as many jobs as may run at once. */
   tick(): Promise<void> {
     this.passAgain = true
     this.ticking ??= this.passes()
     return this.ticking
   }
 
-  /** Resolves when no job is in hand. */
+  /** Resolves when no job is running. */
   async running(): Promise<void> {
     await Promise.all([...this.inHand.values()].map(({ ended }) => ended))
   }
@@ -96,7 +96,7 @@ export class ImageJobWorker {
     const job = new ReceivedJob(row, this.deps.server, this.deps.clock)
     const ended = this.handle(job).then(() => {
       this.inHand.delete(row.id)
-      void this.tick() // others may have waited for its place
+      void this.tick() // the next job may now start
     })
     this.inHand.set(row.id, { job, ended })
   }
@@ -109,7 +109,8 @@ export class ImageJobWorker {
       await receiveJob(job, { ...deps, images: service, questions: this.questions })
     } catch (error) {
       deps.log('image.job.failed', null, { job: job.id, error: errText(error) })
-      await job.again(() => deps.server.set(job.id, 'failed')).catch(() => {}) // its sender waits until it gives up
+      // otherwise the sender waits until its time limit
+      await job.again(() => deps.server.set(job.id, 'failed')).catch(() => {})
     }
   }
 }

@@ -8,12 +8,12 @@ import { kindOf } from '../media/media-types'
 import { WORKER_COPY } from './texts'
 import type { PcJobRequest, WireText } from './wire-records'
 
-/** The node that does the work. */
+/** The id of the requested node. */
 export const NODE = 'node'
 
 const INPUT_KINDS = { image: 'input', video: 'video_input', audio: 'audio_input' } as const
 
-/** A graph of the request's inputs and its node, which runs on this PC. `dir` is the folder that the run works in. */
+/** A graph with the requested node and its inputs, for this PC. `dir` is the folder of the run. */
 export const oneNodeGraph = (
   { node, inputs }: PcJobRequest<WireText | MediaFile>,
   { dir, models }: { dir: string; models: readonly ModelAdapter[] },
@@ -31,7 +31,7 @@ export const oneNodeGraph = (
         }
 
   const values = Object.entries(inputs).flatMap(([port, list]) => {
-    // Each value gets an edge. Of several on a port for one edge, a node uses the first.
+    // Each value gets an edge. A port for a single edge uses the first value.
     const isForOne = kind.inputs[port]?.multi === false
     return (isForOne ? list.slice(0, 1) : list).map((value) => ({ port, value }))
   })
@@ -44,7 +44,7 @@ export const oneNodeGraph = (
   const where = models.find(({ id }) => id === node.model)?.where ?? kind.where
   const nodes = [
     ...values.map(({ value }, i) => inputNode(`in${i}`, value)),
-    { ...node, id: NODE, where }, // never yet another PC
+    { ...node, id: NODE, where }, // it must not be sent on to another PC
   ]
   const { graph, error } = validateGraph({ nodes, edges }, models)
   if (!graph) throw new Error(WORKER_COPY.badNode(error))

@@ -18,15 +18,15 @@ export interface PcJobRow {
   fromPc: string
   toPc: string
   reqNonce: string
-  /** How many parts the request has. */
+  /** Number of the request's parts. */
   reqParts: number
 }
 
-/** How far a job is. */
+/** The state of a job. */
 export interface PcJobState {
   id: string
   status: PcJobStatus
-  /** These two come with the answer. */
+  /** Set together with the answer. */
   resNonce?: string
   resParts?: number
 }
@@ -34,29 +34,29 @@ export interface PcJobState {
 /** The request or the response of a job. */
 export type PcJobSide = 'req' | 'res'
 
-/** The cloud's mailbox for jobs between the PCs of one account. It holds sealed boxes, which travel in parts. */
+/** The cloud's mailbox for jobs between the PCs of one account. It stores encrypted boxes in parts. */
 export interface PcJobServer {
-  /** This PC, while it can take part. */
+  /** This PC; null while it cannot take part. */
   me(): { pcId: string } | null
-  /** All PCs of the account; up to a minute old. */
+  /** All PCs of the account, from a cache of at most one minute. */
   pcs(): Promise<PcJobPeer[]>
-  /** Packs, seals and opens records, with this PC's key and without holding up the engine. */
+  /** Encodes, encrypts and decrypts records with this PC's key, on a worker thread. */
   wire: RunWireJob
-  /** Ends what an earlier process of this PC left behind; once for each process. Await it before sending or claiming. */
+  /** Closes the jobs that an earlier process of this PC left open. Await it once before sending or claiming. */
   restart(): Promise<void>
-  /** Announces a request, whose parts follow. */
+  /** Announces a request. Its parts follow. */
   send(job: { id: string; toPc: string; nonce: string; parts: number }): Promise<void>
-  /** Announces an answer, whose parts follow. */
+  /** Announces an answer. Its parts follow. */
   result(job: { id: string; nonce: string; parts: number }): Promise<void>
   put(id: string, side: PcJobSide, seq: number, part: Uint8Array): Promise<void>
   part(id: string, side: PcJobSide, seq: number): Promise<Uint8Array>
   claim(max: number): Promise<PcJobRow[]>
   status(ids: readonly string[]): Promise<PcJobState[]>
-  /** Gives the status that holds after the call: a job that was cancelled stays so. */
+  /** Returns the resulting status: a cancelled job remains cancelled. */
   set(id: string, status: PcJobStatus): Promise<PcJobStatus>
   cancel(id: string): Promise<void>
-  /** The cloud forgets the job. */
+  /** Removes the job from the cloud. */
   close(id: string): Promise<void>
-  /** Calls back after changes of any job; returns the removal. */
+  /** Subscribes to changes of all jobs; returns the unsubscribe function. */
   onChange(listener: () => void): () => void
 }

@@ -4,7 +4,7 @@ import { MEDIA_MAX } from './read-request'
 import { wireImage } from './wire-image'
 import type { PcJobAnswer } from './wire-records'
 
-/** The answer to that job; undefined when anything in it is not as it should be. */
+/** The answer to this job. Undefined if any part of it is invalid. */
 export const readAnswer = (value: unknown, job: string): PcJobAnswer<MediaBytes> | undefined => {
   if (!isRecord(value) || value.v !== 1 || value.job !== job) return undefined
   const { ok, error, partial } = value

@@ -9,7 +9,7 @@ export const MEDIA_MAX = 16
 
 type Input = WireText | MediaBytes
 
-/** A request with its media decoded; undefined when anything in it is not as it should be. */
+/** A request with decoded media. Undefined if any part of it is invalid. */
 export const readRequest = (value: unknown, want: PcJobAddress): PcJobRequest<Input> | undefined => {
   if (!isRecord(value) || value.v !== 1) return undefined
   if (value.job !== want.job || value.from !== want.from || value.to !== want.to) return undefined

@@ -11,12 +11,12 @@ import { WORKER_COPY } from './texts'
 import { fetchParts, partCount, sendParts } from './transfer'
 import type { PcJobAnswer } from './wire-records'
 
-/** From the claimed job to its answer. Fails when the job has to count as failed. */
+/** Handles a claimed job up to its answer. Throws when the job counts as failed. */
 export const receiveJob = async (job: ReceivedJob, deps: ReceiverDeps): Promise<void> => {
   const { server, log, dir } = deps
   const { id, row, signal } = job
   const refuse = async (why: string): Promise<void> => {
-    await job.again(() => server.set(id, 'failed')).catch(() => {}) // its sender waits until it gives up
+    await job.again(() => server.set(id, 'failed')).catch(() => {}) // otherwise the sender waits until its time limit
     log('image.job.refused', null, { job: id, why })
   }
   const pcs = await job.again(() => server.pcs())

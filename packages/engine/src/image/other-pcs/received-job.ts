@@ -6,7 +6,7 @@ import { again, pause } from './transfer'
 
 const WATCH_MS = 5000
 
-/** A job of another PC while this PC has it in hand. */
+/** Another PC's job while this PC works on it. */
 export class ReceivedJob {
   private readonly over = new AbortController()
   private readonly quitting = new AbortController()
@@ -22,18 +22,18 @@ export class ReceivedJob {
     return this.row.id
   }
 
-  /** Fires when the job was called off, before or while it runs. */
+  /** Aborted when the sender cancels the job. */
   get signal(): AbortSignal {
     return this.over.signal
   }
 
-  /** Calls the cloud, more than once if need be and there is time. */
+  /** Repeats a call of the cloud until it succeeds, the job ends or the application quits. */
   again<T>(call: () => Promise<T>): Promise<T> {
     const signal = AbortSignal.any([this.signal, this.quitting.signal])
     return again(call, { clock: this.clock, signal })
   }
 
-  /** Notices that the sender has given up. Returns how to stop looking. */
+  /** Polls whether the sender still wants the job. Returns the function that stops polling. */
   watch(): () => void {
     const looking = new AbortController()
     const waiting = { clock: this.clock, signal: looking.signal }
@@ -41,7 +41,7 @@ export class ReceivedJob {
       for (;;) {
         await pause(WATCH_MS, waiting)
         if (looking.signal.aborted) return
-        const stillWanted = await this.stillWanted().catch(() => true) // asked again at the next look
+        const stillWanted = await this.stillWanted().catch(() => true) // unknown: the next poll asks again
         if (!stillWanted) return this.over.abort()
       }
     }
@@ -49,13 +49,13 @@ export class ReceivedJob {
     return () => looking.abort()
   }
 
-  /** The run ends with the job. */
+  /** Cancels the run when the job is cancelled. */
   runs(run: RunHandle): void {
     this.run = run
     this.signal.addEventListener('abort', run.cancel, { once: true })
   }
 
-  /** The application quits: a run is cancelled, and its sender hears of it; anything else is dropped. */
+  /** The application quits. A run is cancelled and its sender told; any other work is dropped. */
   quit(): void {
     this.quitting.abort()
     if (this.run) this.run.cancel()

@@ -9,14 +9,14 @@ export interface ReceiverDeps {
   server: PcJobServer
   clock: Clock
   log: Log
-  /** The runs work in this folder as if it were a conversation's. */
+  /** The folder in which the runs work, as if it were a conversation's. */
   dir: string
   /** What this PC is called. */
   pcName(): string
   images: ImageService
-  /** How many bytes must be fetched before a model of this PC can work. */
+  /** Bytes that must be downloaded before a local model can be used. */
   localDownload(model: string): number
-  /** The person is asked about one job at a time. */
+  /** Queues the questions to the person, so that only one is open. */
   questions: SerialQueue
 }
 

@@ -5,7 +5,7 @@ import type { PcJobPeer } from './pc-job-server'
 import { REMOTE_COPY } from './texts'
 import { partCount, sendParts } from './transfer'
 
-/** Has nodes run on the person's other PCs. */
+/** Runs nodes on the person's other PCs. */
 export const remoteExecutor =
   (deps: SenderDeps) =>
   async (call: RemoteNodeCall): Promise<RemoteResult> => {
@@ -29,7 +29,7 @@ export const remoteExecutor =
       await server.send({ id, toPc: peer.id, nonce, parts })
       await sendParts(server, { id, side: 'req', box }, { clock: deps.clock, signal })
     } catch (error) {
-      await server.cancel(id).catch(() => {}) // perhaps the cloud never had it
+      await server.cancel(id).catch(() => {}) // the request may never have reached the cloud
       await server.close(id).catch(() => {})
       if (signal.aborted) throw new Error(REMOTE_COPY.cancelled)
       const busy = String(error).includes('rate_limited')

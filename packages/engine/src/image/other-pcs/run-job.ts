@@ -10,14 +10,14 @@ import type { PcJobAnswer } from './wire-records'
 export interface PlannedJob {
   graph: FlowGraph
   force: string[]
-  /** The providers that credits pay, which holds for the whole run. */
+  /** The providers that credits pay for during the whole run. */
   credited: ReadonlySet<string>
   plan: RunPlan
-  /** How much must be fetched first for a model of this PC. */
+  /** Bytes to download first for a local model. */
   downloadBytes: number
 }
 
-/** Prices a job. Fails when this PC cannot run it. */
+/** Calculates a job's price. Throws when this PC cannot run it. */
 export const planJob = async (
   { request }: OpenedJob,
   { images, dir, pcName, localDownload }: ReceiverDeps,
@@ -43,7 +43,7 @@ export const planJob = async (
   return { graph, force, credited, plan, downloadBytes }
 }
 
-/** Runs a job that may run. */
+/** Runs an allowed job. */
 export const runJob = async (
   { job, request }: OpenedJob,
   { graph, force, credited, plan }: PlannedJob,
@@ -54,7 +54,7 @@ export const runJob = async (
       ...{ id: job.id, sessionKey: null, cwd: dir, name: 'remote', graph, force, credited, by: request.by },
       estimateUsd: plan.usd,
       prices: plan.prices,
-      keepsClips: true, // the same request, sent again, gets them
+      keepsClips: true, // if the sender repeats the request, it gets the clips
     },
     images.runs.pc,
   )
@@ -62,7 +62,7 @@ export const runJob = async (
   const { status, costUsd, nodes } = await run.done
   const node = nodes[NODE]
   if (node?.state !== 'done' && node?.state !== 'cached') {
-    const leftUsd = images.deps.spend.orderedBy(job.id).usd // of a clip that goes on being made
+    const leftUsd = images.deps.spend.orderedBy(job.id).usd // the price of a clip that goes on being made
     return { v: 1, job: job.id, ok: false, error: node?.error ?? status, costUsd: costUsd + leftUsd }
   }
   const files = (node.files ?? []).flatMap((file) => resultPath(dir, file) ?? [])

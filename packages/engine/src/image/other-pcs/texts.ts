@@ -8,7 +8,7 @@ export const WIRE_COPY = {
   tooBig: '보낼 이미지가 너무 커요 (40MB까지)',
 }
 
-/** Shown on a node that runs on another PC. */
+/** Texts on a node that runs on another PC. */
 export const REMOTE_COPY = {
   signedOut: '다른 PC로 보내려면 pelmoria에 로그인해 주세요',
   unknownPc: '그 PC를 찾을 수 없어요 · 같은 계정의 다른 PC만 고를 수 있어요',
@@ -26,7 +26,7 @@ export const REMOTE_COPY = {
   sendFailed: (pc: string) => `‘${pc}’${particle(pc, '로')} 보내지 못했어요 · 연결을 확인하고 다시 해 주세요`,
 }
 
-/** Of the PC that runs the node: its answers, and its questions to its own person. */
+/** Texts of the PC that runs the node: answers to the sender, and questions to its own person. */
 export const WORKER_COPY = {
   noKey: (pc: string, providers: readonly string[]) => `‘${pc}’에 ${providers.join(', ')} 키가 없어요`,
   badNode: (why: string) => `이 노드를 돌릴 수 없어요 · ${why}`,

@@ -3,9 +3,9 @@ import type { PcJobServer, PcJobSide } from './pc-job-server'
 
 const TRIES = 4
 const PAUSE_MS = 3000
-/** No box has more: its 40 MB make 56. */
+/** The largest box of 40 MB makes 56 parts. */
 const PARTS_MAX = 64
-/** A part is 1,000,000 characters of base64, the last one less. */
+/** 1,000,000 characters of base64. The last part is shorter. */
 const PART_BYTES = 750_000
 
 export interface Waiting {
@@ -13,14 +13,14 @@ export interface Waiting {
   signal: AbortSignal
 }
 
-/** Waits until the time is up or the signal has fired. */
+/** Waits for a time, or until the signal is aborted. */
 export const pause = (
   ms: number,
   waiting: Waiting,
   wake: Promise<unknown> = new Promise(() => {}),
-): Promise<unknown> => bounded(wake, { ...waiting, ms }).catch(() => {}) // either is the end of the pause
+): Promise<unknown> => bounded(wake, { ...waiting, ms }).catch(() => {}) // both mean the end of the pause
 
-/** Repeats a call of the cloud that failed. Large media take dozens of calls, and one lost call must not lose them all. */
+/** Repeats a failed call of the cloud. Large media take dozens of calls, and one failure must not lose them all. */
 export const again = async <T>(call: () => Promise<T>, waiting: Waiting): Promise<T> => {
   for (let tries = 1; ; tries++) {
     try {
@@ -34,7 +34,7 @@ export const again = async <T>(call: () => Promise<T>, waiting: Waiting): Promis
 
 export const partCount = (box: Uint8Array): number => Math.ceil(box.length / PART_BYTES)
 
-/** Sends a box whose job or answer has been announced. */
+/** Uploads a box whose job or answer was announced. */
 export const sendParts = async (
   server: PcJobServer,
   { id, side, box }: { id: string; side: PcJobSide; box: Uint8Array },
@@ -47,7 +47,7 @@ export const sendParts = async (
   }
 }
 
-/** Fetches the parts that `parts` still lacks, so that it can go on after a failure. */
+/** Downloads the parts that are missing in `parts`, so a failed download can be continued. */
 export const fetchParts = async (
   server: PcJobServer,
   { id, side, count }: { id: string; side: PcJobSide; count: number },

@@ -1,4 +1,4 @@
-// The heavy work of jobs between PCs, by name. Each entry runs on a thread of its own, since a record may have 40 MB. None
+// The heavy work of jobs between PCs, by name. It runs on worker threads, since a record can have 40 MB. Nothing here
 // may import the engine's core, which would load the database module.
 import { createHash } from 'node:crypto'
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -31,7 +31,7 @@ const wireMedia = ({ path: file, mediaType }: MediaFile): WireMedia => ({
 const wireValue = (value: FlowValue): WireText | (WireMedia & { type: string }) =>
   value.type === 'text' ? { type: 'text', text: value.text } : { type: value.type, ...wireMedia(value) }
 
-/** Under a name that tells its content, so that the same request is found in the cache again. */
+/** Writes a file that is named by its hash, so that a repeated request uses the cache. */
 const written = (dir: string, { mediaType, data }: MediaBytes): MediaFile => {
   const hash = createHash('sha256').update(data).digest('hex')
   const file = path.join(dir, `${hash.slice(0, FILE_NAME_DIGITS)}.${mediaExt(mediaType)}`)
@@ -47,7 +47,7 @@ export const WIRE_JOBS = {
     return sealParts(seal, { ...request, inputs: Object.fromEntries(inputs) }, peer)
   },
 
-  /** Writes the request's files into `dir`. Undefined for one that cannot be read. */
+  /** Writes the request's files to `dir`. Undefined for an invalid request. */
   openRequest(
     seal: Seal,
     { nonce, parts, peer, want, dir }: Sealed & { want: PcJobAddress; dir: string },
@@ -61,7 +61,7 @@ export const WIRE_JOBS = {
     return { ...request, inputs: Object.fromEntries(inputs) }
   },
 
-  /** The answer names its files. Those that are no known media are left out. */
+  /** Reads the files that the answer names. Files without known media are left out. */
   sealAnswer(seal: Seal, { answer, peer }: { answer: PcJobAnswer<string>; peer: string }): SealedBox {
     if (!answer.ok) return sealParts(seal, answer, peer)
     checkFits(bytesIn(answer.images))
@@ -73,7 +73,7 @@ export const WIRE_JOBS = {
     return sealParts(seal, { ...answer, images }, peer)
   },
 
-  /** Undefined for an answer that cannot be read. */
+  /** Undefined for an invalid answer. */
   openAnswer(
     seal: Seal,
     { nonce, parts, peer, job }: Sealed & { job: string },

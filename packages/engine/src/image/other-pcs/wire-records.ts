@@ -1,4 +1,4 @@
-// What two PCs say to each other inside a sealed box.
+// The records that two PCs exchange inside encrypted boxes.
 import type { FlowNode } from '@pelmoria/contract'
 
 export interface WireText {
@@ -12,20 +12,20 @@ export interface WireMedia {
   data: string
 }
 
-/** Which job it is, and the ids of both PCs. */
+/** The id of the job and of both PCs. */
 export interface PcJobAddress {
   job: string
   from: string
   to: string
 }
 
-/** Asks for one node of a graph. `Value` is how this side holds texts and files. */
+/** A request to run one node of a graph. `Value` is the type of texts and files on this side. */
 export interface PcJobRequest<Value> extends PcJobAddress {
   v: 1
   node: Pick<FlowNode, 'id' | 'model'> & { kind: string; params?: FlowNode['params'] }
-  /** By port. */
+  /** Inputs by port. */
   inputs: Record<string, Value[]>
-  /** A kept result does not count. */
+  /** Ignores a stored result. */
   force: boolean
   /** The graph's name. */
   graph: string
@@ -33,8 +33,8 @@ export interface PcJobRequest<Value> extends PcJobAddress {
   estimateUsd: number
 }
 
-/** `Media` is how this side holds files. */
+/** `Media` is the type of files on this side. */
 export type PcJobAnswer<Media> =
   | { v: 1; job: string; ok: true; images: Media[]; costUsd: number; partial?: string }
-  /** `costUsd` is what the work has cost all the same, or may still cost. Older PCs do not tell it. */
+  /** `costUsd` is what the failed work has cost or may still cost. Older versions omit it. */
   | { v: 1; job: string; ok: false; error: string; costUsd?: number }

@@ -16,7 +16,7 @@ const toneTable = (brightness: number, contrast: number, gamma: number): Uint8Ar
   )
 }
 
-/** Each number has a neutral value, which also stands for what is no number. */
+/** Each number has a neutral value, which also replaces invalid ones. */
 export type Tone = Partial<Record<'brightness' | 'contrast' | 'saturation' | 'gamma', unknown>>
 
 export const adjustRaster = ({ width, height, data: source }: Raster, tone: Tone): Raster => {
@@ -36,7 +36,7 @@ export const adjustRaster = ({ width, height, data: source }: Raster, tone: Tone
   return { width, height, data }
 }
 
-/** An unsharp mask over each colour. The picture itself for an amount of 0. */
+/** Applies an unsharp mask to each colour channel. An amount of 0 returns the same picture. */
 export const sharpen = (raster: Raster, amount: number): Raster => {
   if (amount <= 0) return raster
   const { width, height } = raster

@@ -1,6 +1,6 @@
 import type { Plane } from './raster'
 
-/** The mean of 2r + 1 values along each row, from a running sum. Beyond an end its value repeats. */
+/** Box blur along each row: the mean of 2r + 1 values, from a running sum. The edge values repeat beyond the ends. */
 const rowPass = (values: Float32Array, width: number, height: number, r: number, result: Float32Array) => {
   const share = 1 / (2 * r + 1)
   for (let y = 0; y < height; y++) {
@@ -15,7 +15,7 @@ const rowPass = (values: Float32Array, width: number, height: number, r: number,
   }
 }
 
-/** The same down the columns, with a sum for each, so that memory is read in order. */
+/** Box blur along the columns. All columns are summed at once, so that memory is read in order. */
 const columnPass = (values: Float32Array, width: number, height: number, r: number, result: Float32Array) => {
   const share = 1 / (2 * r + 1)
   const sums = new Float64Array(width)
@@ -36,7 +36,7 @@ const columnPass = (values: Float32Array, width: number, height: number, r: numb
   }
 }
 
-/** Averages along one direction. */
+/** Box blur in one direction. */
 const boxPass = (
   values: Float32Array,
   width: number,
@@ -46,7 +46,7 @@ const boxPass = (
   result: Float32Array,
 ): void => (along === 'rows' ? rowPass : columnPass)(values, width, height, r, result)
 
-/** Close to a Gaussian blur. The plane itself when the radius is below a pixel. */
+/** Three box blurs approximate a Gaussian blur. A radius below a pixel returns the same plane. */
 export const blur = (plane: Plane, radius: number): Plane => {
   const r = Math.round(radius / 1.7)
   if (r < 1) return plane

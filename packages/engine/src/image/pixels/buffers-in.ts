@@ -1,4 +1,7 @@
-/** The memory of encoded media, which moves to another thread instead of being copied. Small ones share theirs. */
+/**
+ * Buffers of encoded media that can be transferred to another thread instead of copied. Small ones are skipped, because
+ * Node allocates them in shared memory.
+ */
 export const buffersIn = (value: unknown): ArrayBuffer[] => {
   if (ArrayBuffer.isView(value)) {
     return value.buffer instanceof ArrayBuffer && value.byteLength === value.buffer.byteLength

@@ -2,15 +2,15 @@ import { lanczosResize } from './lanczos-resize'
 import type { Raster } from './raster'
 import { checkSize, crop, resize } from './resize'
 
-/** At least one side; a missing one follows the picture's shape. */
+/** At least one side. A missing one is calculated from the picture's shape. */
 export interface NewSize {
   width?: number
   height?: number
-  /** With both sides: inside them (the usual), all of them with the rest cut off, or out of shape. */
+  /** With both sides given: "fit" inside them (the default), "fill" them and crop the rest, or "stretch". */
   mode?: 'fit' | 'fill' | 'stretch'
 }
 
-/** A part of a picture in pixels, or the largest one of a shape such as "16:9" in its middle. */
+/** An area in pixels, or the largest centred area with an aspect ratio such as "16:9". */
 export type CropArea = { aspect: string } | { x: number; y: number; width: number; height: number }
 
 export const isOpaque = ({ data }: Raster): boolean => {
@@ -18,7 +18,7 @@ export const isOpaque = ({ data }: Raster): boolean => {
   return true
 }
 
-/** Cut-outs take the slower way: the quick one mixes in colours that nobody sees, and leaves a dark edge. */
+/** Pictures with transparency use the slower method: the quick one mixes in hidden colours and leaves a dark edge. */
 const scale = (raster: Raster, width: number, height: number): Raster => {
   checkSize(width, height)
   const done = raster.width === width && raster.height === height

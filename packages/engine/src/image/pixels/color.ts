@@ -1,4 +1,4 @@
-/** Each 0 to 255; `a` 255 is opaque. */
+/** Channels from 0 to 255, where `a` 255 is opaque. */
 export interface Color {
   r: number
   g: number
@@ -8,7 +8,7 @@ export interface Color {
 
 const FORM = /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i
 
-/** Reads "#f80", "#ff8800" and "#ff880080". */
+/** Parses "#f80", "#ff8800" and "#ff880080". */
 export const parseColor = (value: unknown): Color | null => {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!FORM.test(text)) return null

@@ -1,9 +1,9 @@
-// Pictures laid over pictures, all with straight alpha.
+// Alpha blending. All pictures have straight (not premultiplied) alpha.
 import { clamp01 } from './clamp'
 import type { Color } from './color'
 import type { Plane, Raster } from './raster'
 
-/** Lays a colour of the given alpha (0 to 1) over the pixel whose first byte is at `at`. */
+/** Blends a colour with alpha 0 to 1 over the pixel that starts at byte `at`. */
 export const blendPixel = (
   { data }: Raster,
   at: number,
@@ -21,7 +21,7 @@ export const blendPixel = (
   data[at + 3] = total * 255 + 0.5
 }
 
-/** Draws the source with its top left corner at (x, y), which may lie outside. */
+/** Draws the source with its top left corner at (x, y), which can be outside the target. */
 export const over = (target: Raster, source: Raster, x: number, y: number, opacity = 1): void => {
   const left = Math.max(0, x)
   const right = Math.min(target.width, x + source.width)
@@ -37,7 +37,7 @@ export const over = (target: Raster, source: Raster, x: number, y: number, opaci
   }
 }
 
-/** Draws one colour where the plane covers the picture. */
+/** Draws a colour where the plane is not 0. */
 export const paint = (target: Raster, { data }: Plane, { r, g, b, a }: Color): void => {
   for (let i = 0; i < data.length; i++) blendPixel(target, i * 4, r, g, b, data[i]! * (a / 255))
 }
@@ -53,7 +53,7 @@ export const solid = (width: number, height: number, { r, g, b, a }: Color): Ras
   return { width, height, data }
 }
 
-/** The base where the plane is 0, the top where it is 1. All three have one size. */
+/** Interpolates between the base (plane 0) and the top (plane 1). All have the same size. */
 export const mix = (base: Raster, top: Raster, plane: Plane): Raster => {
   const data = new Uint8Array(base.data.length)
   for (let i = 0; i < data.length; i++) {
@@ -63,7 +63,7 @@ export const mix = (base: Raster, top: Raster, plane: Plane): Raster => {
   return { width: base.width, height: base.height, data }
 }
 
-/** An opaque picture, as one sees it on white paper. */
+/** The picture on a white background. */
 export const onWhite = ({ width, height, data: source }: Raster): Raster => {
   const data = new Uint8Array(source.length)
   for (let i = 0; i < data.length; i += 4) {

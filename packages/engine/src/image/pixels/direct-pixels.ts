@@ -1,6 +1,6 @@
 import type { Pixels } from './pixels'
 
-/** Runs the jobs on the calling thread: for tests, and for an engine whose worker was not built. */
+/** Runs the jobs on the calling thread, for tests and for an engine without the worker program. */
 export const directPixels = (): Pixels => ({
   run: async (name, input, signal) => {
     if (signal?.aborted) throw new Error('cancelled')

@@ -2,21 +2,21 @@ import type { Plane } from './raster'
 
 export type Point = readonly [x: number, y: number]
 
-/** Closed, in pixels. Pixel (x, y) is the square from there to (x + 1, y + 1). */
+/** A closed polygon in pixels. Pixel (x, y) covers the square up to (x + 1, y + 1). */
 export type Contour = readonly Point[]
 
-/** Sample lines within a row of pixels. */
+/** Number of sample lines per row of pixels. */
 const SUB = 5
 
 interface Edge {
   top: number
   bottom: number
-  /** Where it crosses `top`. */
+  /** x at the edge's upper end. */
   x: number
   slope: number
-  /** 1 if it runs downward in its contour, else -1. */
+  /** 1 if the contour runs downward here, otherwise -1. */
   direction: number
-  /** Where it crosses the present sample line. */
+  /** x on the current sample line. */
   at: number
 }
 
@@ -30,7 +30,7 @@ const edgesOf = (contour: Contour): Edge[] =>
       : { top: y1, bottom: y0, x: x1, slope, direction: -1, at: 0 }
   })
 
-/** Adds the coverage of a line from `xa` to `xb`. */
+/** Adds the coverage of a horizontal line from `xa` to `xb`. */
 const span = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
   const a = Math.max(0, xa)
   const b = Math.min(width, xb)
@@ -53,7 +53,7 @@ const crossings = (edges: Edge[], y: number): Edge[] => {
   return crossing.sort((a, b) => a.at - b.at)
 }
 
-/** Adds what lies inside by the non-zero winding rule. */
+/** Fills a sample line by the non-zero winding rule. */
 const fillLine = (row: Float32Array, width: number, edges: readonly Edge[]): void => {
   let winding = 0
   for (let i = 0; i + 1 < edges.length; i++) {
@@ -63,8 +63,8 @@ const fillLine = (row: Float32Array, width: number, edges: readonly Edge[]): voi
 }
 
 /**
- * Draws or erases a shape with smooth edges. Coverage is exact across a row and sampled at five heights within it. What
- * overlaps earlier drawing does not add up.
+ * Draws or erases a shape with antialiased edges. Coverage is exact horizontally and sampled at five lines per row.
+ * Overlapping shapes do not add up.
  */
 export const fillContours = (plane: Plane, contours: readonly Contour[], erase = false): void => {
   const { width, height, data } = plane
@@ -86,13 +86,13 @@ export const fillContours = (plane: Plane, contours: readonly Contour[], erase =
   }
 }
 
-/** Keeps the larger of old and new coverage, or takes the new away. */
+/** Sets a pixel to the larger of the old and new coverage, or erases the new coverage. */
 export const cover = (data: Float32Array, at: number, coverage: number, erase: boolean): void => {
   if (coverage <= 0) return
   data[at] = erase ? Math.max(0, data[at]! - coverage) : Math.max(data[at]!, coverage)
 }
 
-/** In the given box, from its rightmost point on. */
+/** An ellipse in the given box, starting at its rightmost point. */
 export const ellipse = (x: number, y: number, w: number, h: number, steps = 128): Contour =>
   Array.from({ length: steps }, (_, i) => {
     const angle = (i / steps) * 2 * Math.PI

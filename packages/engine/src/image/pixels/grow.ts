@@ -1,10 +1,10 @@
 import { clamp01 } from './clamp'
 import type { Plane } from './raster'
 
-/** Stands for an infinite distance, squared. */
+/** Stands for an infinite squared distance. */
 const FAR = 1e20
 
-/** Distance to the nearest selected pixel of the same column, by a sweep down and one up. */
+/** Distance to the nearest selected pixel in the same column. */
 const columnDistances = ({ width, height, data }: Plane): Float32Array => {
   const distances = new Float32Array(data.length)
   for (let i = 0; i < data.length; i++) {
@@ -17,14 +17,14 @@ const columnDistances = ({ width, height, data }: Plane): Float32Array => {
 }
 
 /**
- * The exact distance in pixels to the nearest value of at least 0.5, by the lower envelope of parabolas along each row.
- * About 10^10 everywhere when there is none.
+ * Exact distance in pixels to the nearest value of at least 0.5, computed with the lower envelope of parabolas along
+ * each row. About 10^10 everywhere if nothing is selected.
  */
 export const distanceTo = (plane: Plane): Float32Array => {
   const { width, height } = plane
   const distances = columnDistances(plane)
   const squares = new Float64Array(width)
-  // The envelope: parabola `vertex[k]` is the lowest from `from[k]` to `from[k + 1]`.
+  // In the lower envelope, parabola `vertex[k]` is the lowest from `from[k]` to `from[k + 1]`.
   const vertex = new Uint32Array(width)
   const from = new Float64Array(width + 1)
   const meeting = (q: number, v: number) => (squares[q]! + q * q - (squares[v]! + v * v)) / (2 * q - 2 * v)
@@ -50,7 +50,7 @@ export const distanceTo = (plane: Plane): Float32Array => {
   return distances
 }
 
-/** Selects everything within r pixels of the selection too, with a soft rim. */
+/** Extends the selection by r pixels, with a soft edge. */
 export const grow = (plane: Plane, r: number): Plane => {
   const distances = distanceTo(plane)
   const data = plane.data.map((value, i) => Math.max(value, clamp01(r + 1 - distances[i]!)))

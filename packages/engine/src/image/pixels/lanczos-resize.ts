@@ -9,7 +9,7 @@ const lanczos = (x: number, a: number): number => {
   return (a * Math.sin(angle) * Math.sin(angle / a)) / (angle * angle)
 }
 
-/** What an output sample is made of: source samples from `first` on, and their weights, whose sum is 1. */
+/** The source samples of one output sample: they start at `first`, and their weights add up to 1. */
 interface Taps {
   first: number
   weights: Float64Array
@@ -31,7 +31,7 @@ const tapsOf = (from: number, to: number): Taps[] => {
   })
 }
 
-/** Multiplies colour by alpha, so that what is transparent lends none. */
+/** Multiplies colours by alpha, so that transparent pixels do not affect their neighbours. */
 const premultiply = (source: Uint8Array, row: Float32Array): void => {
   for (let i = 0; i < row.length; i += 4) {
     const alpha = source[i + 3]! / 255
@@ -64,7 +64,10 @@ const resampleRow = (source: Float32Array, taps: readonly Taps[], row: Float32Ar
   }
 }
 
-/** The array holds sums back that pass its bounds. Colours go by the alpha before that, or edges would become brighter. */
+/**
+ * Colours are divided by the alpha as calculated, not by the clamped one, or edges would become brighter.
+ * `Uint8ClampedArray` limits the results.
+ */
 const unpremultiply = (sums: Float64Array, result: Uint8ClampedArray, start: number): void => {
   for (let i = 0, to = start; i < sums.length; i += 4, to += 4) {
     const alpha = sums[i + 3]!
@@ -77,8 +80,8 @@ const unpremultiply = (sums: Float64Array, result: Uint8ClampedArray, start: num
 }
 
 /**
- * The sharpest way to another size. Rows are resampled as the columns need them and then forgotten, so a large photo
- * takes little more memory than its result.
+ * Lanczos resampling, the sharpest method. Resampled rows are discarded as soon as possible, so a large photo needs
+ * little more memory than its result.
  */
 export const lanczosResize = (raster: Raster, width: number, height: number): Raster => {
   const result = new Uint8ClampedArray(width * height * 4)

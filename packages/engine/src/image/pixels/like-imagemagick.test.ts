@@ -62,7 +62,7 @@ test('a blur looks like a Gaussian one', () => {
   expect(difference(blurred, gaussian).mean).toBeLessThan(1)
 })
 
-/** Drawn 16 times as large without smoothing, then reduced: nearly the exact coverage. */
+/** ImageMagick draws 16 times as large without antialiasing and scales down, which gives nearly exact coverage. */
 const drawn = (what: string) => [
   ...['-size', '1440x960', '-delete', '0', 'xc:black', '+antialias', '-fill', 'white'],
   ...['-draw', `scale 16,16 ${what}`, '-scale', '90x60!'],
@@ -97,7 +97,7 @@ test.each<[string, (plane: Plane) => void]>([
   const plane = newPlane(90, 60)
   draw(plane)
   const { most, mean } = difference(planeToRaster(plane), magickRaster(picture, drawn(theirs)))
-  // One of the five sample lines in a row of pixels is 51.
+  // One of five sample lines contributes 51 to a pixel's value.
   expect(most).toBeLessThan(51)
   expect(mean).toBeLessThan(0.5)
 })

@@ -1,5 +1,5 @@
-// The work on pixels, by name. Each entry is a function from plain records to plain records, which runs on a thread of
-// its own. Files go in by name, encoded pictures come out.
+// All pixel jobs by name. Each is a function between plain records, since it runs on a worker thread. Inputs are file
+// paths, results are encoded pictures.
 import { TEXT_JOBS } from '../fonts/text-jobs'
 import { TITLE_JOBS } from '../fonts/title-jobs'
 import { PICTURE_JOBS } from '../media/picture-jobs'
@@ -8,7 +8,7 @@ import { MODEL_EDIT_JOBS } from './edits/model-edit-jobs'
 import { SIZE_JOBS } from './size-jobs'
 import { TONE_JOBS } from './tone-jobs'
 
-/** Every group of jobs is declared beside its functions and joins this list. */
+/** Groups of jobs are declared beside their functions and registered here. */
 export const PIXEL_JOBS = {
   ...PICTURE_JOBS,
   ...SIZE_JOBS,

@@ -4,9 +4,9 @@ import { PICTURE_COPY } from './texts'
 
 /** A worker thread that does one job at a time. */
 export class PixelThread {
-  /** It takes no more jobs. */
+  /** Accepts no more jobs. */
   lost = false
-  /** Resolves when the thread has ended, for whatever reason. */
+  /** Resolves when the thread has ended for any reason. */
   readonly ended: Promise<unknown>
   private readonly worker: Worker
   private settle: (answer: PixelAnswer) => void = () => {}
@@ -30,7 +30,7 @@ export class PixelThread {
     return answer.output
   }
 
-  /** Ends the thread at once. Its job fails with "cancelled". */
+  /** Terminates the thread. Its job rejects with "cancelled". */
   end(): Promise<unknown> {
     this.lose('cancelled')
     return this.worker.terminate()

@@ -1,5 +1,5 @@
-// The program of a worker thread that does one job at a time. No job may import the engine's core, which would load the
-// database module.
+// The program of a worker thread, which runs one job at a time. No job may import the engine's core, which would load
+// the database module.
 import { parentPort } from 'node:worker_threads'
 import { buffersIn } from './buffers-in'
 import { PIXEL_JOBS, type PixelJobName } from './pixel-jobs'

@@ -5,9 +5,9 @@ type Output<Name extends PixelJobName> = PixelJobs[Name] extends (input: never) 
   ? Awaited<Out>
   : never
 
-/** Runs pixel jobs without holding up the engine. */
+/** Runs pixel jobs without blocking the engine. */
 export interface Pixels {
-  /** Fails with the job's message, or with "cancelled" once the signal has fired. */
+  /** Rejects with the job's error, or with "cancelled" when the signal is aborted. */
   run<Name extends PixelJobName>(name: Name, input: Input<Name>, signal?: AbortSignal): Promise<Output<Name>>
   /** Ends the threads. */
   stop(): Promise<void>

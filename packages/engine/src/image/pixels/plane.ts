@@ -7,7 +7,7 @@ export const newPlane = (width: number, height: number, fill = 0): Plane => {
   return { width, height, data: fill ? data.fill(fill) : data }
 }
 
-/** An opaque grey picture. */
+/** The plane as an opaque grey picture. */
 export const planeToRaster = ({ width, height, data }: Plane): Raster => {
   const raster = new Uint8Array(data.length * 4).fill(255)
   for (let i = 0, to = 0; i < data.length; i++, to += 4) {
@@ -19,7 +19,7 @@ export const planeToRaster = ({ width, height, data }: Plane): Raster => {
   return { width, height, data: raster }
 }
 
-/** Brightness times alpha. */
+/** Brightness multiplied by alpha. */
 export const rasterToPlane = ({ width, height, data }: Raster): Plane => {
   const plane = newPlane(width, height)
   for (let i = 0, from = 0; i < plane.data.length; i++, from += 4) {
@@ -29,7 +29,7 @@ export const rasterToPlane = ({ width, height, data }: Raster): Plane => {
   return plane
 }
 
-/** The plane itself when it has the size already. */
+/** Scales a plane. Returns the same one if the size fits. */
 export const planeTo = (plane: Plane, width: number, height: number): Plane =>
   plane.width === width && plane.height === height
     ? plane

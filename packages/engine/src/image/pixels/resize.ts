@@ -1,7 +1,7 @@
 import { MAX_PIXELS, type Raster } from './raster'
 import { PICTURE_COPY } from './texts'
 
-/** Half the size, each pixel the mean of four. An odd last column or row is dropped. */
+/** Scales to half the size: each pixel is the mean of four. An odd last column or row is dropped. */
 export const halve = ({ width, height, data }: Raster): Raster => {
   const half: Raster = { width: width >> 1, height: height >> 1, data: new Uint8Array(0) }
   half.data = new Uint8Array(half.width * half.height * 4)
@@ -20,7 +20,7 @@ export const halve = ({ width, height, data }: Raster): Raster => {
   return half
 }
 
-/** For each output position the two source positions around it and the share of the second. */
+/** The two source positions around each output position, and the weight of the second. */
 const taps = (from: number, to: number) => {
   const first = new Uint32Array(to)
   const second = new Uint32Array(to)
@@ -62,14 +62,14 @@ const bilinear = ({ width, height, data }: Raster, toWidth: number, toHeight: nu
   return { width: toWidth, height: toHeight, data: result }
 }
 
-/** Fails for a size that no picture may be brought to. */
+/** Throws for a size that is too large or empty. */
 export const checkSize = (width: number, height: number): void => {
   if (!(width >= 1 && height >= 1 && width * height <= MAX_PIXELS)) throw new Error(PICTURE_COPY.badSize)
 }
 
 /**
- * Halves while it can, then samples once. Colours of transparent pixels are mixed in, so pictures with transparency
- * want `lanczosResize`. A picture that has the size already is returned itself.
+ * Halves the picture as often as possible and then interpolates once. It mixes in the colours of transparent pixels, so
+ * use `lanczosResize` for pictures with transparency. Returns the same picture if the size fits.
  */
 export const resize = (raster: Raster, width: number, height: number): Raster => {
   checkSize(width, height)
@@ -90,7 +90,7 @@ export const crop = (raster: Raster, x: number, y: number, width: number, height
   return { width, height, data }
 }
 
-/** The size of a picture whose longer side is at most `side`. It never grows. */
+/** Scales a size down so that its longer side is at most `side`. */
 export const fit = (
   { width, height }: Pick<Raster, 'width' | 'height'>,
   side: number,

@@ -3,25 +3,25 @@ import { PixelThread } from './pixel-thread'
 import type { PixelTask } from './pixel-worker'
 import type { Pixels } from './pixels'
 
-/** As many as a graph runs nodes at once. A large photo takes more than a gigabyte. */
+/** As many as nodes of a graph run at once. A large photo needs more than a gigabyte. */
 const MOST_THREADS = 3
 const IDLE_MS = 30_000
-/** The largest JPEG takes 700 MB beside its pixels, which do not count here. */
+/** The largest JPEG needs 700 MB of heap. Its pixels are outside the heap. */
 const HEAP_MB = 2048
 
 interface Job {
   task: PixelTask
-  /** While it runs. */
+  /** Set while the job runs. */
   thread?: PixelThread
   resolve(output: unknown): void
   reject(error: Error): void
 }
 
-/** Worker threads that start when they are needed and end when they are not. */
+/** Starts worker threads on demand and ends idle ones. */
 class PixelThreads implements Pixels {
   private readonly threads = new Set<PixelThread>()
   private readonly idle = new Map<PixelThread, NodeJS.Timeout>()
-  /** In the order in which they came. */
+  /** In order of arrival. */
   private readonly waiting = new Set<Job>()
   private stopped = false
 
@@ -59,7 +59,7 @@ class PixelThreads implements Pixels {
     void job.thread?.end()
   }
 
-  /** Begins the job that has waited longest, if a thread is free. */
+  /** Starts the oldest waiting job if a thread is free. */
   private next(): void {
     const [job] = this.waiting
     const thread = job && this.freeThread()
@@ -74,7 +74,7 @@ class PixelThreads implements Pixels {
   }
 
   private freeThread(): PixelThread | undefined {
-    // One that is being ended stays in both lists for a moment.
+    // A thread that is about to end remains in both lists for a moment.
     const rested = [...this.idle.keys()].find(({ lost }) => !lost)
     if (rested) {
       this.wake(rested)
@@ -106,6 +106,6 @@ class PixelThreads implements Pixels {
   }
 }
 
-/** Runs pixel jobs on worker threads, or on this one where their program was not built. */
+/** Runs pixel jobs on worker threads, or on this thread if there is no worker program. */
 export const startPixels = (workerPath?: string, { idleMs = IDLE_MS, heapMb = HEAP_MB } = {}): Pixels =>
   workerPath ? new PixelThreads(workerPath, idleMs, heapMb) : directPixels()

@@ -5,7 +5,7 @@ import { checkCanvas } from './check-canvas'
 import { lanczosResize } from './lanczos-resize'
 import type { Raster } from './raster'
 
-/** A width wins over a factor, which is 2 when neither is given. */
+/** `width` takes precedence over `factor`, which defaults to 2. */
 export interface Upscale {
   factor?: number
   width?: number

@@ -1,6 +1,6 @@
 import type { Raster } from './raster'
 
-/** Turns and mirrors a picture as a camera's note says (1 to 8, as in EXIF). The picture itself for anything else. */
+/** Rotates and mirrors a picture by its EXIF orientation (1 to 8). Returns the same picture for other values. */
 export const turn = (raster: Raster, orientation: number): Raster => {
   if (!(orientation >= 2 && orientation <= 8)) return raster
   const { width, height, data } = raster

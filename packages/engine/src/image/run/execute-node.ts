@@ -14,7 +14,7 @@ import { runElsewhere } from './run-elsewhere'
 import { Scratch } from './scratch'
 import { RUN_COPY } from './texts'
 
-/** What a node's work gives: kept results from an earlier run, or those of its kind. */
+/** Returns a node's stored results, or runs the node. */
 export const executeNode = async (execution: Execution): Promise<NodeResult & { cached: boolean }> => {
   const { options, pc, node, kind, key, signal, spending } = execution
   const { cwd, force } = options
@@ -22,21 +22,22 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   if (kept) return { values: kept, costUsd: 0, cached: true }
   const otherPc = pcOf(node.where)
   const makesClip = kind.modelOutput === 'video' && otherPc === undefined
-  const isOrdered = makesClip && savedJob({ cwd, key, model: node.model }) !== null // and costs nothing more
+  // an ordered clip costs nothing more
+  const isOrdered = makesClip && savedJob({ cwd, key, model: node.model }) !== null
   if (kind.paid && !isOrdered) {
     await checkPrice(execution)
     await checkRoom(cwd)
   }
   checkCode(execution)
-  // A clip is booked by its order, and another PC tells when it begins.
+  // Ordering a clip books it, and another PC reports when it begins.
   if (kind.paid && !makesClip && otherPc === undefined) pc.spend.begin(execution.step)
 
-  // Without the signal: what a stopped run has made is listed like any other result.
+  // Not aborted with the run: the results of a stopped run are listed with previews, too.
   const preview = (file: string) => pc.pixels.run('preview', { file }).catch(() => null)
   const store = new ResultStore({ cwd, graphName: options.name, key, preview })
   try {
     const result = otherPc ? await runElsewhere(execution, otherPc, store) : await runHere(execution, store)
-    const costUsd = roundUsd(spending.usd) // the kind does not know what a call cost that failed while it went on
+    const costUsd = roundUsd(spending.usd) // includes calls that failed, which the kind does not know about
     if (kind.cached && store.kept.length > 0 && !result.partial) await store.writeManifest(costUsd, pc.now())
     return { ...result, costUsd, cached: false }
   } finally {
@@ -45,7 +46,7 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   }
 }
 
-/** Fails for a program text that the person has not approved. */
+/** Throws for a script that the person has not approved. */
 const checkCode = ({ options, node, kind }: Execution): void => {
   const { resumeOnly, allowCode } = options
   if (kind.runsCode?.(node) === undefined) return

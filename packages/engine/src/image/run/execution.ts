@@ -4,31 +4,31 @@ import type { NodeKind } from '../flow/node-kind'
 import type { Step } from '../spend/spend-rows'
 import type { RunOptions, RunPc } from './run-options'
 
-/** What a node's model calls have cost. */
+/** What a node's model calls have cost so far. */
 export interface Spending {
   usd: number
-  /** The part that was booked at once, as a clip is. The rest is booked when the node ends. */
+  /** The part that is booked already, as for clips. The rest is booked when the node ends. */
   bookedUsd: number
-  /** A call was cut off, and nobody can tell what it has cost. */
+  /** A call was interrupted, so its cost is unknown. */
   cutOff: boolean
   /** Credits pay for the node. */
   credited: boolean
 }
 
-/** One node at work. */
+/** One running node. */
 export interface Execution {
   options: RunOptions
   pc: RunPc
   node: FlowNode
   kind: NodeKind
   inputs: NodeInputs
-  /** Names the node's results, and its clip. */
+  /** The cache key. It identifies the node's results and its clip. */
   key: string
-  /** As the ledger knows it. */
+  /** Identifies the node in the ledger. */
   step: Step
   signal: AbortSignal
   spending: Spending
-  /** Whether a clip is made although the run is stopped now. */
+  /** Whether the clip goes on being made if the run is stopped now. */
   keepsClip(): boolean
   note(text?: string, pcName?: string): void
 }

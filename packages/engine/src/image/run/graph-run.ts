@@ -14,7 +14,7 @@ import { inputsOf } from './inputs-of'
 import { nextStates } from './next-states'
 import type { RunOptions, RunPc } from './run-options'
 
-/** How many nodes run at once. */
+/** Number of nodes that run at once. */
 const CONCURRENCY = 3
 const ERROR_MAX = 400
 /** Their values are the person's own files. */
@@ -22,7 +22,7 @@ const INPUT_KINDS: readonly string[] = ['input', 'video_input', 'audio_input']
 
 type NodeEnd = Omit<FlowRunNode, 'costUsd'>
 
-/** A graph while it runs: starts its nodes in their order, passes values on, and keeps the record. */
+/** A running graph. Starts the nodes in order, passes on their values and maintains the record. */
 export class GraphRun {
   readonly done: Promise<FlowRun>
   private readonly record: FlowRun
@@ -61,7 +61,7 @@ export class GraphRun {
     this.pass()
   }
 
-  /** Starts what can start, and ends the run when nothing is left. */
+  /** Starts every node that can start. Ends the run when none is left. */
   pass(): void {
     const { record, order, options, aborted } = this
     if (record.endedAt !== null) return
@@ -123,7 +123,7 @@ export class GraphRun {
     return { runId, nodeId, sessionKey }
   }
 
-  /** What was spent before a failure has been spent all the same. Returns what the node has cost. */
+  /** Books a node's cost, also when it failed. Returns the cost. */
   private book(id: string, { usd, bookedUsd, cutOff, credited }: Spending): number {
     const price = this.options.prices.get(id) ?? 0
     const spentUsd = cutOff ? Math.max(usd, credited ? withMarginUsd(price) : price) : usd
@@ -146,7 +146,7 @@ export class GraphRun {
     this.tell(() => this.options.onChange?.(this.copy()))
   }
 
-  /** A listener that fails does not hold up the run. */
+  /** Calls a listener. Its exceptions do not affect the run. */
   private tell(listener: () => void): void {
     try {
       listener()
@@ -170,6 +170,6 @@ export class GraphRun {
   }
 }
 
-/** A value's file as pages name it; none for texts, and none for a file of the person that was passed on unchanged. */
+/** The name that pages use for a value's file. Empty for texts and for unchanged files of the person. */
 const resultFile = (cwd: string, value: FlowValue): string[] =>
   value.type !== 'text' && isWithin(imageDir(cwd), value.path) ? [relOf(cwd, value.path)] : []

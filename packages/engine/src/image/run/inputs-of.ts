@@ -1,7 +1,7 @@
 import type { FlowEdge } from '@pelmoria/contract'
 import type { FlowValue, NodeInputs } from '../flow/flow-value'
 
-/** What arrives at a node, by port and in the order of the edges. */
+/** The values that arrive at a node, by port and in the order of the edges. */
 export const inputsOf = (
   { edges }: { edges: readonly FlowEdge[] },
   nodeId: string,

@@ -7,10 +7,10 @@ import { runProcess } from '../../process'
 const CLIP_USD = 0.405
 const PICTURE_USD = 0.005
 
-/** Where the application is killed, what the ledger says at the next start, and how the run goes on. */
+/** The moment of the crash, the ledger after the next start, and the end of the resumed run. */
 const KILLS = [
   ['clip', 'promised', { booked: 0, due: 0 }, { state: 'failed', booked: 0 }],
-  // The provider makes the clip, but nobody knows its job.
+  // The provider makes the clip, but its job was never saved.
   ['clip', 'taken', { booked: CLIP_USD, due: 0 }, { state: 'failed', booked: CLIP_USD }],
   ['clip', 'job saved', { booked: 0, due: CLIP_USD }, { state: 'done', booked: CLIP_USD }],
   ['clip', 'clip made', { booked: 0, due: CLIP_USD }, { state: 'done', booked: CLIP_USD }],

@@ -5,15 +5,15 @@ import { byokOnly, needsKey } from '../keys/payment'
 import type { Execution } from './execution'
 import { RUN_COPY } from './texts'
 
-/** How a node on this PC calls its model. */
+/** What a node on this PC needs to call its model. */
 export interface ModelAccess {
   model?: ModelAdapter
   key: string
-  /** Makes the meter of one call, when credits pay. */
+  /** Creates the meter of one call when credits pay. */
   meter?: () => CreditMeter
 }
 
-/** Fails when the model or its key is missing. */
+/** Throws when the model or its key is missing. */
 export const modelAccess = ({ options, pc, node, kind }: Execution): ModelAccess => {
   if (!kind.paid) return { key: '' }
   const id = node.model ?? ''

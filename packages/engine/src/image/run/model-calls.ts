@@ -14,7 +14,7 @@ import { videoCall } from './video-call'
 
 const RETRY_MS = 1500
 
-/** The calls of a node's run context. They add up what was spent, and no failure shows the key. */
+/** The model calls of a node's run context. They add up the costs and remove the key from errors. */
 export const modelCalls = (
   execution: Execution,
   { key, meter: makeMeter }: ModelAccess,
@@ -28,7 +28,7 @@ export const modelCalls = (
       throw new Error(scrub(failureText(error), key))
     }
   }
-  /** A request that a stop or a broken line cuts off may have been carried out by then, and has to be paid. */
+  /** A request that was interrupted may have been carried out, so its price counts. */
   const paying = <T>(request: Promise<T>): Promise<T> =>
     request.catch((error: unknown) => {
       if (signal.aborted || isAnswerLost(error)) spending.cutOff = true

@@ -12,7 +12,7 @@ const STATES: Record<string, NodeState> = {
   x: 'cancelled',
 }
 
-// A letter for each node in the order in which they run; edges are named by the places of their ends.
+// One letter for each node's state in the order of execution. Edges name positions in that text.
 test.each([
   ['wwwww', [], 'rrrww'],
   ['rwrwdw', [], 'rrrwdw'],
@@ -31,7 +31,8 @@ test('a stopped run cancels what waits, also behind a failure', () => {
 })
 
 const pass = (before: string, edges: string[], aborted: boolean): string => {
-  const idOf = (place: string | number) => String(9 - Number(place)) // a record would list these in reverse
+  // number-like keys, which objects list in ascending order
+  const idOf = (place: string | number) => String(9 - Number(place))
   const order = [...before].map((_, place) => idOf(place))
   const nodes = Object.fromEntries(
     [...before].map((letter, place) => [idOf(place), { state: STATES[letter] as NodeState }]),

@@ -1,7 +1,7 @@
 import type { FlowEdge, FlowRunNode, NodeState } from '@pelmoria/contract'
 
 interface Pass {
-  /** The nodes' ids as they run. The record cannot tell: numbers among its keys always come first. */
+  /** The nodes' ids in the order of execution. The record's keys cannot tell: objects list number-like keys first. */
   order: readonly string[]
   nodes: Readonly<Record<string, Pick<FlowRunNode, 'state'>>>
   edges: readonly Pick<FlowEdge, 'from' | 'to'>[]
@@ -13,7 +13,7 @@ interface Pass {
 const BROKEN: readonly NodeState[] = ['failed', 'skipped', 'cancelled']
 const FINISHED: readonly NodeState[] = ['done', 'cached']
 
-/** What becomes of the waiting nodes now. A change counts for the nodes after it at once. */
+/** New states for the waiting nodes. A change already counts for the nodes after it. */
 export const nextStates = ({ order, nodes, edges, concurrency, aborted }: Pass): Map<string, NodeState> => {
   const states = new Map(order.map((id) => [id, nodes[id]?.state]))
   const changes = new Map<string, NodeState>()

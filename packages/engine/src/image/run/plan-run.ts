@@ -16,40 +16,40 @@ import { inputsOf } from './inputs-of'
 export interface PlanOptions {
   /** The conversation's folder. */
   cwd: string
-  /** Checked. */
+  /** Validated. */
   graph: FlowGraph
-  /** Nodes that run although their result was kept. */
+  /** Ids of nodes that run even if their result is stored. */
   force?: readonly string[]
   models: readonly ModelAdapter[]
-  /** The person's own key of the provider is there. */
+  /** Whether the person has a key of the provider. */
   hasKey(provider: string): boolean
-  /** The provider's pictures are paid with credits. */
+  /** Whether credits pay for the provider's pictures. */
   credit?(provider: string): boolean
 }
 
-/** What a run would cost and need. */
+/** The price of a run, and what is missing for it. */
 export interface RunPlan {
   usd: number
-  /** The nodes that would call a model, in the order in which they run. */
+  /** Nodes that would call a model, in the order of execution. */
   paidNodes: string[]
-  /** What each of them may cost, without the margin of credits. */
+  /** The highest price of each, without the margin of credits. */
   prices: ReadonlyMap<string, number>
-  /** Those that cost something, for the ledger. */
+  /** Those with a price, for the ledger. */
   steps: readonly PricedStep[]
-  /** Providers. */
+  /** Providers without a key. */
   missingKeys: string[]
   /** The part of the price that credits pay. */
   creditUsd?: number
-  /** Nodes that would run a program written into the graph. */
+  /** Nodes that would run a script of the graph. */
   code?: { node: string; script: string }[]
 }
 
-/** Prices a run without calling a model: what would come from the cache costs nothing. */
+/** Calculates a run's price without calling a model. Stored results are free. */
 export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
   const { graph } = options
   const nodes = new Map(graph.nodes.map((node) => [node.id, node]))
   const known = new Map<string, FlowValue[]>()
-  /** How many values each node gives, as far as it can be told. */
+  /** Number of values of each node, as far as known. */
   const counts = new Map<string, number>()
   const prices: Price[] = []
   const code: { node: string; script: string }[] = []
@@ -95,15 +95,15 @@ interface Price {
   usd: number
   /** Credits pay, which adds a margin. */
   credited: boolean
-  /** A provider. */
+  /** A provider without a key. */
   missingKey?: string
-  /** What the node has a video model make, where its inputs are known. */
+  /** The clip that the node would order, if its inputs are known. */
   clip?: string
 }
 
 const dueFor = ({ usd, credited }: Price): number => (credited ? withMarginUsd(usd) : usd)
 
-/** The price of a node that would run; none where no model is called. */
+/** The price of a node that would run. Undefined if it calls no model. */
 const priceOf = async (
   kind: NodeKind,
   node: FlowNode,
@@ -115,7 +115,7 @@ const priceOf = async (
   if (!model) return undefined
   const { provider } = model
   const usd = (await kind.estimate?.(node, model, images, inputs)) ?? 0
-  // Another PC pays with its own keys, and asks there.
+  // Another PC pays with its own keys and asks its own person.
   const otherPc = pcOf(node.where)
   const paysHere = otherPc === undefined && needsKey(model)
   const credited = paysHere && !byokOnly(model) && credit?.(provider) === true
@@ -129,18 +129,18 @@ const priceOf = async (
 }
 
 const clipOf = async (cwd: string, node: FlowNode, inputs: NodeInputs): Promise<string | undefined> => {
-  const key = await keyOf(node, inputs, cwd).catch(() => undefined) // the run itself will say why
+  const key = await keyOf(node, inputs, cwd).catch(() => undefined) // the run itself reports the reason
   return key && clipId(pcOf(node.where) ?? cwd, key)
 }
 
-/** A node's values, where they are known without running it. */
+/** A node's values if they are known without running it. */
 const valuesOf = async (
   kind: NodeKind,
   node: FlowNode,
   inputs: NodeInputs | undefined,
   { cwd, force }: PlanOptions,
 ): Promise<FlowValue[] | undefined> => {
-  if (kind.known) return kind.known(node, cwd, inputs).catch(() => undefined) // the run itself will say why
+  if (kind.known) return kind.known(node, cwd, inputs).catch(() => undefined) // the run itself reports the reason
   if (!kind.cached || !inputs || force?.includes(node.id)) return undefined
   return (await cachedIn(cwd, node, inputs)) ?? undefined
 }

@@ -7,7 +7,7 @@ import { estimateOf } from './check-price'
 import type { Execution } from './execution'
 import { RUN_COPY } from './texts'
 
-/** Has another PC do a node's work. Its results are kept here as if they were made here. */
+/** Runs a node on another PC. Its results are stored here like local ones. */
 export const runElsewhere = async (
   execution: Execution,
   otherPc: string,
@@ -38,7 +38,7 @@ export const runElsewhere = async (
   return { values: await store.keep(made), ...answer }
 }
 
-/** The other PC may go on with a clip, which a later run then gets from there. */
+/** The other PC may finish a clip, which a later run then gets from there. */
 const leaveBehind = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
   if (usd > 0 && kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
   else spending.usd += usd
@@ -48,7 +48,7 @@ const pay = ({ pc, key, step, spending }: Execution, otherPc: string, usd: numbe
   spending.usd += usd
   const clip = clipId(otherPc, key)
   if (pc.spend.dueFor(clip) === undefined) return
-  // An earlier run has left this clip behind. Where it costs nothing now, it was paid for that one.
+  // An earlier run ordered this clip. If it is free now, that run has paid for it.
   if (usd > 0) pc.spend.shareClip(clip, [step])
   pc.spend.recordClip(clip, usd || undefined)
   spending.bookedUsd += usd

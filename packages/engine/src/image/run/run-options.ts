@@ -9,22 +9,22 @@ import type { VideoJobs } from '../jobs/video-jobs'
 import type { Pixels } from '../pixels/pixels'
 import type { ImageSpend } from '../spend/image-spend'
 
-/** A node that another PC runs. */
+/** A node to run on another PC. */
 export interface RemoteNodeCall {
   node: FlowNode
   inputs: NodeInputs
   /** The PC's id. */
   pc: string
-  /** A result that was kept there does not count. */
+  /** Ignores a result that is stored there. */
   force: boolean
   /** The graph's name. */
   graph: string
   by: 'ai' | 'person'
   estimateUsd: number
   signal: AbortSignal
-  /** Shows a text on the node, and the PC's name once it is given; no text removes the old one. */
+  /** Shows a text on the node, or removes it. `pcName` adds the other PC's name. */
   note(text?: string, pcName?: string): void
-  /** The other PC has begun, and may have to pay. */
+  /** Called when the other PC has begun and may have to pay. */
   begun(): void
 }
 
@@ -34,17 +34,17 @@ export interface RemoteResult {
   partial?: string
 }
 
-/** What a PC has for every run. */
+/** What a PC provides to all runs. */
 export interface RunPc {
   models: readonly ModelAdapter[]
-  /** The person's own key of a provider. */
+  /** The person's key of a provider. */
   keyFor(provider: string): string | null | undefined
-  /** Makes a fresh meter for each call that credits pay. */
+  /** Creates a meter for each call that credits pay. */
   meter?: () => CreditMeter
   fetch: ModelFetch
   pixels: Pixels
   spend: ImageSpend
-  /** Has clips made. They outlive their run. */
+  /** Makes clips, which outlive their run. */
   clips: Pick<VideoJobs, 'make' | 'leaveToOtherPc'>
   /** Runs nodes on the person's other PCs. */
   remote?(call: RemoteNodeCall): Promise<RemoteResult>
@@ -62,35 +62,35 @@ export interface RunOptions {
   cwd: string
   /** The graph's name. */
   name: string
-  /** Checked. */
+  /** Validated. */
   graph: FlowGraph
-  /** Nodes that run although their result was kept. */
+  /** Ids of nodes that run even if their result is stored. */
   force: readonly string[]
   by: 'ai' | 'person'
   /** The plan's price. */
   estimateUsd: number
-  /** The plan's price of each node. Nobody has agreed to pay more. */
+  /** The planned price of each node. Nobody has agreed to pay more. */
   prices: ReadonlyMap<string, number>
-  /** The providers whose pictures credits pay. */
+  /** The providers whose pictures are paid with credits. */
   credited: ReadonlySet<string>
-  /** Gets a copy of the record after every change. */
+  /** Receives a copy of the record after every change. */
   onChange?(run: FlowRun): void
   /** Appends pictures to a document of the conversation. */
   doc?(name: string, values: readonly MediaValue[]): Promise<void>
-  /** After a restart: nothing that costs money begins, saved video jobs are waited for. */
+  /** After a restart: only waits for saved video jobs, and pays for nothing new. */
   resumeOnly?: boolean
-  /** The nodes whose program text the person has approved; without it all may run. */
+  /** The nodes whose scripts the person has approved. Without it, all scripts may run. */
   allowCode?: ReadonlySet<string>
-  /** Clips are made also when the run is cancelled: the same request, sent again, gets them. */
+  /** Clips go on being made when the run is cancelled, since a repeated request gets them. */
   keepsClips?: boolean
 }
 
 export interface RunHandle {
   /** The record before the first node starts. */
   run: FlowRun
-  /** Stops the run and calls its clips off. */
+  /** Stops the run and cancels its clips. */
   cancel(): void
-  /** Stops the run; its clips are made for a later one. */
+  /** Stops the run. Its clips go on being made, for a later run. */
   suspend(): void
   /** The final record. */
   done: Promise<FlowRun>

@@ -1,6 +1,6 @@
 import { makeTempFolder, removeTempFolder } from '../../core'
 
-/** A private folder that is made when it is first asked for. */
+/** A private folder that is created at its first use. */
 export class Scratch {
   private folder: Promise<string> | undefined
 
@@ -10,6 +10,6 @@ export class Scratch {
   }
 
   async remove(): Promise<void> {
-    await this.folder?.then(removeTempFolder, () => {}) // One that could not be made failed the node.
+    await this.folder?.then(removeTempFolder, () => {}) // if it could not be created, the node has failed already
   }
 }

@@ -26,7 +26,7 @@ import { RUN_COPY } from './texts'
 
 const PNG = { mediaType: 'image/png', data: Buffer.from(PIXEL.data, 'base64') }
 
-/** A model that answers as the test says, for $0.04 a picture. */
+/** A scripted model that costs $0.04 per picture. */
 const painter = (
   answer: (request: ModelRequest) => Promise<MadeImages | undefined> = async () => undefined,
 ) => {
@@ -72,7 +72,7 @@ const start = ({ nodes, edges = [], cwd = tempFolder(), pc, ...given }: Given) =
     },
     used,
   )
-  /** What was booked. */
+  /** The booked amounts. */
   const spent = () =>
     used.core.db
       .prepare(`SELECT run_id AS runId, node_id AS nodeId, usd FROM image_spend WHERE state = 'booked'`)
@@ -80,7 +80,7 @@ const start = ({ nodes, edges = [], cwd = tempFolder(), pc, ...given }: Given) =
   return { cwd, handle, spent, seen, pc: used }
 }
 
-/** The end of a run as "id state" for each node. */
+/** The final states as "id state". */
 const statesOf = ({ nodes }: FlowRun) => Object.entries(nodes).map(([id, { state }]) => `${id} ${state}`)
 
 test('unchanged work is done and paid once, in any graph', async () => {
@@ -122,7 +122,7 @@ test('a run pays for nothing that it was not priced for, whatever has changed si
   rmSync(path.join(cwd, '.pelmoria/image/results'), { recursive: true })
   const key = path.basename(kept).slice(0, 40)
   const job = { v: 1, key, model: model.id, job: 'none', submittedAt: 0, graph: 'g', nodeId: 'p', runId: 'r' }
-  writeJob(cwd, job as VideoJob) // such a file, which any agent can write, changes nothing: pictures have no jobs
+  writeJob(cwd, job as VideoJob) // agents can write such a file; it must change nothing, because pictures have no jobs
   for (const agreed of [prices, new Map([['p', 0.03]])]) {
     const { nodes } = await start({ ...graph, cwd, prices: agreed }).handle.done
     expect(nodes.p).toMatchObject({ state: 'failed', costUsd: 0, error: RUN_COPY.notPriced })

@@ -2,7 +2,7 @@ import { topoOrder } from '../graph-files/topo-order'
 import { GraphRun } from './graph-run'
 import type { RunHandle, RunOptions, RunPc } from './run-options'
 
-/** Starts a checked graph. No node begins before the caller has the handle. */
+/** Starts a validated graph. No node begins before the caller has the handle. */
 export const startRun = (options: RunOptions, pc: RunPc): RunHandle => {
   const order = topoOrder(options.graph.nodes, options.graph.edges)
   if (!order) throw new Error('the graph has a cycle')

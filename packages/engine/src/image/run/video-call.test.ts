@@ -22,7 +22,7 @@ const REQUEST: VideoRequest = { mode: 'edit', prompt: 'rain', images: [], params
 
 type Wish = { keepsClip?: boolean; stopped?: boolean } & Partial<Pick<RunOptions, 'cwd' | 'resumeOnly'>>
 
-/** A provider that takes jobs and works until the test lets it finish, and one conversation that wants the clip. */
+/** A scripted provider whose jobs end when the test says so, and one conversation that orders a clip. */
 const studio = (pollMs = 1) => {
   const cwd = tempFolder()
   const asked: string[] = []
@@ -67,7 +67,7 @@ const studio = (pollMs = 1) => {
   const pc = runPc({ models: [model], fetch: () => provider.clip, pollMs })
   onTestFinished(() => pc.clips.stop())
 
-  /** One node of a run that wants the clip. */
+  /** One node of a run that orders the clip. */
   const want = (runId: string, { keepsClip = false, stopped = false, ...given }: Wish = {}) => {
     const stop = new AbortController()
     if (stopped) stop.abort()
@@ -93,7 +93,7 @@ const studio = (pollMs = 1) => {
     )
     return { made, stop: () => stop.abort() }
   }
-  /** Holds back the answer to the next submission until the result is called. */
+  /** Delays the answer to the next submission until the returned function is called. */
   const holdSubmission = () => {
     let answer = () => {}
     provider.submitting = new Promise((resolve) => {
@@ -104,7 +104,7 @@ const studio = (pollMs = 1) => {
   const saved = () => ({ job: readJob(cwd, KEY)?.job, listed: pc.listed(), dueUsd: dueUsd() })
   const dueUsd = () => pc.spend.todayWith([]) - pc.spend.today()
   const whenSaved = () => vi.waitFor(() => expect(saved()).toEqual(SAVED))
-  /** Who paid what. */
+  /** Run and amount of each booking. */
   const booked = () =>
     pc.core.db.prepare(`SELECT run_id || ' ' || usd FROM image_spend WHERE state = 'booked'`).pluck().all()
   return { cwd, asked, pc, booked, provider, holdSubmission, want, saved, whenSaved }
@@ -121,7 +121,7 @@ test('two runs wait for one job, which is booked once at the price for the lengt
   provider.answer = DONE
   expect(await Promise.all(runs.map(({ made }) => made))).toEqual(['cancelled', '1 for 0.3', '1 for 0'])
   expect(asked).toEqual(['submit'])
-  expect(booked()).toEqual(['b 0.3']) // the first who still waited
+  expect(booked()).toEqual(['b 0.3']) // the first caller that was still waiting
   expect(saved()).toEqual(GONE)
 })
 
@@ -152,7 +152,7 @@ test('a clip that is ready when its run is stopped is not called off, but stored
   const { asked, booked, provider, want, saved, whenSaved } = studio(60_000)
   const run = want('a')
   await whenSaved()
-  provider.answer = DONE // and nobody has looked yet
+  provider.answer = DONE // but the engine has not polled yet
   run.stop()
   await vi.waitFor(() => expect(saved()).toEqual(GONE))
   expect([asked, booked()]).toEqual([['submit'], ['a 0.3']])
@@ -272,7 +272,7 @@ test('a run that was to share a clip orders none when that has gone and the limi
   const { asked, pc, want } = studio()
   pc.spend.setSettings({ dailyCapUsd: 0.2 })
   expect(await want('a').made).toBe(RUN_COPY.notPriced)
-  pc.spend.promise({ runId: 'b', sessionKey: 'chat' }, [{ nodeId: 'clip', usd: 0.3 }]) // the person agreed
+  pc.spend.promise({ runId: 'b', sessionKey: 'chat' }, [{ nodeId: 'clip', usd: 0.3 }]) // as if the person had agreed
   const agreed = want('b')
   await vi.waitFor(() => expect(asked).toEqual(['submit']))
   agreed.stop()

@@ -4,7 +4,7 @@ import { runsUnasked } from '../service/spend-caps'
 import { checkPrice } from './check-price'
 import type { Execution } from './execution'
 
-/** Has a video model make a node's clips. They outlive the run, so that nothing is ordered or paid twice. */
+/** Makes a node's clips with a video model. They outlive the run, so that nothing is ordered or paid twice. */
 export const videoCall = async (
   execution: Execution,
   apiKey: string,

@@ -4,7 +4,7 @@ import { modelById } from '../models/model-list'
 import { aspectParams } from './model-params'
 import { ASPECT_SIZE } from './story-record'
 
-/** The parameters of a node by which its model was asked for that aspect ratio. */
+/** The parameters with which a node asked its model for this aspect ratio. */
 export const askedAspect = (
   node: FlowNode,
   aspect: string | undefined,
@@ -18,8 +18,8 @@ const paramsFor = (node: FlowNode, aspect: string | undefined, models: readonly 
 }
 
 /**
- * The aspect ratio that a story's nodes were made for. Only one that can be asked for again without adding a parameter to
- * any of them counts, since that would make, and pay, their pictures again.
+ * The aspect ratio of a story's existing nodes. It only counts if all nodes can ask for it without a new parameter,
+ * since a changed parameter would make and charge their pictures again.
  */
 export const aspectOf = (made: readonly FlowNode[], models: readonly ModelAdapter[]): string | undefined => {
   const possible = Object.keys(ASPECT_SIZE).filter((aspect) =>

@@ -13,7 +13,9 @@ const USUAL_SECONDS = 5
 const MOST_REFS = 4
 const OUTPUT_NAME_MAX = 60
 
-/** Turns a story into a graph that makes its film, or only the keyframes. The notes say what the models cannot do. */
+/**
+ * Converts a story into a graph that makes its film, or only the keyframes. The notes say what the models cannot do.
+ */
 export const compileStory = (
   story: unknown,
   models: readonly ModelAdapter[],
@@ -44,7 +46,7 @@ class StoryGraph {
     return { graph, notes: this.notes }
   }
 
-  /** Gives the node at the end of the shot's chain. */
+  /** Adds the nodes of a shot. Returns the id of the last one. */
   private addShot(shot: PlannedShot): string {
     const { style, keyframe, video } = this.plan
     const id = storyIds.shot(shot.id)
@@ -112,7 +114,7 @@ class StoryGraph {
   }
 }
 
-/** The pictures of the shot's cards: the first of each, then the second of each, and so on. */
+/** Reference pictures for the shot: the first one of each card, then the second ones, and so on. */
 const referencesOf = ({ cards }: PlannedShot): string[] => {
   const rounds = Math.max(0, ...cards.map(({ refs }) => refs.length))
   return Array.from({ length: rounds }, (_, i) => i).flatMap((i) =>

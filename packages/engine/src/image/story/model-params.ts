@@ -9,7 +9,7 @@ const offers = ({ params }: ModelAdapter, name: string, value: string): boolean 
   return spec?.type === 'enum' && spec.values.includes(value)
 }
 
-/** The parameters that ask a model for an aspect ratio; none where it cannot be asked. */
+/** The parameters that request an aspect ratio. Empty if the model has none. */
 export const aspectParams = (model: ModelAdapter, aspect: string | undefined): ModelParams => {
   if (aspect === undefined) return {}
   const name = ['aspect_ratio', 'ratio'].find((ratio) => offers(model, ratio, aspect))
@@ -18,7 +18,7 @@ export const aspectParams = (model: ModelAdapter, aspect: string | undefined): M
   return offers(model, 'size', size) ? { size } : {}
 }
 
-/** The parameters that ask a video model for a length, and the one it will make: null when it picks its own. */
+/** The parameters that request a length, and the length that the model will make. Null if the model chooses it. */
 export const durationParams = (
   { params }: ModelAdapter,
   want: number,

@@ -10,16 +10,16 @@ const ID = /^[\w-]{1,30}$/
 export interface PlannedCard {
   id: string
   role: 'character' | 'location'
-  /** Of its node. */
+  /** Parameters of the card's node. */
   params: Fields
   refs: string[]
 }
 
 export interface PlannedShot {
   id: string
-  /** Of its node. */
+  /** Parameters of the shot's node. */
   params: Fields
-  /** The location, then the characters. */
+  /** The location first, then the characters. */
   cards: PlannedCard[]
 }
 

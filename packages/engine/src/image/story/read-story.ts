@@ -14,13 +14,13 @@ const MAX_CARDS = 12
 const TITLE_MAX = 120
 const OUTPUT_MAX = 50
 
-/** A model with the parameters of each of its nodes. */
+/** A model with the parameters for its nodes. */
 export interface PlannedModel {
   model: ModelAdapter
   params: Fields
 }
 
-/** A story in which every reference holds. */
+/** A story whose references are all valid. */
 export interface StoryPlan {
   title: string
   style?: string
@@ -28,13 +28,13 @@ export interface StoryPlan {
   cards: PlannedCard[]
   shots: PlannedShot[]
   keyframe?: PlannedModel
-  /** Absent for a storyboard. */
+  /** Undefined for a storyboard. */
   video?: PlannedModel
 }
 
 /**
- * Checks a story that an agent wrote. It fails with the first fault, so the order of the tests matters. What the kinds of
- * nodes check themselves (lengths, numbers, camera terms) is left to them.
+ * Validates a story that an agent wrote. Throws the first fault, so the order of the checks matters. Lengths, numbers
+ * and camera terms are checked later by the kinds of nodes.
  */
 export const readStory = (raw: unknown, models: readonly ModelAdapter[]): StoryPlan => {
   need(isRecord(raw), 'the story must be an object { cards?, shots, keyframe?, video?, … }')

@@ -1,10 +1,10 @@
 import type { FlowGraph, FlowNode } from '@pelmoria/contract'
 import { storyIds } from './story-record'
 
-/** The shots in the order of the film, then those that are not in it. */
+/** The shots in the order of the film, followed by unused ones. */
 export const shotOrder = ({ nodes, edges }: FlowGraph): FlowNode[] => {
   const byId = new Map(nodes.map((node) => [node.id, node]))
-  /** A clip may go through other nodes, such as a trim, on its way into the film. */
+  /** Finds the shot behind a clip, which can pass through other nodes such as a trim. */
   const shotAbove = (id: string): FlowNode | undefined => {
     const node = byId.get(id)
     if (node?.kind === 'shot') return node

@@ -15,7 +15,7 @@ import {
 
 const CLIP_KINDS = ['image_to_video', 'text_to_video'] as const
 
-/** The story that a graph holds, with what the person has changed in it; undefined without a shot. */
+/** Reads the story back from a graph, including the person's changes. Undefined if the graph has no shot. */
 export const storyOf = (
   graph: FlowGraph,
   models: readonly ModelAdapter[] = KNOWN_MODELS,

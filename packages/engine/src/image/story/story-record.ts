@@ -1,4 +1,4 @@
-/** A model and parameters of its own. */
+/** A model with its own parameters. */
 export interface StoryModel {
   model: string
   params: Record<string, unknown>
@@ -13,7 +13,7 @@ export interface StoryCard {
   refs?: string[]
 }
 
-/** The other fields are the parameters of a "shot" node. */
+/** All other fields are parameters of a "shot" node. */
 export interface StoryShot extends Record<string, unknown> {
   id: string
   location?: string
@@ -34,14 +34,14 @@ export interface StoryRecord {
   shots: StoryShot[]
 }
 
-/** The image size that stands for an aspect ratio on models that take a size. */
+/** The picture size for each aspect ratio, for models that expect a size. */
 export const ASPECT_SIZE: Record<string, string> = {
   '16:9': '1536x1024',
   '9:16': '1024x1536',
   '1:1': '1024x1024',
 }
 
-/** The ids that a story's nodes have in its graph. */
+/** The ids of a story's nodes in its graph. */
 export const storyIds = {
   look: 'look',
   card: (card: string) => `c_${card}`,

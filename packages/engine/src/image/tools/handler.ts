@@ -1,10 +1,10 @@
 import { errorText } from '../../core'
 import { refused, type ToolResult } from '../../tool-servers'
 
-/** Gemini gives a call up after ten minutes, takes what it waits for as failed, and may begin it anew each time. */
+/** Gemini treats a call as failed after ten minutes and may then repeat it. */
 export const ANSWER_WITHIN_S = 590
 
-/** Answers each call; what fails is told to the agent. */
+/** Returns the answer of a tool call, or its error as text for the agent. */
 export const handler =
   <Input, Answer>(answer: (input: Input) => Answer | Promise<Answer>) =>
   async (input: Input): Promise<Answer | ToolResult> => {

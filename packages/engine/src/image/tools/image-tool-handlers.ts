@@ -29,7 +29,7 @@ export interface ImageToolDeps {
   sessionKey: string
   /** The conversation's folder. */
   cwd: string
-  /** The video app is on. */
+  /** Whether the video app is on. */
   video: boolean
 }
 
@@ -51,7 +51,7 @@ const pictureItem = (jpeg: Uint8Array) => ({
   mimeType: 'image/jpeg',
 })
 
-/** The kinds in a graph that belong to the video app, each once. */
+/** The node kinds in a graph that belong to the video app, without duplicates. */
 const videoKindsIn = (graph: unknown): string[] => {
   const kinds = records(fields(graph).nodes).map(({ kind }) => String(kind))
   return [...new Set(kinds.filter((kind) => isOneOf([...STORY_KINDS, ...VIDEO_KINDS], kind)))]
@@ -69,7 +69,7 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
     if (kinds.length > 0) throw new Error(RESULT_TEXTS.notInstalled(kinds))
   }
 
-  /** Writes a graph, and tells what a run of it would cost. */
+  /** Writes a graph. Returns what a run of it would cost. */
   const save = async (name: string, graph: unknown, mode: SaveMode): Promise<string> => {
     refuseVideo(graph)
     const saved = writeGraph(cwd, name, graph, mode).graph.name
@@ -142,7 +142,7 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
     }),
 
     image_results: handler(async ({ name, run_id, wait_seconds = 0 }: ResultsInput) => {
-      // Models fill optional texts with empty ones.
+      // Models send empty strings for optional texts.
       const id = run_id || runs.list(cwd).find(({ graph }) => !name || graph === name)?.id
       if (id === undefined) throw new Error(RESULT_TEXTS.noRuns)
       const wait = Math.min(Math.max(wait_seconds, 0), ANSWER_WITHIN_S)

@@ -20,7 +20,7 @@ const open = async ({
     const items = content as { type: string; text?: string; mimeType?: string }[]
     return { texts: items.map(({ text, mimeType }) => text ?? mimeType), isError }
   }
-  /** Prices the call and allows it, as the conversation's check does. */
+  /** Prices and approves a call, as the permission check of a conversation does. */
   const allow = async (input: object) => (await service.requests.estimateLine('a', cwd, input))?.allowed?.()
   return { ...opened, agent, call, allow }
 }

@@ -5,7 +5,7 @@ import { storyShape } from './story-shape'
 import { FIELD_TEXTS, TOOL_TEXTS } from './texts'
 
 interface ImageServerDeps extends ImageToolDeps {
-  /** The tools for timelines, which come with the video app. */
+  /** The tools for timelines, which belong to the video app. */
   timelines?(kit: ToolKit): Tools
 }
 
@@ -49,7 +49,7 @@ const imageTools = (kit: ToolKit, answers: ReturnType<typeof imageToolHandlers>)
   ]
 }
 
-/** Only the outline: writing the graph checks the rest, with messages of its own. */
+/** Only the outer shape. Writing the graph validates the rest and has better error messages. */
 const graphShape = ({ z }: ToolKit) => {
   const optional = z.string().optional()
   const params = z.record(z.string(), z.unknown()).optional()

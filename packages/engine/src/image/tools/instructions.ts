@@ -1,5 +1,5 @@
-// What the agents that get the tool server are told about graphs. The Claude program cuts the instructions of a server
-// after 4096 characters, so the other node kinds stand in the answer of image_models.
+// Instructions about graphs for agents with these tools. Claude Code cuts the instructions of a tool server after 4096
+// characters, so the other node kinds are in the answer of image_models.
 
 const lines = (...all: readonly string[]): string => all.join('\n')
 
@@ -36,7 +36,7 @@ const TIMELINE_PART = lines(
 
 const NO_VIDEO = lines(
   'VideoPelmoria is not installed on this PC: no video nodes or video models. Asked for a video, say it can be installed on the 앱 screen of the pelmoria app.',
-  // Agents keep the instructions with which their conversation began.
+  // A conversation keeps the instructions with which it began.
   '- Look at image_models first: when it lists models with the output "video", the person has installed it since.',
 )
 

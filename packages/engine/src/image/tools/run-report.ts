@@ -17,7 +17,7 @@ export interface RunReport {
   previews: Uint8Array[]
 }
 
-/** What an agent sees of a run: its nodes, the places of their files, and the latest pictures. */
+/** Describes a run to an agent: its nodes, the paths of their files and the latest pictures. */
 export const reportRun = async (cwd: string, run: FlowRun, pixels: Pixels): Promise<RunReport> => {
   const lines = [RESULT_TEXTS.run(run)]
   for (const [id, node] of Object.entries(run.nodes)) lines.push(nodeLine(cwd, id, node))

@@ -1,7 +1,7 @@
 import type { ToolKit } from '../../tool-servers'
 import { FIELD_TEXTS as WORDS } from './texts'
 
-/** A film as an agent writes it. The compiler checks the rest, with messages of its own. */
+/** The input of "video_story". The compiler validates the rest and has better error messages. */
 export const storyShape = ({ z }: ToolKit) => {
   const text = z.string()
   const optional = text.optional()

@@ -51,7 +51,7 @@ export const checked = ({ name, errors, warnings, frames, seconds, sources, span
 export const drawnFrames = (name: string, times: readonly number[]): string =>
   `${times.length} frame(s) of "${name}" as the export draws them, at ${times.map((time) => `${time} s`).join(', ')}:`
 
-/** What was moved or renamed since the last check leaves black places, which nobody has seen yet. */
+/** Clips that were moved or renamed since the last check leave black gaps, which the text warns of. */
 const warned = (text: string, warnings: readonly TimelineIssue[]): string =>
   lines(text, ...issues('warnings:', warnings))
 

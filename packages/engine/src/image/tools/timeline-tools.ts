@@ -20,7 +20,7 @@ interface TimelineToolDeps {
   cwd: string
 }
 
-/** The tools with which agents check, look at, export and subtitle the timelines that they write as files. */
+/** The tools with which agents check, view, export and subtitle their timeline files. */
 export const timelineTools =
   ({ timelines, sessionKey, cwd }: TimelineToolDeps) =>
   ({ tool, z }: ToolKit): Tools => {

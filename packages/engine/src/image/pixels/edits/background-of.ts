@@ -2,7 +2,7 @@ import { newPlane } from '../plane'
 import type { Plane, Raster } from '../raster'
 import { colorDistance } from './color-distance'
 
-/** All pixels on the picture's edge, those in the corners twice. */
+/** The indices of all pixels on the picture's edge. Corners appear twice. */
 const edgeOf = ({ width, height }: Raster): number[] => {
   const edge: number[] = []
   for (let x = 0; x < width; x++) edge.push(x, (height - 1) * width + x)
@@ -13,7 +13,7 @@ const edgeOf = ({ width, height }: Raster): number[] => {
 const median = (values: readonly number[]): number =>
   Uint8Array.from(values).sort()[Math.floor(values.length / 2)]!
 
-/** The plain area that reaches the picture's edge: its values are 0 or 1. */
+/** Selects the plain area that touches the picture's edge, with values of 0 or 1. */
 export const backgroundOf = (raster: Raster, tolerance: number): Plane => {
   const { width, height, data } = raster
   const edge = edgeOf(raster)

@@ -1,6 +1,6 @@
 import type { Color } from '../color'
 
-/** How far the pixel whose first byte is at `at` is from a colour, whatever their alphas. */
+/** Distance between a colour and the pixel that starts at byte `at`, ignoring alpha. */
 export const colorDistance = (
   data: Uint8Array,
   at: number,

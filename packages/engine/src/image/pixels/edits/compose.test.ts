@@ -11,7 +11,7 @@ import { cutOut } from './cut-out'
 const plain = (width: number, height: number, color: string): Raster =>
   solid(width, height, parseColor(color) ?? { r: 0, g: 0, b: 0, a: 0 })
 
-/** The box that a white layer covers on a black canvas of 100 × 50. */
+/** The area that a white layer covers on a black canvas of 100 × 50 pixels. */
 const covered = (width: number, height: number, placement: LayerPlacement) => {
   const canvas = plain(100, 50, '#000')
   addLayer(canvas, plain(width, height, '#fff'), placement)

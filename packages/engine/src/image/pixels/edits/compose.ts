@@ -5,13 +5,13 @@ import { over, solid } from '../composite'
 import type { Raster } from '../raster'
 import { scaleTo } from './scale-to'
 
-/** A plain canvas, transparent without a colour. */
+/** A canvas in one colour, or a transparent one. */
 export const plainCanvas = ({ width, height }: Size, color: unknown): Raster => {
   checkCanvas(width, height)
   return solid(width, height, parseColor(color) ?? { r: 0, g: 0, b: 0, a: 0 })
 }
 
-/** The picture on a colour, which shows where it is transparent. The picture itself without a colour. */
+/** The picture on a background colour. Without a colour, the same picture. */
 export const onColor = (picture: Raster, color: unknown): Raster => {
   if (!parseColor(color)) return picture
   const canvas = plainCanvas(picture, color)

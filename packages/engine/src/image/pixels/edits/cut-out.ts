@@ -1,7 +1,9 @@
 import { clamp01 } from '../clamp'
 import type { Plane, Raster } from '../raster'
 
-/** Makes a picture transparent where the mask is 0, or 1 with `invert`. Both have one size; the colours stay. */
+/**
+ * Makes a picture transparent where the mask is 0, or 1 with `invert`. Both have the same size. Hidden colours remain.
+ */
 export const cutOut = ({ width, height, data }: Raster, mask: Plane, invert = false): Raster => {
   const cut = new Uint8Array(data)
   for (let i = 0; i < mask.data.length; i++) {

@@ -4,7 +4,7 @@ import { newPlane } from '../plane'
 import type { Plane } from '../raster'
 import { stroke } from '../stroke'
 
-/** What the shapes select in a picture of this size, each over those before it. */
+/** The mask that these shapes draw. Later shapes cover earlier ones. */
 export const drawShapes = (width: number, height: number, shapes: readonly MaskShape[]): Plane => {
   const plane = newPlane(width, height)
   const inPixels = (points: Contour): Contour => points.map(([x, y]) => [x * width, y * height])

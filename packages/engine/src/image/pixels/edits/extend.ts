@@ -3,7 +3,9 @@ import { checkCanvas } from '../check-canvas'
 import { newPlane } from '../plane'
 import type { Plane, Raster } from '../raster'
 
-/** How far a picture grows: to a shape such as "16:9" around its middle, or by shares of its own width and height. */
+/**
+ * How to enlarge a canvas: to an aspect ratio such as "16:9" around the picture, or by shares of its width and height.
+ */
 export interface Extent {
   aspect?: string
   left?: number
@@ -12,7 +14,7 @@ export interface Extent {
   bottom?: number
 }
 
-/** The size of the larger canvas, and the picture's place on it. */
+/** The size of the enlarged canvas and the picture's position on it. */
 export const outpaintBox = ({ width, height }: Size, extent: Extent): Box => {
   if (extent.aspect !== undefined) {
     const [across = 1, down = 1] = extent.aspect.split(':').map(Number)
@@ -35,7 +37,7 @@ export const outpaintBox = ({ width, height }: Size, extent: Extent): Box => {
   }
 }
 
-/** The picture on the larger canvas, its edge pixels drawn out to the canvas's edges. */
+/** The picture on the enlarged canvas, with its edge pixels repeated outwards. */
 export const stretchEdges = (picture: Raster, { width, height, x, y }: Box): Raster => {
   checkCanvas(width, height)
   const { data } = picture
@@ -53,7 +55,7 @@ export const stretchEdges = (picture: Raster, { width, height, x, y }: Box): Ras
   return { width, height, data: canvas }
 }
 
-/** Selects the canvas around the picture. */
+/** A mask that selects the canvas around the picture. */
 export const aroundPicture = (picture: Size, { width, height, x, y }: Box): Plane => {
   const plane = newPlane(width, height, 1)
   for (let row = y; row < y + picture.height; row++) {

@@ -1,7 +1,7 @@
 import { clamp01 } from '../clamp'
 import type { Raster } from '../raster'
 
-/** Makes a green screen transparent, and takes its reflections off the subject. */
+/** Makes a green screen transparent and removes green reflections from the subject. */
 export const keyGreen = ({ width, height, data: source }: Raster): Raster => {
   const data = new Uint8Array(source)
   for (let at = 0; at < data.length; at += 4) {

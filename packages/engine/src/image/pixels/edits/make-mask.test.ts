@@ -8,7 +8,7 @@ import { type MaskParams, makeMask } from './make-mask'
 const plain = (width: number, height: number, color: string): Raster =>
   solid(width, height, parseColor(color) ?? { r: 0, g: 0, b: 0, a: 0 })
 
-/** The mask's values at some places. */
+/** The mask's values at these positions. */
 const values = (picture: Raster, params: MaskParams, ...places: [x: number, y: number][]) => {
   const { width, data } = makeMask(picture, params)
   return places.map(([x, y]) => Math.round((data[y * width + x] ?? Number.NaN) * 100) / 100)
@@ -47,7 +47,7 @@ test.each<[string, MaskShape[], number[]]>([
 describe('the picture itself selects', () => {
   const photo = plain(40, 40, '#8090a0')
   over(photo, plain(20, 20, '#c03020'), 10, 10)
-  over(photo, plain(4, 4, '#8090a0'), 18, 18) // a hole in the subject, which does not reach the edge
+  over(photo, plain(4, 4, '#8090a0'), 18, 18) // a hole in the subject that does not touch the edge
   over(photo, plain(10, 8, '#8896a0'), 0, 0)
 
   test('its plain background, or what stands before it', () => {

@@ -12,15 +12,15 @@ import { drawShapes } from './draw-shapes'
 export const MASK_SOURCES = ['shapes', 'background', 'subject', 'color', 'alpha'] as const
 
 export interface MaskParams {
-  /** What selects: shapes that someone drew, or the picture itself. */
+  /** Selects by drawn shapes, or by a property of the picture. */
   source?: (typeof MASK_SOURCES)[number]
   shapes?: MaskShape[]
   color?: string
-  /** The distance between colours that still count as the same. */
+  /** Maximum distance between colours that count as equal. */
   tolerance?: number
-  /** In pixels; the mask shrinks when it is negative. */
+  /** Enlarges the mask by this many pixels; shrinks it if negative. */
   grow?: number
-  /** Radius of the soft rim in pixels. */
+  /** Radius of the soft edge in pixels. */
   feather?: number
   invert?: boolean
 }
@@ -31,7 +31,7 @@ const inverse = ({ width, height, data }: Plane): Plane => ({
   data: data.map((value) => 1 - value),
 })
 
-/** A value for each pixel, from the place of its first byte. */
+/** Computes a value for each pixel from the index of its first byte. */
 const perPixel = ({ width, height }: Raster, value: (at: number) => number): Plane => {
   const plane = newPlane(width, height)
   for (let i = 0; i < plane.data.length; i++) plane.data[i] = value(i * 4)
@@ -40,7 +40,7 @@ const perPixel = ({ width, height }: Raster, value: (at: number) => number): Pla
 
 const likeColor = (raster: Raster, wanted: unknown, tolerance: number): Plane => {
   const color = parseColor(wanted)
-  if (!color) throw new Error('no colour to select') // the node's check asks for one
+  if (!color) throw new Error('no colour to select') // the node's check requires a colour
   return perPixel(raster, (at) => {
     const distance = colorDistance(raster.data, at, color)
     return distance === 0 ? 1 : clamp01((tolerance - distance) / Math.max(1, 0.25 * tolerance) + 0.5)
@@ -65,7 +65,7 @@ const selected = (
   }
 }
 
-/** The mask of one picture: 1 is selected. */
+/** The mask of one picture. 1 means selected. */
 export const makeMask = (raster: Raster, params: MaskParams): Plane => {
   const { grow: reach = 0, feather = 0, invert = false } = params
   let mask = selected(raster, params)

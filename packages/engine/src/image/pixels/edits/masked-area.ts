@@ -5,16 +5,16 @@ import { planeTo, rasterToPlane } from '../plane'
 import type { Plane, Raster } from '../raster'
 import { aroundPicture, type Extent, outpaintBox, stretchEdges } from './extend'
 
-/** What a model is to change: the white part of a mask, or the new surroundings of a picture. */
+/** The area for a model to repaint: the white part of a mask, or the area around a picture. */
 export type MaskedArea = {
   image: PictureFile
-  /** Radius of the soft seam in pixels. */
+  /** Radius of the soft edge in pixels. */
   feather?: number
 } & ({ mask: PictureFile } | { extent: Extent })
 
 interface MaskedPicture {
   picture: Raster
-  /** 1 is to change. */
+  /** 1 means repaint. */
   mask: Plane
   feather: number
 }
@@ -31,7 +31,7 @@ export const readMaskedArea = async (area: MaskedArea): Promise<MaskedPicture> =
     const mask = await readMask(area.mask, picture)
     return { picture, mask, feather: area.feather ?? shareOf(picture, 0.006) }
   }
-  // The model also repaints a strip of the picture, so that the two grow together.
+  // The model also repaints a narrow strip of the picture, to hide the seam.
   const overlap = shareOf(picture, 0.02)
   const box = outpaintBox(picture, area.extent)
   return {
@@ -41,5 +41,5 @@ export const readMaskedArea = async (area: MaskedArea): Promise<MaskedPicture> =
   }
 }
 
-/** How much of the changed picture shows at each pixel. */
+/** The share of the repainted picture at each pixel. */
 export const seamOf = ({ mask, feather }: MaskedPicture): Plane => (feather > 0 ? blur(mask, feather) : mask)

@@ -1,4 +1,4 @@
-// What surrounds the call of a model that changes pictures.
+// Prepares pictures for models that edit them, and processes the results.
 import type { Size } from '@pelmoria/contract'
 import type { MediaBytes } from '../../flow/media-bytes'
 import { decode } from '../../media/decode'
@@ -11,7 +11,7 @@ import { keyGreen } from './key-green'
 import { type MaskedArea, readMaskedArea, seamOf } from './masked-area'
 import { scaleTo } from './scale-to'
 
-/** The longest side of a picture that goes to a model. */
+/** Longest side of a picture that is sent to a model. */
 const SEND_SIDE = 2048
 
 const toSend = (picture: Raster): Raster => {
@@ -19,14 +19,14 @@ const toSend = (picture: Raster): Raster => {
   return scaleTo(picture, width, height)
 }
 
-/** The form in which models with masks of their own take one: transparent where they are to change the picture. */
+/** A mask as such models expect it: a picture that is transparent where they should repaint. */
 const withHole = ({ width, height, data }: Raster, mask: Plane): Raster => {
   const cut = new Uint8Array(data)
   for (let i = 0; i < mask.data.length; i++) cut[i * 4 + 3] = mask.data[i]! >= 0.5 ? 0 : 255
   return { width, height, data: cut }
 }
 
-/** What a model gets of a picture, whose own size stands beside it. */
+/** A picture as it is sent, with the size of the original. */
 interface SentPicture extends Size {
   picture: MediaBytes
 }
@@ -37,7 +37,10 @@ export const MODEL_EDIT_JOBS = {
     return { width: picture.width, height: picture.height, picture: png(toSend(picture)) }
   },
 
-  /** The same with its mask: a hole in the picture, or a picture of its own in which white selects. */
+  /**
+   * Prepares a picture with its mask, which is either a hole in the picture or a separate picture with white for
+   * "repaint".
+   */
   maskedToSend: async (given: {
     area: MaskedArea
     asHole: boolean
@@ -53,7 +56,7 @@ export const MODEL_EDIT_JOBS = {
     }
   },
 
-  /** Takes over only what lies in the mask; every other pixel stays the picture's own. */
+  /** Merges the repainted area into the picture. All other pixels remain unchanged. */
   mergeMasked: async (given: { area: MaskedArea; answers: MediaBytes[] }): Promise<MediaBytes[]> => {
     const area = await readMaskedArea(given.area)
     const seam = seamOf(area)
@@ -61,7 +64,7 @@ export const MODEL_EDIT_JOBS = {
     return given.answers.map((answer) => png(mix(area.picture, scaleTo(decode(answer), width, height), seam)))
   },
 
-  /** A model's cut-out in the size of the picture that it got. */
+  /** Scales a model's cut-out to the size of the original. */
   finishCutOut: async (given: { answer: MediaBytes; size: Size; onGreen: boolean }): Promise<MediaBytes> => {
     const { width, height } = given.size
     const cut = scaleTo(decode(given.answer), width, height)

@@ -4,8 +4,8 @@ import type { Raster } from '../raster'
 import { resize } from '../resize'
 
 /**
- * Brings a picture to a size: the quick way when it is opaque and shrinks. The quick way would blur what grows, and give
- * cut-outs a dark edge. A picture that has the size already is returned itself.
+ * Scales with the quick method if the picture is opaque and shrinks. That method would blur enlarged pictures and give
+ * cut-outs a dark edge. Returns the same picture if nothing changes.
  */
 export const scaleTo = (raster: Raster, width: number, height: number): Raster => {
   if (raster.width === width && raster.height === height) return raster
