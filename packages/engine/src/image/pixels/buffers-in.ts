@@ -1,6 +1,6 @@
 /**
- * Buffers of encoded media that can be transferred to another thread instead of copied. Small ones are skipped, because
- * Node allocates them in shared memory.
+ * Buffers of encoded media that can be transferred to another thread instead of copied. Small ones are skipped: Node
+ * keeps many of them in one pool.
  */
 export const buffersIn = (value: unknown): ArrayBuffer[] => {
   if (ArrayBuffer.isView(value)) {
