@@ -1,5 +1,5 @@
 // What the assistant's chat and a project's chat are given, as the main conversation and in a side panel alike.
-import type { ChatMessage, ProjectView } from '@pelmoria/contract'
+import type { ChatMessage, EngineClient, ProjectView } from '@pelmoria/contract'
 import { CHAT_COPY, type ChatContext, type ChatScreenProps } from '../chat'
 import { Rail, type RailProps } from '../rail'
 import type { Route } from '../routes/route'
@@ -49,6 +49,12 @@ export const projectChat = (
   onOpenSession: openerFrom(host, conversation),
   rail: projectRail(host, conversation, project),
 })
+
+/** The tools' own buttons, for a window without room for the rail. */
+export const toolButtons = (client: EngineClient) => (chat: ChatContext) =>
+  RAIL_TABS.map(
+    ({ id, button: ToolButton }) => ToolButton && <ToolButton key={id} client={client} chat={chat} />,
+  )
 
 export const projectPlaceholder = (name?: string) => UI.projectPlaceholder(name || APP_COPY.thisProject)
 

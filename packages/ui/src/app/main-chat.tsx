@@ -1,7 +1,7 @@
 import { ChatScreen } from '../chat'
 import { ModeSwitch } from '../map/mode-switch'
 import type { ScreenProps } from '../routes/screen'
-import { assistantChat, projectChat } from './chats'
+import { assistantChat, projectChat, toolButtons } from './chats'
 
 /** The main conversation. One component serves every chat route, so that the side panels stay mounted between them. */
 export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun' | 'session'>) => {
@@ -9,7 +9,7 @@ export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun'
   const main = {
     beside,
     lead: <ModeSwitch on="chat" onRadar={() => host.onRoute({ kind: 'map' })} />,
-    docsHere: host.layout !== 'wide',
+    toolButtons: host.layout === 'wide' ? undefined : toolButtons(host.client),
     ...(phone && { lead: undefined, rail: undefined, beside: undefined }),
   }
   if (route.kind === 'session') {

@@ -1,13 +1,13 @@
-import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
 import { appShown, useApps } from '../apps/use-apps'
 import { Button, ContactCardIcon, lazyComponent } from '../kit'
+import type { ToolButtonProps } from '../rail'
 import { RAIL_LABEL } from '../rail/texts'
 
 const CardsSheet = lazyComponent(async () => (await import('./cards-sheet')).CardsSheet)
 
-/** In the header of a chat without a rail. It opens the business cards over the chat. */
-export const BusinessCardsButton = ({ client }: { client: EngineClient }) => {
+/** Opens the business cards over the chat. */
+export const BusinessCardsButton = ({ client }: ToolButtonProps) => {
   const [open, setOpen] = useState(false)
   const shown = appShown(useApps(client), 'cards')
   return (

@@ -13,8 +13,8 @@ const RailCanvas = ({ client, chat, focus, board }: TabBodyProps & Pick<CanvasPr
       notes
       focus={focus as CanvasFocus | undefined}
       onAsk={chat.followUp}
-      onOpenDoc={chat.openDoc}
-      onSlides={chat.openSlides}
+      onOpenDoc={chat.docs.askDoc}
+      onSlides={chat.slides.openSlides}
     />
   )
 

@@ -1,5 +1,5 @@
 import type { SessionView } from '@pelmoria/contract'
-import type { DocPick } from '../docs'
+import type { ChatDocs } from '../docs'
 import type { ChatGraphs } from '../generation'
 import type { ModList } from '../mods'
 import type { ChatSlides } from '../slides'
@@ -15,17 +15,9 @@ export interface ChatContext {
   toolbarSlot: HTMLElement | null
   /** Puts words into the composer: in place of its text, or with `keep` after it. */
   followUp: (text: string, keep?: boolean) => void
-  /** Shows a document in the rail. */
-  openDoc: (name: string) => void
-  /** The latest request to show a document. */
-  docAsk?: DocPick
+  docs: ChatDocs
   mods: ModList
-  /** Shows a deck in the rail, or in the slides' own window. Absent without the slides app. */
-  openSlides?: (deck: string) => void
-  /** The request that `openSlides` has made. */
-  deckAsk: ChatSlides['deckAsk']
-  /** The conversation's key as last known. */
-  slidesKey: string | null
+  slides: ChatSlides
   graphs: ChatGraphs
   /** Interrupts the running turn. */
   onStopAi: () => void

@@ -25,7 +25,7 @@ export const DocTab = ({ client, sessionKey, actions, pick }: Props) => {
   )
 }
 
-export const DocTabBody = ({ client, chat: { state, docAsk }, actions }: TabBodyProps) =>
+export const DocTabBody = ({ client, chat: { state, docs }, actions }: TabBodyProps) =>
   state.key !== null && (
-    <DocTab key={state.key} client={client} sessionKey={state.key} actions={actions} pick={docAsk} />
+    <DocTab key={state.key} client={client} sessionKey={state.key} actions={actions} pick={docs.docAsk} />
   )

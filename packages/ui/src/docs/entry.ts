@@ -1,6 +1,7 @@
 import { FileTextIcon, lazyComponent } from '../kit'
 import type { RailTab } from '../rail'
 import { RAIL_LABEL } from '../rail/texts'
+import { DocsButton } from './docs-button'
 import { useDocOpening } from './use-doc-opening'
 
 export const docTab: RailTab = {
@@ -14,6 +15,7 @@ export const docTab: RailTab = {
     useDocOpening(client, chat, open)
     return { offered: chat.state.key !== null }
   },
+  button: DocsButton,
   body: lazyComponent(async () => (await import('./doc-tab')).DocTabBody),
   panel: lazyComponent(async () => (await import('./doc-tab')).DocTab),
 }

@@ -1,3 +1,1 @@
-export { DocsButton, DocsDialog } from './docs-button'
-export { useChatDocs } from './use-chat-docs'
-export type { DocPick } from './use-docs'
+export { type ChatDocs, useChatDocs } from './use-chat-docs'

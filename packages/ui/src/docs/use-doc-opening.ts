@@ -6,7 +6,7 @@ import type { OpenTab } from '../rail'
 /** Opens the documents tab when a document has changed or is asked for. */
 export const useDocOpening = (
   client: EngineClient,
-  { state: { key }, docAsk }: ChatContext,
+  { state: { key }, docs: { docAsk } }: ChatContext,
   open: OpenTab,
 ): void => {
   const show = useEffectEvent(open)

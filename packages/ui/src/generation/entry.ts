@@ -2,6 +2,7 @@ import { ImageIcon, lazyComponent, PlayIcon } from '../kit'
 import type { RailTab } from '../rail'
 import { RAIL_LABEL } from '../rail/texts'
 import { useTimelineOpening } from '../timeline/use-timeline-opening'
+import { ImageButton, VideoButton } from './chat/graph-buttons'
 import { useGraphOpening } from './chat/use-graph-opening'
 
 export const imageTab: RailTab = {
@@ -15,6 +16,7 @@ export const imageTab: RailTab = {
     const { state, graphs } = rail.chat
     return { offered: state.key !== null && graphs.shown.image }
   },
+  button: ImageButton,
   body: lazyComponent(async () => (await import('./view/hosts')).ImageInRail),
   panel: lazyComponent(async () => (await import('./view/hosts')).ImageInPanel),
 }
@@ -32,6 +34,7 @@ export const videoTab: RailTab = {
     const hasTimelines = useTimelineOpening(rail, shown, open)
     return { offered: shown && (graphs.count.video > 0 || hasTimelines || 'while-open') }
   },
+  button: VideoButton,
   body: lazyComponent(async () => (await import('./view/hosts')).VideoInRail),
   panel: lazyComponent(async () => (await import('./view/hosts')).VideoInPanel),
 }

@@ -15,6 +15,7 @@ import {
   PlayIcon,
 } from '../kit'
 import type { RailTab } from '../rail'
+import { ModsButton } from './mods-button'
 import { placed } from './placed'
 import { MOD_COPY } from './texts'
 
@@ -55,5 +56,6 @@ export const modsTab: RailTab = {
     }))
     return { offered: available && mods.length > 0, mark: asking ? 'new' : undefined, followers }
   },
+  button: ModsButton,
   body: lazyComponent(async () => (await import('./mod-tabs')).ManageTab),
 }

@@ -1,5 +1,4 @@
 export { type ModHost, openInNewWindow } from './mod-host'
 export { ModBands, ModChips, ModToasts } from './mod-places'
-export { ModsButton } from './mods-button'
 export { modCommands } from './placed'
 export { type ModList, useMods } from './use-mods'

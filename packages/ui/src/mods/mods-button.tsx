@@ -1,13 +1,12 @@
 import { useState } from 'react'
 import { Button, GridIcon, lazyComponent } from '../kit'
-import type { ModHost } from './mod-host'
+import type { ToolButtonProps } from '../rail'
 import { MOD_COPY } from './texts'
-import type { ModList } from './use-mods'
 
 const ModsSheet = lazyComponent(async () => (await import('./mods-sheet')).ModsSheet)
 
-/** In the header of a chat without a rail. It opens the mods over the chat. */
-export const ModsButton = ({ list, ...host }: ModHost & { list: ModList }) => {
+/** Opens the mods over the chat. */
+export const ModsButton = ({ client, chat: { state, mods: list, docs, followUp } }: ToolButtonProps) => {
   const [open, setOpen] = useState(false)
   return (
     <>
@@ -20,7 +19,16 @@ export const ModsButton = ({ list, ...host }: ModHost & { list: ModList }) => {
           )}
         </Button>
       )}
-      {open && <ModsSheet {...host} list={list} onClose={() => setOpen(false)} />}
+      {open && state.key !== null && (
+        <ModsSheet
+          client={client}
+          sessionKey={state.key}
+          list={list}
+          onSend={followUp}
+          onOpenDoc={docs.openDoc}
+          onClose={() => setOpen(false)}
+        />
+      )}
     </>
   )
 }

@@ -44,6 +44,11 @@ export interface TabBodyProps extends RailProps {
   focus?: string
 }
 
+export interface ToolButtonProps {
+  client: EngineClient
+  chat: ChatContext
+}
+
 /** What a tool gets in a panel window, where there is no chat. */
 export interface PanelBodyProps {
   client: EngineClient
@@ -87,11 +92,13 @@ export interface RailTab {
   body: FunctionComponent<TabBodyProps>
   /** What stays in the rail while the tab is in its panel window. */
   outBody?: FunctionComponent<TabBodyProps>
+  /** Opens the tool over the chat. Stands in the header of a chat that has no room for the rail. */
+  button?: FunctionComponent<ToolButtonProps>
   /** What its panel window shows. With it the tab can pop out; its id must then be one of `PANEL_TOOLS`. */
   panel?: FunctionComponent<PanelBodyProps>
 }
 
 /** All that the rail needs to show a tab. */
-export type TabLook = Omit<RailTab, 'useStatus'>
+export type TabLook = Omit<RailTab, 'useStatus' | 'button'>
 
 export type OfferedTab = TabLook & RailTabStatus

@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import type { ChatContext } from '../chat'
 import { emptyChat } from '../chat/chat-state'
 import { ImageList } from '../generation/list/image-list'
 import { filesTab } from './files/entry'
@@ -13,9 +14,8 @@ test('without a place in the header, the buttons stand upright beside the chat',
     view: null,
     toolbarSlot: null,
     followUp: () => {},
-    openDoc: () => {},
-    deckAsk: { pick: undefined, ask: () => {}, clear: () => {} },
-    slidesKey: null,
+    docs: { list: { docs: [] } } as unknown as ChatContext['docs'],
+    slides: { sessionKey: null, shown: false } as ChatContext['slides'],
     graphs: {
       shown: { image: false, video: false },
       list: new ImageList(client, null),

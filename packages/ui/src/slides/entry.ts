@@ -1,7 +1,7 @@
-import { appShown, useApps } from '../apps'
 import { lazyComponent, PresentationIcon } from '../kit'
 import type { RailTab } from '../rail'
 import { PANEL_COPY, RAIL_LABEL } from '../rail/texts'
+import { SlidesButton } from './tab/slides-button'
 import { useSlidesOpening } from './tab/use-slides-opening'
 
 export const slidesTab: RailTab = {
@@ -11,11 +11,12 @@ export const slidesTab: RailTab = {
   icon: PresentationIcon,
   layout: 'wide',
   useStatus(rail, open) {
-    const shown = appShown(useApps(rail.client), 'slides')
-    const sessionKey = shown ? rail.chat.slidesKey : null
+    const { slides } = rail.chat
+    const sessionKey = slides.shown ? slides.sessionKey : null
     useSlidesOpening(rail, sessionKey, open)
     return { offered: sessionKey !== null }
   },
+  button: SlidesButton,
   body: lazyComponent(async () => (await import('./tab/hosts')).SlidesInRail),
   panel: lazyComponent(async () => (await import('./tab/hosts')).SlidesInPanel),
 }

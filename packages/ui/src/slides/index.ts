@@ -1,2 +1,1 @@
-export { SlidesButton, SlidesSheet } from './tab/slides-button'
 export { type ChatSlides, useChatSlides } from './tab/use-chat-slides'

@@ -1,46 +1,39 @@
-import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
 import { Button, ImageIcon, lazyComponent, PlayIcon } from '../../kit'
+import type { ToolButtonProps } from '../../rail'
 import { GRAPH_COUNT } from './texts'
-import type { ChatGraphs } from './use-chat-graphs'
 
 const ImageSheet = lazyComponent(async () => (await import('../view/image-sheet')).ImageSheet)
 
-interface Props {
-  client: EngineClient
-  sessionKey: string
-  graphs: ChatGraphs
-}
+const ICONS = { image: ImageIcon, video: PlayIcon }
 
-const APPS = [
-  ['image', ImageIcon],
-  ['video', PlayIcon],
-] as const
+/** Opens a conversation's pictures or videos over the chat. Hidden while there are none. */
+const graphButton =
+  (app: 'image' | 'video') =>
+  ({ client, chat: { state, graphs } }: ToolButtonProps) => {
+    const [open, setOpen] = useState(false)
+    const count = graphs.count[app]
+    const Icon = ICONS[app]
+    return (
+      <>
+        {graphs.shown[app] && count > 0 && (
+          <Button variant="ghost" size="sm" onClick={() => setOpen(true)}>
+            <Icon size={14} />
+            {GRAPH_COUNT[app](count)}
+          </Button>
+        )}
+        {open && state.key !== null && (
+          <ImageSheet
+            key={state.key}
+            client={client}
+            sessionKey={state.key}
+            app={app}
+            onClose={() => setOpen(false)}
+          />
+        )}
+      </>
+    )
+  }
 
-/** Open a conversation's pictures and videos from the header of a chat that has no room for a rail. */
-export const GraphButtons = ({ client, sessionKey, graphs: { shown, count } }: Props) => {
-  const [open, setOpen] = useState<'image' | 'video'>()
-  return (
-    <>
-      {APPS.map(
-        ([app, Icon]) =>
-          shown[app] &&
-          count[app] > 0 && (
-            <Button key={app} variant="ghost" size="sm" onClick={() => setOpen(app)}>
-              <Icon size={14} />
-              {GRAPH_COUNT[app](count[app])}
-            </Button>
-          ),
-      )}
-      {open && (
-        <ImageSheet
-          key={sessionKey}
-          client={client}
-          sessionKey={sessionKey}
-          app={open}
-          onClose={() => setOpen(undefined)}
-        />
-      )}
-    </>
-  )
-}
+export const ImageButton = graphButton('image')
+export const VideoButton = graphButton('video')

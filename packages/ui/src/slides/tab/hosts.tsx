@@ -5,16 +5,16 @@ import type { PanelBodyProps, TabBodyProps } from '../../rail'
 import { SlidesTab } from './slides-tab'
 import { useDeckPick } from './use-deck-pick'
 
-export const SlidesInRail = ({ client, shell, chat: { slidesKey, deckAsk, followUp } }: TabBodyProps) =>
-  slidesKey !== null && (
+export const SlidesInRail = ({ client, shell, chat: { slides, followUp } }: TabBodyProps) =>
+  slides.sessionKey !== null && (
     <SlidesTab
       client={client}
-      sessionKey={slidesKey}
+      sessionKey={slides.sessionKey}
       notes
       shell={shell}
       remote={!shell}
-      pick={deckAsk.pick}
-      onPicked={deckAsk.clear}
+      pick={slides.deckAsk.pick}
+      onPicked={slides.deckAsk.clear}
       onAsk={followUp}
     />
   )

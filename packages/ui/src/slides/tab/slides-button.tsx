@@ -1,14 +1,30 @@
+import { useState } from 'react'
 import { Button, lazyComponent, PresentationIcon } from '../../kit'
+import type { ToolButtonProps } from '../../rail'
 import { RAIL_LABEL } from '../../rail/texts'
-import type { ChatSlides } from './use-chat-slides'
 
-export const SlidesSheet = lazyComponent(async () => (await import('./slides-sheet')).SlidesSheet)
+const SlidesSheet = lazyComponent(async () => (await import('./slides-sheet')).SlidesSheet)
 
-/** Opens the slides from the header of a chat that has no room for a rail. */
-export const SlidesButton = ({ slides: { hasButton, setOpen } }: { slides: ChatSlides }) =>
-  hasButton && (
-    <Button variant="ghost" size="sm" onClick={() => setOpen(true)}>
-      <PresentationIcon size={14} />
-      {RAIL_LABEL['slides-editor']}
-    </Button>
+/** Opens the slides over the chat. */
+export const SlidesButton = ({ client, chat: { slides, followUp } }: ToolButtonProps) => {
+  const [open, setOpen] = useState(false)
+  const { shown, sessionKey } = slides
+  return (
+    <>
+      {shown && (
+        <Button variant="ghost" size="sm" onClick={() => setOpen(true)}>
+          <PresentationIcon size={14} />
+          {RAIL_LABEL['slides-editor']}
+        </Button>
+      )}
+      {open && sessionKey !== null && (
+        <SlidesSheet
+          client={client}
+          sessionKey={sessionKey}
+          onAsk={followUp}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
   )
+}

@@ -3,10 +3,11 @@ import type { OpenTab, RailProps } from '../../rail'
 
 /** Opens the slides tab when a deck has changed or is asked for. Without a key the app is not shown. */
 export const useSlidesOpening = (
-  { client, shell, chat: { deckAsk } }: RailProps,
+  { client, shell, chat }: RailProps,
   sessionKey: string | null,
   open: OpenTab,
 ): void => {
+  const { deckAsk } = chat.slides
   const show = useEffectEvent(open)
 
   useEffect(() => {
