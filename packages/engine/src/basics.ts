@@ -10,5 +10,6 @@ export { renameFolder, writeFileDurableSync, writePrivateFile } from './core/wri
 export { managedBin, networkHome } from './network/daemon-places'
 export { readLines } from './process/read-lines'
 export { runProcess } from './process/run-process'
+export { runStoppable } from './process/run-stoppable'
 export { spawnProcess } from './process/spawn-process'
 export { machineName } from './remote/machine-name'

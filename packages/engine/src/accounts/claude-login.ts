@@ -34,6 +34,7 @@ export const loginNewAccount = async ({
       // It may read an answer, but must not meet the end of its input.
       stdio: ['pipe', 'pipe', 'pipe'],
       timeout: LOGIN_MS,
+      alone: true, // It opens the browser, which the person may go on using.
       signal,
     })
     if (code === 0 && !existsSync(file)) await moveKeychainToFile(folder, file, system)

@@ -10,7 +10,7 @@ import {
   withoutAppSecrets,
 } from '../agents'
 import { Stopped } from '../core'
-import { type InstallerOptions, type RunResult, runInstaller } from '../process'
+import { type RunOptions, type RunResult, runStoppable } from '../process'
 import { HARNESS_COPY } from './texts'
 
 const INSTALL_MS = 10 * 60_000
@@ -41,7 +41,7 @@ const behindCommandScript = (program: string): Launch | null => {
   return typeof launch === 'string' ? null : launch
 }
 
-export type Runner = typeof runInstaller
+export type Runner = (program: string, args: readonly string[], options: RunOptions) => Promise<RunResult>
 
 /**
  * The outside programs that are kept on this PC or asked for something. `stop` ends all that run; whoever waits for one
@@ -49,7 +49,7 @@ export type Runner = typeof runInstaller
  */
 export class Programs {
   constructor(
-    private readonly runner: Runner = runInstaller,
+    private readonly runner: Runner = runStoppable,
     private readonly stopping = new AbortController(),
     private readonly installing = new Map<string, Promise<RunResult>>(),
   ) {
@@ -69,7 +69,7 @@ export class Programs {
   async run(
     program: string,
     args: readonly string[],
-    { env, ...options }: Omit<InstallerOptions, 'signal' | 'env'> & { env?: Environment } = {},
+    { env, ...options }: { cwd?: string; env?: Environment; timeout?: number } = {},
   ): Promise<RunResult> {
     this.stopped.throwIfAborted()
     const launch = behindCommandScript(program)
@@ -79,6 +79,7 @@ export class Programs {
       ...options,
       env: withoutAppSecrets({ ...process.env, ...launch?.env, ...env }),
       signal: this.stopped,
+      graceMs: 0, // Nobody waits for them when the engine stops.
     })
     this.stopped.throwIfAborted()
     return result
@@ -96,8 +97,11 @@ export class Programs {
   }
 
   /** Runs an installer or updater, which has ten minutes. */
-  install = (program: string, args: readonly string[], env?: Environment): Promise<RunResult> =>
-    this.run(program, args, { env, timeLimit: INSTALL_MS, timedOut: HARNESS_COPY.installTimedOut })
+  install = async (program: string, args: readonly string[], env?: Environment): Promise<RunResult> => {
+    const result = await this.run(program, args, { env, timeout: INSTALL_MS })
+    const late = result.timedOut ? `\n${HARNESS_COPY.installTimedOut}` : ''
+    return { ...result, stderr: result.stderr + late }
+  }
 
   /** Lets one install or update of a tool run at a time; who comes while it runs shares its result. */
   installOnce(tool: string, start: () => Promise<RunResult>): Promise<RunResult> {

@@ -67,6 +67,7 @@ export class NetworkDaemon {
       // The daemon inherits its outputs and would hold the answer back until it ends.
       stdio: 'ignore',
       timeout: START_MS,
+      alone: true,
       signal: this.stopped,
       env: this.env(),
     })

@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { stillGrows } from '../../testing/still-grows'
-import { runInstaller } from './run-installer'
 import { runProcess } from './run-process'
 import { runStoppable } from './run-stoppable'
 import { stubOrphans, WORKER_STUB } from './stub-orphans'
@@ -26,35 +25,6 @@ test('fails only when a program cannot start', async () => {
   expect(ended.code).toBeNull()
 })
 
-test('an installer that cannot start says why instead of failing', async () => {
-  const result = await runInstaller('pelmoria-no-such-program', [], { timeLimit: 60_000 })
-  expect(result).toEqual({ code: null, stdout: '', stderr: expect.stringContaining('ENOENT') })
-})
-
-test.for([
-  { how: 'when its time is up', last: '\ntoo slow', end: () => vi.advanceTimersByTime(60_000) },
-  { how: 'when it is stopped', last: '', end: (stopping: AbortController) => stopping.abort() },
-])('an installer that hangs is ended with its helpers $how', async ({ last, end }) => {
-  const folder = await mkdtemp(join(tmpdir(), 'pelmoria-installer-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
-  const trace = join(folder, 'trace')
-  const helper = `setInterval(() => fs.appendFileSync(${JSON.stringify(trace)}, '.'), 50)`
-  const script = `
-    console.error('working')
-    child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}])
-    setInterval(() => {}, 1000)`
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const stopping = new AbortController()
-  const { signal } = stopping
-  const result = runInstaller(node, ['-e', script], { timeLimit: 60_000, timedOut: 'too slow', signal })
-  while (!existsSync(trace)) await pause(20)
-  end(stopping)
-  expect(await result).toEqual({ code: null, stdout: '', stderr: `working\n${last}` })
-  vi.useRealTimers()
-  expect(await stillGrows(trace)).toBe(false)
-})
-
 test('a stoppable program keeps the end of its output, and one that cannot start says why', async () => {
   const options = { signal: new AbortController().signal, keep: 6 }
   const heard: string[] = []
@@ -63,10 +33,14 @@ test('a stoppable program keeps the end of its output, and one that cannot start
     ...options,
     onStdout: (text) => void heard.push(text),
   })
-  expect(result).toEqual({ code: 2, output: '째 한글끝\n', timedOut: false })
+  expect(result).toEqual({
+    ...{ code: 2, timedOut: false },
+    ...{ stdout: '첫째 한글', stderr: '끝\n', output: '째 한글끝\n' },
+  })
   expect(heard.join('')).toBe('첫째 한글')
   const missing = await runStoppable('pelmoria-no-such-program', [], { ...options, keep: 100 })
-  expect(missing).toEqual({ code: null, output: expect.stringContaining('ENOENT'), timedOut: false })
+  const why = expect.stringContaining('ENOENT')
+  expect(missing).toMatchObject({ code: null, stdout: '', stderr: why, output: why, timedOut: false })
 })
 
 test('a program is not started for a signal that has fired already', async () => {
@@ -79,22 +53,26 @@ test.for([
   { how: 'its signal', deaf: false, timedOut: false },
   { how: 'its time limit', deaf: false, timedOut: true },
   { how: 'its signal, though it ignores the request', deaf: true, timedOut: false },
-])('a program is stopped by $how, with its helpers', async ({ deaf, timedOut }) => {
+  { how: 'its signal, at once', deaf: true, timedOut: false, graceMs: 0 },
+  { how: 'its signal, though a silent helper ignores the request', deaf: 'helper', timedOut: false },
+])('a program is stopped by $how, with its helpers', async ({ deaf, timedOut, graceMs }) => {
   const folder = await mkdtemp(join(tmpdir(), 'pelmoria-stoppable-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const trace = join(folder, 'trace')
-  const ignore = deaf ? `process.on('SIGTERM', () => console.log('no'));` : ''
-  const helper = `${ignore}setInterval(() => fs.appendFileSync(${JSON.stringify(trace)}, '.'), 50)`
-  const script = `child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}], { stdio: 'inherit' })
-    ${ignore}setInterval(() => {}, 1000)`
+  const ignore = `process.on('SIGTERM', () => console.log('no'));`
+  const helper = `${deaf ? ignore : ''}setInterval(() => fs.appendFileSync(${JSON.stringify(trace)}, '.'), 50)`
+  const stdio = deaf === 'helper' ? 'ignore' : 'inherit'
+  const script = `child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}], { stdio: '${stdio}' })
+    ${deaf === true ? ignore : ''}setInterval(() => {}, 1000)`
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const stopping = new AbortController()
   let refusals = ''
   const running = runStoppable(node, ['-e', script], {
     signal: stopping.signal,
-    timeoutMs: 60_000,
+    timeout: 60_000,
     keep: 100,
+    graceMs,
     onStdout: (text) => {
       refusals += text
     },
@@ -102,15 +80,29 @@ test.for([
   while (!existsSync(trace)) await pause(20)
   if (timedOut) vi.advanceTimersByTime(60_000)
   else stopping.abort()
-  if (deaf) {
-    while (refusals !== 'no\nno\n') await pause(20)
+  if (deaf && graceMs !== 0) {
+    if (deaf === 'helper') await running
+    else while (refusals !== 'no\nno\n') await pause(20)
     vi.advanceTimersByTime(4999)
     expect(await stillGrows(trace)).toBe(true)
     vi.advanceTimersByTime(1)
   }
-  expect(await running).toEqual({ code: null, output: refusals, timedOut })
+  expect(await running).toMatchObject({ code: null, output: refusals, timedOut })
   vi.useRealTimers()
   expect(await stillGrows(trace)).toBe(false)
+})
+
+test('a stop does not wait for what has left the group and holds the output open', async () => {
+  const escaped = `const child = child_process.spawn('sleep', ['30'], { stdio: 'inherit', detached: true })
+    console.log(child.pid)
+    setInterval(() => {}, 1000)`
+  const stopping = new AbortController()
+  const { stdout } = await runStoppable(node, ['-e', escaped], {
+    signal: stopping.signal,
+    graceMs: 0,
+    onStdout: () => stopping.abort(),
+  })
+  process.kill(Number(stdout))
 })
 
 test('finds only the worker stubs whose engine is gone', () => {

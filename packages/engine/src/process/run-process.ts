@@ -1,24 +1,15 @@
-import type { SpawnOptions } from 'node:child_process'
-import { collectOutput } from './collect-output'
-import { type Start, spawnProcess } from './spawn-process'
+import { type RunOptions, type RunResult, runStoppable } from './run-stoppable'
+import type { Start } from './spawn-process'
 
-export interface RunResult {
-  /** Null when the program ended by a signal, ran out of time or could not be started. */
-  code: number | null
-  stdout: string
-  stderr: string
-}
-
-/** Runs a program to its end. Fails only when it cannot be started; a `timeout` ends the program alone. */
-export const runProcess = (
+/** Runs a program to its end, for at most `timeout` milliseconds. Fails only when it cannot be started, or at its signal. */
+export const runProcess = async (
   program: string,
   args: readonly string[],
-  options: SpawnOptions = {},
+  options?: RunOptions,
   start?: Start,
-): Promise<RunResult> =>
-  new Promise((resolve, reject) => {
-    const child = spawnProcess(program, args, { stdio: ['ignore', 'pipe', 'pipe'], ...options }, start)
-    const output = collectOutput(child)
-    child.once('error', reject)
-    child.once('close', (code) => resolve({ code, ...output }))
-  })
+): Promise<RunResult> => {
+  const { code, stdout, stderr, error } = await runStoppable(program, args, options, start)
+  if (error) throw error
+  options?.signal?.throwIfAborted()
+  return { code, stdout, stderr }
+}

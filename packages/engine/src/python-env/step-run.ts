@@ -1,6 +1,4 @@
-import type { ChildProcess } from 'node:child_process'
-import { errorText } from '../core'
-import { readLines, type Start, spawnProcess } from '../process'
+import { readLines, type Start, startStoppable } from '../process'
 
 export interface InstallStep {
   label: string
@@ -32,20 +30,10 @@ export const installEnv = (from: NodeJS.ProcessEnv, extra: Record<string, string
 export const defaultStepRun =
   (start?: Start): StepRun =>
   async ({ cmd, args, env }, { signal, onLine }) => {
-    let child: ChildProcess
-    try {
-      const options = { env: installEnv(process.env, env), signal }
-      child = spawnProcess(cmd, args, { ...options, stdio: ['ignore', 'pipe', 'pipe'] }, start)
-    } catch (error) {
-      onLine(errorText(error))
-      return { code: null }
-    }
-    child.on('error', (error) => {
-      if (error.name !== 'AbortError') onLine(error.message)
-    })
-    for (const stream of [child.stdout, child.stderr])
+    const { child, ended } = startStoppable(cmd, args, { env: installEnv(process.env, env), signal }, start)
+    for (const stream of [child?.stdout, child?.stderr])
       if (stream) void readLines(stream, (line) => line.trim() && onLine(line.trimEnd()))
-    const code = await new Promise<number | null>((resolve) => child.once('close', resolve))
-    // A program that never started closes with the system's negative error number.
-    return { code: code !== null && code < 0 ? null : code }
+    const { code, error } = await ended
+    if (error && !signal?.aborted) onLine(error.message)
+    return { code }
   }

@@ -11,7 +11,7 @@ export const ownLoginWorks = async (
 ): Promise<boolean | null> => {
   const { stdout } = await programs.run(claudePath, ['auth', 'status'], {
     env: accountEnv(configDir),
-    timeLimit: CHECK_MS,
+    timeout: CHECK_MS,
   })
   const [, loggedIn] = /"loggedIn"\s*:\s*(true|false)/.exec(stdout) ?? []
   return loggedIn === undefined ? null : loggedIn === 'true'

@@ -138,7 +138,7 @@ export class Setup {
   }
 
   private check(program: string, args: string[]) {
-    return this.deps.programs.run(program, args, { timeLimit: CHECK_MS })
+    return this.deps.programs.run(program, args, { timeout: CHECK_MS })
   }
 
   /** The git of the developer tools is only a door to them, and opens their installer when they are missing. */

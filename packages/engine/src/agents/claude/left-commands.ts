@@ -27,9 +27,10 @@ export const endLeftCommands = async (program: number): Promise<void> => {
       if (!leadsAsShell(id, await read(id, 'stat'))) return
       const environment = await read(id, 'environ')
       if (!environment.split('\0').includes(`CLAUDE_PID=${program}`)) return
-      signalTree(Number(id), 'SIGTERM')
+      const command = { pid: Number(id) }
+      signalTree(command, 'SIGTERM')
       await pause(CLEAR_UP_MS)
-      killTree(Number(id))
+      killTree(command)
     }),
   )
 }

@@ -64,7 +64,7 @@ const endProgram = async (pid: number, noted: number): Promise<void> => {
   const start = await startedAt(pid)
   if (start !== null) {
     if (Math.abs(start - noted) > SAME_START_MS) return // another program has the id now
-    if (process.platform === 'win32') killTree(pid)
+    if (process.platform === 'win32') killTree({ pid })
     else if (!(await endsAfter(pid, 'SIGTERM'))) await endsAfter(pid, 'SIGKILL')
   }
   await endLeftCommands(pid)

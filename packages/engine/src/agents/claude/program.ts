@@ -26,7 +26,7 @@ export class ClaudeProgram {
     if (process.platform === 'win32') {
       // There the program's commands would outlive it.
       child.kill = () => {
-        killTree(child.pid)
+        killTree(child)
         return true
       }
     }

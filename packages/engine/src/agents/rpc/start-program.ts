@@ -1,6 +1,5 @@
-import type { ChildProcess } from 'node:child_process'
 import { Readable, Writable } from 'node:stream'
-import { killTree, type Start, spawnProcess } from '../../process'
+import { killTree, type Start, startStoppable } from '../../process'
 import type { Launch } from '../launch'
 import type { Environment } from '../search-path'
 import { type RpcPeer, rpcOverChild } from './rpc-over-child'
@@ -21,30 +20,18 @@ export const startProgram = (
   { cwd, env }: { cwd: string; env: Environment },
   start?: Start,
 ): RpcProgram => {
-  const detached = process.platform !== 'win32' // A group of its own can be ended as a whole.
-  let child: ChildProcess | undefined
+  const options = { cwd, env, stdio: 'pipe', graceMs: END_GRACE_MS } as const
+  const { child, ended, stop } = startStoppable(command, args, options, start)
   let startFailure: string | null = null
-  let running = true
-  let killing: NodeJS.Timeout | undefined
   const exited = new Promise<number | null>((resolve) => {
-    const notStarted = (error: NodeJS.ErrnoException) => {
-      startFailure = error.code ?? error.message
-      running = false
-      resolve(null)
-    }
-    try {
-      child = spawnProcess(command, args, { cwd, env, detached, stdio: 'pipe' }, start)
-      child.once('error', notStarted)
-      child.once('exit', (code) => {
-        // Its commands may have outlived it. On Windows only the living can be traced.
-        if (detached) killTree(child?.pid)
-        running = false
-        clearTimeout(killing)
-        resolve(code)
-      })
-    } catch (error) {
-      notStarted(error as NodeJS.ErrnoException)
-    }
+    child?.once('exit', (code) => {
+      killTree(child) // Its commands may have outlived it. On Windows only the living can be traced.
+      resolve(code)
+    })
+    void ended.then(({ code, error }) => {
+      if (error) startFailure = error.code ?? error.message
+      resolve(code)
+    })
   })
   const stdin = child?.stdin ?? new Writable().destroy()
   const peer = rpcOverChild({
@@ -60,21 +47,8 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // Later the system may have given its number to another program.
-      if (!running || killing || !child?.pid) return
-      const { pid } = child
-      if (!detached) return killTree(pid)
-      // Only the program itself finds the commands that it runs outside of its group.
-      askToEnd(pid)
-      killing = setTimeout(() => killTree(pid), END_GRACE_MS)
+      // Only the program itself finds the commands that it runs outside of its group, so it is asked first.
+      stop()
     },
-  }
-}
-
-const askToEnd = (group: number): void => {
-  try {
-    process.kill(-group, 'SIGTERM')
-  } catch {
-    // It has just ended by itself.
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { findOnPath, toolCommand } from '../../agents'
-import { type RunResult, runProcess } from '../../process'
+import { type RunResult, runProcess, runStoppable } from '../../process'
 
 const QUICK_MS = 5_000
 const CHECK_MS = 120_000
@@ -49,14 +49,10 @@ const environment = () => {
 
 /** Never fails: the code is null when git cannot be started or takes longer than `timeout`. */
 const runGit = async (args: string[], cwd: string, timeout: number): Promise<RunResult> => {
-  try {
-    const program = await theGit()
-    if (program === null) return { code: null, stdout: '', stderr: 'no git' }
-    const settings = SEE_ALL.flatMap((setting) => ['-c', setting])
-    return await runProcess(program, [...settings, ...args], { cwd, timeout, env: environment() })
-  } catch (error) {
-    return { code: null, stdout: '', stderr: (error as Error).message }
-  }
+  const program = await theGit()
+  if (program === null) return { code: null, stdout: '', stderr: 'no git' }
+  const settings = SEE_ALL.flatMap((setting) => ['-c', setting])
+  return runStoppable(program, [...settings, ...args], { cwd, timeout, env: environment() })
 }
 
 /** For a quick look. */

@@ -77,7 +77,7 @@ export class BlenderTool {
       cwd: homedir(),
       env: blenderEnv(this.#deps.env ?? process.env),
       signal: this.#stopped.signal,
-      timeoutMs: PROBE_MS,
+      timeout: PROBE_MS,
     })
     return code === 0 ? (/Blender (\d+(?:\.\d+){1,2})/.exec(output)?.[1] ?? 'ok') : null
   }

@@ -18,7 +18,7 @@ export interface BlenderRunner {
   renderScript: string
   run(
     args: readonly string[],
-    options: { cwd: string; env: NodeJS.ProcessEnv; signal: AbortSignal; timeoutMs: number },
+    options: { cwd: string; env: NodeJS.ProcessEnv; signal: AbortSignal; timeout: number },
   ): Promise<{ code: number | null; output: string; timedOut: boolean }>
   version(): Promise<string | null>
 }

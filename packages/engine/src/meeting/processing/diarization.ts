@@ -1,7 +1,7 @@
 // Who spoke when. The library's call takes minutes and cannot be interrupted, and ending a thread that is in it aborts
 // the whole application. So the worker runs it in a child process, which a cancel or a quit can kill.
 import type { DiarSegment } from '@pelmoria/contract'
-import { spawnProcess } from '../../process'
+import { startStoppable } from '../../process'
 import { readWavPcm16 } from '../wav'
 import type { FromWorker, ProcessJob, StageProgress } from './messages'
 import { loadSpeechLibrary, modelSettings } from './speech-library'
@@ -23,30 +23,32 @@ export interface DiarizationWork extends Request {
 }
 
 /** Settles only when the child is gone. */
-export const diarizeInChild = ({ program, job, sherpaModulePath, signal, onProgress }: DiarizationWork) =>
-  new Promise<DiarSegment[]>((resolve, reject) => {
-    const child = spawnProcess(process.execPath, [program], {
-      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
-      // Ctrl+C in the terminal is a quit, and must not reach the child first and fail the meeting.
-      detached: process.platform !== 'win32',
-    })
-    const kill = () => child.kill('SIGKILL')
-    let last: Answer | undefined
-    signal.addEventListener('abort', kill)
-    child.on('message', (answer: Answer) => {
-      if (last) return // The last reports can arrive after the result.
-      if (answer.type === 'progress') return onProgress(answer)
-      last = answer
-      kill()
-    })
-    child.on('error', reject)
-    child.once('close', (code, endedBy) => {
-      if (last?.type === 'found') resolve(last.segments)
-      else reject(new Error(last?.type === 'error' ? last.error : `meeting_worker_exited:${code ?? endedBy}`))
-    })
-    // When it cannot be sent, the child's end tells why.
-    child.send?.({ job, sherpaModulePath } satisfies Request, () => {})
+export const diarizeInChild = async ({
+  program,
+  job,
+  sherpaModulePath,
+  signal,
+  onProgress,
+}: DiarizationWork): Promise<DiarSegment[]> => {
+  const { child, ended, stop } = startStoppable(process.execPath, [program], {
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    signal,
+    graceMs: 0,
   })
+  let last: Answer | undefined
+  child?.on('message', (answer: Answer) => {
+    if (last) return // The last reports can arrive after the result.
+    if (answer.type === 'progress') return onProgress(answer)
+    last = answer
+    stop()
+  })
+  // When it cannot be sent, the child's end tells why.
+  child?.send?.({ job, sherpaModulePath } satisfies Request, () => {})
+  const { code, signal: endedBy, error } = await ended
+  if (error) throw error
+  if (last?.type === 'found') return last.segments
+  throw new Error(last?.type === 'error' ? last.error : `meeting_worker_exited:${code ?? endedBy}`)
+}
 
 /** The child's side. It does not outlive the application. */
 export const serveDiarization = (): void => {

@@ -1,5 +1,5 @@
 import { toolCommand, withoutAppSecrets } from '../../agents'
-import { collectOutput, spawnProcess } from '../../process'
+import { collectOutput, startStoppable } from '../../process'
 import { ghEnvironment } from './gh-environment'
 import { GH_COPY } from './texts'
 
@@ -23,7 +23,7 @@ export const signIn = (
   done: (ok: boolean) => void,
 ): Promise<{ code: string; url: string }> =>
   new Promise((resolve, reject) => {
-    const child = spawnProcess(
+    const { child, ended } = startStoppable(
       toolCommand('gh'),
       ['auth', 'login', '--hostname', host, '--git-protocol', 'https', '--web'],
       {
@@ -39,20 +39,15 @@ export const signIn = (
       const code = CODE.exec(`${output.stdout}\n${output.stderr}`)?.[1]
       if (shown || !code) return
       shown = true
-      child.stdin?.write('\n') // It waits for Enter before it goes on.
+      child?.stdin?.write('\n') // It waits for Enter before it goes on.
       Promise.resolve(openUrl(page)).catch(() => {}) // the answer names the page too
       resolve({ code, url: page })
     }
-    let ended = false
-    const end = (ok: boolean, why?: string) => {
-      if (ended) return
-      ended = true
-      if (!shown) reject(new Error([GH_COPY.loginFailed, why].filter(Boolean).join(': ')))
-      if (!signal.aborted) done(ok)
-    }
-    child.stdout?.on('data', look)
-    child.stderr?.on('data', look)
-    child.stdin?.on('error', () => {}) // It has ended without reading.
-    child.once('error', (error) => end(false, error.message))
-    child.once('close', (code) => end(code === 0))
+    child?.stdout?.on('data', look)
+    child?.stderr?.on('data', look)
+    child?.stdin?.on('error', () => {}) // It has ended without reading.
+    void ended.then(({ code, error }) => {
+      if (!shown) reject(new Error([GH_COPY.loginFailed, error?.message].filter(Boolean).join(': ')))
+      if (!signal.aborted) done(code === 0)
+    })
   })

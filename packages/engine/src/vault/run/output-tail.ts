@@ -5,7 +5,7 @@ import { StreamRedactor } from '../scan/stream-redactor'
 const RUN_TAIL = 64 * 1024
 
 /** Keeps the end of a program's output, with every value hidden. The returned function gives it after the run. */
-export const outputTail = (stream: Readable | null, scanner: SecretScanner) => {
+export const outputTail = (stream: Readable | null | undefined, scanner: SecretScanner) => {
   const redactor = new StreamRedactor(scanner)
   // Two halves that take turns, since cutting one text after every chunk would copy it each time.
   let older = ''

@@ -1,19 +1,13 @@
-import type { ChildProcess } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import { fields, type SecretValue } from '@pelmoria/contract'
-import { type Clock, systemClock, type Timer } from '../../core'
-import { signalTree, spawnProcess } from '../../process'
+import type { SecretValue } from '@pelmoria/contract'
+import { type Clock, systemClock } from '../../core'
+import { startStoppable } from '../../process'
 import { SecretScanner } from '../scan/secret-scanner'
 import { outputTail } from './output-tail'
 import { envName } from './run-input'
-
-/** From SIGTERM to SIGKILL. */
-const KILL_AFTER_MS = 5000
-/** How long a process that the program left behind may keep the output open. */
-const CLOSE_WAIT_MS = 2000
 
 export interface RunRequest {
   program: string
@@ -33,14 +27,11 @@ export interface RunRequest {
   scannerOf?(values: readonly SecretValue[]): SecretScanner
 }
 
-interface Ending {
+export interface RunResult {
   /** Null when a signal ended the program, or when it never started. */
   exit: number | null
   /** That signal, or the code of the failed start. */
   signal?: string
-}
-
-export interface RunResult extends Ending {
   stdout: string
   stderr: string
   /** How many markers stand for hidden values. */
@@ -91,69 +82,28 @@ const runChild = async (
   scanner: SecretScanner,
   clock: Clock,
 ): Promise<RunResult> => {
-  let child: ChildProcess
-  try {
-    const detached = process.platform !== 'win32'
-    child = spawnProcess(program, args, { cwd, env, detached, stdio: ['ignore', 'pipe', 'pipe'] })
-  } catch (error) {
-    return notStarted(codeOf(error))
-  }
-  const endStdout = outputTail(child.stdout, scanner)
-  const endStderr = outputTail(child.stderr, scanner)
-
-  let killing: Timer | undefined
-  const stop = () => {
-    if (killing) return
-    terminate(child, 'SIGTERM')
-    killing = clock.setTimeout(() => terminate(child, 'SIGKILL'), KILL_AFTER_MS)
-    killing.unref?.()
-  }
-  let timedOut = false
-  const timeLimit = clock.setTimeout(() => {
-    timedOut = true
-    stop()
-  }, timeoutSec * 1000)
-  signal?.addEventListener('abort', stop)
-
-  const ending = await endingOf(child, clock)
-
-  signal?.removeEventListener('abort', stop)
-  clock.clearTimeout(timeLimit)
-  // What the program left behind still has the secrets, and may ignore SIGTERM.
-  const leftBehind = terminate(child, 'SIGTERM')
-  if (killing && !leftBehind) clock.clearTimeout(killing)
+  const { child, ended } = startStoppable(program, args, {
+    cwd,
+    env,
+    signal,
+    timeout: timeoutSec * 1000,
+    timers: clock,
+    leavesNothing: true, // It would still have the secrets.
+  })
+  const endStdout = outputTail(child?.stdout, scanner)
+  const endStderr = outputTail(child?.stderr, scanner)
+  const { code, signal: endedBy, timedOut, error } = await ended
+  if (error) return notStarted(error.code ?? 'error')
   const [stdout, stderr] = [endStdout(), endStderr()]
   return {
-    ...ending,
+    exit: code,
+    ...(endedBy && { signal: endedBy }),
     stdout: stdout.text,
     stderr: stderr.text,
     redacted: stdout.redacted + stderr.redacted,
-    ...(timedOut ? { timedOut } : {}),
+    ...(timedOut && { timedOut }),
   }
 }
-
-const endingOf = (child: ChildProcess, clock: Clock): Promise<Ending> =>
-  new Promise((resolve) => {
-    let closeWait: Timer | undefined
-    const finish = (exit: number | null, signal: string | null) => {
-      if (closeWait) clock.clearTimeout(closeWait)
-      resolve({ exit, ...(signal && { signal }) })
-    }
-    child.on('error', (error) => finish(null, codeOf(error)))
-    child.once('close', finish)
-    child.once('exit', (exit, signal) => {
-      closeWait = clock.setTimeout(() => finish(exit, signal), CLOSE_WAIT_MS)
-      closeWait.unref?.()
-    })
-  })
-
-/** Whether anything was left to get the signal. Windows may have given an ended child's id to another process. */
-const terminate = (child: ChildProcess, signal: NodeJS.Signals): boolean => {
-  const ended = child.exitCode !== null || child.signalCode !== null
-  return !(ended && process.platform === 'win32') && signalTree(child.pid, signal)
-}
-
-const codeOf = (error: unknown): string => String(fields(error).code ?? 'error')
 
 const notStarted = (signal: string): RunResult => ({
   exit: null,

@@ -1,11 +1,10 @@
-import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { constants, createWriteStream } from 'node:fs'
 import { access, mkdtemp, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { parseJson } from '@pelmoria/contract'
-import { isBlockPage, LINE_BLOCKED } from '@pelmoria/engine/basics'
+import { isBlockPage, LINE_BLOCKED, runStoppable } from '@pelmoria/engine/basics'
 import { compareVersions } from '../../versions'
 import { type UpdateFile, verifyManifest } from './manifest'
 import type { Updater, UpdaterEvents } from './updater'
@@ -101,29 +100,13 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
   }
 
   /** Runs a program to its end. When it fails, its last output goes to the log and `failure` is thrown. */
-  protected run([program = '', ...args]: string[], failure: string, cwd?: string): Promise<void> {
+  protected async run([program = '', ...args]: string[], failure: string, cwd?: string): Promise<void> {
     const { env, log } = this.options
     const { signal } = this.stopped
-    return new Promise((resolve, reject) => {
-      const child = spawn(program, args, {
-        cwd,
-        env,
-        signal,
-        stdio: ['ignore', 'ignore', 'pipe'],
-        windowsHide: true,
-      })
-      let output = ''
-      const keep = (text: string) => {
-        output = (output + text).slice(-1000)
-      }
-      child.stderr.setEncoding('utf8').on('data', keep)
-      child.on('error', ({ message }) => keep(message))
-      child.on('close', (code) => {
-        if (code === 0) return resolve()
-        if (!signal.aborted) log(`warn: ${program}: ${output.trim().replaceAll('\n', ' | ')}`)
-        reject(new Error(failure))
-      })
-    })
+    const { code, stderr } = await runStoppable(program, args, { cwd, env, signal, keep: 1000 })
+    if (code === 0) return
+    if (!signal.aborted) log(`warn: ${program}: ${stderr.trim().replaceAll('\n', ' | ')}`)
+    throw new Error(failure)
   }
 
   private async check(): Promise<void> {

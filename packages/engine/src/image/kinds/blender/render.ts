@@ -38,7 +38,7 @@ export const render = async (context: RunContext, output: Output): Promise<NodeR
       // The first start of Blender can take half a minute. A stopped run does not wait for it.
       version: await bounded(blender.version(), { signal }).catch(() => null),
     }),
-    { cwd, env: blenderEnv(process.env), signal, timeoutMs: seconds * 1000 },
+    { cwd, env: blenderEnv(process.env), signal, timeout: seconds * 1000 },
   )
   note()
   if (signal.aborted) throw new Error('cancelled')
