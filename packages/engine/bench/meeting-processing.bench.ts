@@ -11,7 +11,7 @@ import { ModelManager, meetingModelFile } from '../src/meeting/models/model-mana
 import { meetingWorkerThreads } from '../src/meeting/processing/processor'
 import { loadSpeechLibrary } from '../src/meeting/processing/speech-library'
 import { sherpaModulePath } from '../src/meeting/processing/start-worker'
-import { requestLine } from '../src/meeting/stt/whisper-wire'
+import { requestOf } from '../src/meeting/stt/whisper-wire'
 import { readWavPcm16 } from '../src/meeting/wav'
 import { envPython } from '../src/python-env'
 
@@ -63,7 +63,7 @@ const bare = async (): Promise<void> => {
   const { stdout } = spawnSync(
     envPython(path.join(dataDir, 'meeting-stt')),
     ['-I', programs.meetingSttScript, '--model', models.dirOf(stt)],
-    { input: requestLine(1, { wav, offsetSec: 0, words: true }), maxBuffer: 1e8 },
+    { input: JSON.stringify(requestOf(1, { wav, offsetSec: 0, words: true })), maxBuffer: 1e8 },
   )
   if (!stdout.includes('"result"')) throw new Error('the script gave no result')
 }

@@ -1,6 +1,6 @@
 export { collectOutput } from './collect-output'
 export { killTree, signalTree } from './kill-tree'
-export { modelEnv } from './model-env'
+export { LineProgram } from './line-program'
 export { readLines } from './read-lines'
 export { runProcess } from './run-process'
 export { type RunOptions, type RunResult, runStoppable } from './run-stoppable'

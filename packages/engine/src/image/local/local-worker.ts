@@ -1,11 +1,14 @@
 import { type Fields, finite, type LocalWorkerState, text } from '@pelmoria/contract'
 import { bounded, cut } from '../../core'
+import type { LineProgram } from '../../process'
 import type { MediaBytes } from '../flow/media-bytes'
 import { sniff } from '../media/media-types'
+import { startWorker, type WorkerPlaces } from './start-worker'
 import { WORKER_COPY } from './texts'
-import { WorkerChild, type WorkerPlaces } from './worker-child'
 
 const HALT_MS = 5000
+/** How long the child may take to end once it was told to. */
+const EXIT_MS = 3000
 const DETAIL_LENGTH = 300
 const LOGGED_STDERR = 600
 
@@ -63,8 +66,8 @@ export class LocalWorker {
   readonly #deps: LocalWorkerDeps
   readonly #pending = new Map<string, PendingJob>()
   /** Child processes that were told to exit but still run. */
-  readonly #leaving = new Set<WorkerChild>()
-  #child: WorkerChild | null = null
+  readonly #leaving = new Set<LineProgram>()
+  #child: LineProgram | null = null
   #state: LocalWorkerState = 'stopped'
   /** The id of the running job. */
   #current: string | null = null
@@ -119,7 +122,8 @@ export class LocalWorker {
     this.#leaving.add(child)
     void child.ended.then(() => this.#leaving.delete(child))
     this.#forget(WORKER_COPY.exited(null))
-    child.leave()
+    child.write({ op: 'exit' })
+    child.leave(EXIT_MS)
   }
 
   async #send(id: string, request: WorkerJob): Promise<void> {
@@ -134,11 +138,11 @@ export class LocalWorker {
     }
   }
 
-  #start(): WorkerChild {
+  #start(): LineProgram {
     const { startMs = 180_000, log, ...deps } = this.#deps
     const python = deps.python()
     if (!python) throw new Error(WORKER_COPY.notInstalled)
-    const child: WorkerChild = new WorkerChild({
+    const child: LineProgram = startWorker({
       ...deps,
       python,
       startMs,

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
 import { type WhisperOptions, WhisperProcess } from './whisper-process'
-import { requestLine } from './whisper-wire'
+import { requestOf } from './whisper-wire'
 
 const withPython = testWith('python3')
 const EMPTY = { offsetSec: 0, words: false }
@@ -136,8 +136,9 @@ test('an interpreter that is missing fails the request', async () => {
 test('samples travel as clamped 16-bit numbers', () => {
   const pcm = Buffer.from(Int16Array.of(-32_768, 32_767, 32_767, 16_384, 0).buffer).toString('base64')
   expect(
-    requestLine(7, { pcm: Float32Array.of(-1, 1, 1.5, 0.5, Number.NaN), offsetSec: 2, words: false }),
-  ).toBe(
-    `{"id":7,"pcm":"${pcm}","offset":2,"language":"ko","beam":5,"vad":true,"condition":false,"words":false}\n`,
-  )
+    requestOf(7, { pcm: Float32Array.of(-1, 1, 1.5, 0.5, Number.NaN), offsetSec: 2, words: false }),
+  ).toEqual({
+    ...{ id: 7, pcm, offset: 2, words: false },
+    ...{ language: 'ko', beam: 5, vad: true, condition: false },
+  })
 })

@@ -1,4 +1,4 @@
-// The lines that the speech-to-text script reads and writes.
+// What the speech-to-text script reads and writes.
 
 const LANGUAGE = 'ko'
 const BEAM = 5
@@ -33,19 +33,10 @@ const encodePcm = (samples: Float32Array = new Float32Array()): string => {
   return bytes.toString('base64')
 }
 
-export const requestLine = (id: number, { wav, pcm, offsetSec, words }: WhisperRequest): string => {
+export const requestOf = (id: number, { wav, pcm, offsetSec, words }: WhisperRequest) => {
   const audio = wav === undefined ? { pcm: encodePcm(pcm) } : { wav }
   const settings = { language: LANGUAGE, beam: BEAM, vad: true, condition: false }
-  return `${JSON.stringify({ id, ...audio, offset: offsetSec, ...settings, words })}\n`
-}
-
-/** The fields of an answer; none for a line that is no JSON. */
-export const readAnswer = (line: string): Record<string, unknown> => {
-  try {
-    return Object(JSON.parse(line))
-  } catch {
-    return {}
-  }
+  return { id, ...audio, offset: offsetSec, ...settings, words }
 }
 
 const isTimedText = (start: unknown, end: unknown, text: unknown): boolean =>
