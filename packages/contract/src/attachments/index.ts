@@ -1,3 +1,2 @@
 export * from './api'
 export * from './attachment'
-export * from './safe-file-name'

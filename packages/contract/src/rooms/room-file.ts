@@ -1,4 +1,4 @@
-import { isDeviceName } from '../common/device-name'
+import { storableName } from '../common/safe-file-name'
 import { isUuid } from '../common/uuid'
 
 /** A file that lies with a message of a room. */
@@ -15,12 +15,10 @@ export const ROOM_FILE_BYTES = 100 * 1024 * 1024
 const KEPT_MS = 30 * 24 * 60 * 60_000
 
 const NAME_BYTES = 200
-const EXTENSION_MAX = 20
 /** Control characters, halves of characters, and marks that turn the reading direction or break the line. */
 const UNSEEN = /[\p{Cc}\p{Cs}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu
 
 const codePoints = (text: string): number => [...text].length
-const bytesOf = (text: string): number => new TextEncoder().encode(text).length
 
 /** A name under which a file from a room can be stored on every system. */
 export const roomFileName = (raw: string): string => {
@@ -31,24 +29,7 @@ export const roomFileName = (raw: string): string => {
     .trim()
     .replace(/^\.+/, (periods) => '_'.repeat(periods.length))
     .replace(/[.\s]+$/, '')
-
-  const period = name.lastIndexOf('.')
-  const hasExtension = period > 0 && codePoints(name.slice(period)) <= EXTENSION_MAX
-  const extension = hasExtension ? name.slice(period) : ''
-  const stem = hasExtension ? name.slice(0, period) : name
-  const safe = isDeviceName(stem) ? `_${stem}` : stem
-  return (cutToBytes(safe, NAME_BYTES - bytesOf(extension)) || 'file') + extension
-}
-
-/** Cuts between whole letters as the reader sees them. */
-const cutToBytes = (text: string, max: number): string => {
-  if (bytesOf(text) <= max) return text
-  let kept = ''
-  for (const { segment } of new Intl.Segmenter().segment(text)) {
-    if (bytesOf(kept + segment) > max) break
-    kept += segment
-  }
-  return kept.replace(/[.\s]+$/, '')
+  return storableName(name, NAME_BYTES)
 }
 
 /** The files that a room message names, with safe names; null when anything about the list is wrong. */

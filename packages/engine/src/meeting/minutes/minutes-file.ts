@@ -2,23 +2,20 @@ import { isUtf8 } from 'node:buffer'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
-import { type MeetingRecord, meetingTitle } from '@pelmoria/contract'
-import { cut, readIfPresent, writeFileDurableSync } from '../../core'
+import { type MeetingRecord, meetingTitle, storableName } from '@pelmoria/contract'
+import { readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
 import { changeEdited } from './edited-minutes'
 import { renderMeetingMarkdown } from './render-minutes'
 import { MINUTES_COPY } from './texts'
 
-const MAX_NAME_CHARS = 150
 /** File systems allow 255 bytes, and a number and the durable write's suffix must fit too. */
-const MAX_NAME_BYTES = 180
+const MAX_NAME_BYTES = 183
+const MAX_NAME_CHARS = 153
 
 const minutesFileName = (title: string): string => {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name may hold them
-  const safe = title.replace(/[\\/:*?"<>|\u0000-\u001f]/g, '-').replace(/[. ]+$/, '')
-  let name = cut(safe, MAX_NAME_CHARS)
-  while (Buffer.byteLength(name) > MAX_NAME_BYTES) name = cut(name, name.length - 1)
-  return `${name || MINUTES_COPY.name}.md`
+  const safe = title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '-').replace(/[. ]+$/, '')
+  return storableName(`${safe || MINUTES_COPY.name}.md`, MAX_NAME_BYTES, MAX_NAME_CHARS)
 }
 
 const digestOf = (text: string): string => createHash('sha256').update(text).digest('hex')
