@@ -14,8 +14,10 @@ import {
 import { join, sep } from 'node:path'
 import {
   ATTACHMENT_COPY,
+  extensionOf,
   type FileInput,
   type FileRef,
+  IMAGE_TYPES,
   type ImageInput,
   type ImageRef,
   isUuid,
@@ -25,12 +27,6 @@ import {
 } from '@pelmoria/contract'
 import { type Clock, renameWithRetrySync } from '../core'
 
-const EXTENSIONS: Record<string, string> = {
-  'image/png': 'png',
-  'image/jpeg': 'jpg',
-  'image/gif': 'gif',
-  'image/webp': 'webp',
-}
 /** Larger files are opened only at the PC. */
 const READ_MAX_BYTES = 100 * 1024 * 1024
 const READ_PIECE_BYTES = 768 * 1024
@@ -87,7 +83,7 @@ export class AttachmentStore {
 
   findImage(id: unknown): { mediaType: string; path: string } | null {
     if (!isUuid(id)) return null
-    const mediaType = Object.keys(EXTENSIONS).find((type) => existsSync(this.imagePath(id, type)))
+    const mediaType = IMAGE_TYPES.find((type) => existsSync(this.imagePath(id, type)))
     return mediaType === undefined ? null : { mediaType, path: this.imagePath(id, mediaType) }
   }
 
@@ -197,7 +193,7 @@ export class AttachmentStore {
 
   remove(ids: readonly string[]): void {
     for (const id of ids.filter(isUuid)) {
-      for (const type of Object.keys(EXTENSIONS)) rmSync(this.imagePath(id, type), { force: true })
+      for (const type of IMAGE_TYPES) rmSync(this.imagePath(id, type), { force: true })
       rmSync(join(this.files, id), { recursive: true, force: true })
     }
   }
@@ -217,7 +213,7 @@ export class AttachmentStore {
   }
 
   private imagePath(id: string, mediaType: string): string {
-    return join(this.folder, `${id}.${EXTENSIONS[mediaType]}`)
+    return join(this.folder, `${id}.${extensionOf(mediaType)}`)
   }
 
   private uploadData(id: string): string {

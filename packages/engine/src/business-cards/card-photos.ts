@@ -1,12 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { copyFileSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import path from 'node:path'
-import { type CardImage, type CardReader, isUuid } from '@pelmoria/contract'
+import { type CardImage, type CardReader, extensionOf, isUuid, typeOfName } from '@pelmoria/contract'
 import { type Clock, renameWithRetrySync, writePrivateFile } from '../core'
-
-const TYPE_OF_EXT = { png: 'image/png', jpg: 'image/jpeg', gif: 'image/gif', webp: 'image/webp' } as const
-type Extension = keyof typeof TYPE_OF_EXT
-const EXT = Object.fromEntries(Object.entries(TYPE_OF_EXT).map(([extension, type]) => [type, extension]))
 
 const PENDING_NAME = /^([0-9a-f-]{36})\.(clova|claude|manual)\.(png|jpg|gif|webp)$/
 const PHOTO_NAME = /^[0-9a-f-]{36}\.(png|jpg|gif|webp)$/
@@ -14,7 +10,7 @@ const PENDING_MS = 24 * 60 * 60_000
 
 interface PhotoFile {
   file: string
-  extension: Extension
+  extension: string
 }
 
 export interface PendingScan extends PhotoFile {
@@ -39,7 +35,7 @@ export class CardPhotos {
     this.prune()
     const scanId = randomUUID()
     writePrivateFile(
-      path.join(this.pendingDir, `${scanId}.${reader}.${EXT[mediaType]}`),
+      path.join(this.pendingDir, `${scanId}.${reader}.${extensionOf(mediaType)}`),
       Buffer.from(data, 'base64'),
     )
     return scanId
@@ -82,11 +78,11 @@ export class CardPhotos {
   /** Nothing for a name that the store did not make. */
   photo(name: string | null): PhotoFile | undefined {
     const [match, extension] = PHOTO_NAME.exec(name ?? '') ?? []
-    return match ? { file: path.join(this.imagesDir, match), extension: extension as Extension } : undefined
+    return match && extension ? { file: path.join(this.imagesDir, match), extension } : undefined
   }
 
-  read({ file, extension }: PhotoFile): CardImage | null {
-    return attempt(() => ({ mediaType: TYPE_OF_EXT[extension], data: readFileSync(file, 'base64') })) ?? null
+  read({ file }: PhotoFile): CardImage | null {
+    return attempt(() => ({ mediaType: typeOfName(file), data: readFileSync(file, 'base64') })) ?? null
   }
 
   private prune(): void {

@@ -1,6 +1,15 @@
 // The name-card model of NAVER CLOVA OCR.
 import { randomUUID } from 'node:crypto'
-import { CARD_FIELDS, type CardImage, fields, isRecord, parseJson, records, text } from '@pelmoria/contract'
+import {
+  CARD_FIELDS,
+  type CardImage,
+  extensionOf,
+  fields,
+  isRecord,
+  parseJson,
+  records,
+  text,
+} from '@pelmoria/contract'
 import { type Clock, systemClock } from '../core'
 import { checkFields } from './card-checks'
 import type { CardReading } from './card-reading'
@@ -8,7 +17,6 @@ import { type ClovaKey, checkInvokeUrl, checkSecret } from './clova-key'
 import { CLOVA_COPY } from './texts'
 
 const TIMEOUT_MS = 30_000
-const FORMATS: Record<string, string | undefined> = { 'image/png': 'png', 'image/jpeg': 'jpg' }
 
 export interface ClovaRequest extends ClovaKey {
   image: CardImage
@@ -26,8 +34,8 @@ export const readWithClova = async (
   { invokeUrl, secret, image }: ClovaRequest,
   { clock = systemClock, origin, signal }: ClovaOptions = {},
 ): Promise<CardReading> => {
-  const format = FORMATS[image.mediaType]
-  if (!format) throw new Error(CLOVA_COPY.badFormat)
+  const format = extensionOf(image.mediaType)
+  if (format !== 'png' && format !== 'jpg') throw new Error(CLOVA_COPY.badFormat)
   const url = new URL(checkInvokeUrl(invokeUrl))
   const headers = { 'X-OCR-SECRET': checkSecret(secret), 'Content-Type': 'application/json' }
 

@@ -1,6 +1,6 @@
 import { lstatSync, readFileSync } from 'node:fs'
 import path from 'node:path'
-import { MAX_ASSET_BYTES } from '@pelmoria/contract'
+import { MAX_ASSET_BYTES, typeOfName } from '@pelmoria/contract'
 import { linkOnTheWay } from '../core'
 import type { PictureUrl } from './mark-elements'
 import { srcOf } from './picture-path'
@@ -8,18 +8,6 @@ import { srcOf } from './picture-path'
 /** Characters of data URLs in one listing, and in one frame. */
 export const MAX_LIST_PICTURES_BYTES = 64 * 1024 * 1024
 const MAX_FRAME_PICTURES_BYTES = 24 * 1024 * 1024
-
-const MIME = new Map([
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.gif', 'image/gif'],
-  ['.webp', 'image/webp'],
-  ['.svg', 'image/svg+xml'],
-])
-
-export const pictureType = (src: string): string =>
-  MIME.get(path.extname(src).toLowerCase()) ?? 'application/octet-stream'
 
 /** Null for anything but a regular file. */
 export const fileSize = (file: string): number | null => {
@@ -34,7 +22,7 @@ export const fileSize = (file: string): number | null => {
 /** Null when the file cannot be read. */
 export const dataUrlOf = (file: string): string | null => {
   try {
-    return `data:${pictureType(file)};base64,${readFileSync(file, 'base64')}`
+    return `data:${typeOfName(file)};base64,${readFileSync(file, 'base64')}`
   } catch {
     return null
   }

@@ -1,11 +1,7 @@
-import { ASSETS_DIR } from '@pelmoria/contract'
+import { ASSETS_DIR, extensionOf, isDeviceName, typeOfBytes } from '@pelmoria/contract'
 import { srcOf } from './picture-path'
 
-type PictureKind = 'png' | 'jpg' | 'gif' | 'webp' | 'svg'
-
 const MAX_NAME_POINTS = 60
-/** Device names of Windows. */
-const RESERVED = /^(?:con|prn|aux|nul|(?:com|lpt)[0-9¹²³])$/i
 
 /** Scans step by step: as one regular expression, the time doubles with every comment. */
 const startsLikeSvg = (head: string): boolean => {
@@ -26,23 +22,20 @@ const startsLikeSvg = (head: string): boolean => {
 }
 
 /** What a file is by its first bytes, whatever its name says. */
-export const pictureKind = (bytes: Buffer): PictureKind | null => {
-  const head = bytes.toString('latin1', 0, 12)
-  if (head.startsWith('\x89PNG\r\n\x1a\n')) return 'png'
-  if (head.startsWith('\xff\xd8\xff')) return 'jpg'
-  if (/^GIF8[79]a/.test(head)) return 'gif'
-  if (head.startsWith('RIFF') && head.slice(8) === 'WEBP') return 'webp'
+export const pictureKind = (bytes: Buffer): string | null => {
+  const type = typeOfBytes(bytes)
+  if (type?.startsWith('image/')) return extensionOf(type) ?? null
   return startsLikeSvg(bytes.toString('utf8', 0, 4096)) ? 'svg' : null
 }
 
 /** A file name that is safe on every system and makes a picture path. */
-export const cleanAssetName = (name: string, kind: PictureKind): string => {
+export const cleanAssetName = (name: string, kind: string): string => {
   const cleaned = (name.normalize('NFC').split(/[/\\]/).at(-1) ?? '')
     .replace(/\.[^.]*$/, '')
     .replace(/[^\p{L}\p{M}\p{N}_.-]+/gu, '-')
     .replace(/\.+/g, '-')
     .replace(/^[\p{M}_-]+/u, '')
   const stem = [...cleaned].slice(0, MAX_NAME_POINTS).join('').replace(/-+$/, '') || 'image'
-  const file = `${RESERVED.test(stem) ? '_' : ''}${stem}.${kind}`
+  const file = `${isDeviceName(stem) ? '_' : ''}${stem}.${kind}`
   return srcOf(`${ASSETS_DIR}/${file}`) ? file : `image.${kind}`
 }

@@ -1,8 +1,9 @@
 import { readFile as readBytes, stat } from 'node:fs/promises'
 import path from 'node:path'
+import { typeOfName } from '@pelmoria/contract'
 import { isBlockPage, LINE_BLOCKED } from '../core'
 import { DOWNLOAD_MAX, safeName, saveDownload } from './downloads'
-import { fileText } from './file-text'
+import { fileText, isText } from './file-text'
 import { attachPath } from './gmail/mail-files'
 import {
   call,
@@ -17,7 +18,6 @@ import {
   segment,
   TEXT_MAX,
 } from './google-api'
-import { isText, mimeOf } from './mime-types'
 import { DRIVE_COPY } from './texts'
 
 const FILES = 'https://www.googleapis.com/drive/v3/files'
@@ -120,7 +120,7 @@ export const uploadFile = async (
   const upload = multipart(
     `pelmoria${Date.now().toString(36)}`,
     metadata,
-    mimeOf(file),
+    typeOfName(file),
     await readBytes(file),
   )
   return json(api, UPLOAD + queryOf({ uploadType: 'multipart', ...ALL_DRIVES, fields: FIELDS }), upload)

@@ -22,3 +22,7 @@ export const fileText = async (bytes: Buffer): Promise<string> => {
   korean += decoder.end() ?? ''
   return korean.includes('\uFFFD') ? bytes.toString() : korean
 }
+
+export const isText = (mimeType: string): boolean =>
+  mimeType.startsWith('text/') ||
+  (/json|xml|javascript|yaml|csv/.test(mimeType) && !/officedocument|vnd\.ms-/.test(mimeType))

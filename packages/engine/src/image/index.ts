@@ -8,7 +8,7 @@ export type { TextParams } from './fonts/text-params'
 export type { ImageWorld } from './image-world'
 export { LOCAL_MODELS } from './local/catalog'
 export type { LocalImageWorld } from './local-image-world'
-export { kindOf, type MediaType, SNIFF_BYTES, sniffMedia } from './media/media-types'
+export { kindOf, type MediaType, sniffMedia } from './media/media-types'
 export { isTurned } from './media/orientation'
 export { readPiece } from './media/read-piece'
 export type {

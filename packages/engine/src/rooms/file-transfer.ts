@@ -10,8 +10,6 @@ const ACK_WAIT_MS = 20_000
 /** The storage holds the object already, from an earlier try. */
 const ALREADY_STORED = 412
 
-export const UNKNOWN_TYPE = 'application/octet-stream'
-
 /**
  * A file's bytes with their hash; null when it no longer has that size. They are kept, so that what goes up is what was
  * hashed, and read in pieces, so that the engine never stalls.

@@ -9,9 +9,10 @@ import {
   MAX_FRAME_NAMES,
   MAX_SLIDES_REPLY_BYTES,
   type PictureChunk,
+  typeOfName,
 } from '@pelmoria/contract'
 import { entryStatus } from '../core'
-import { pictureFile, pictureType } from '../frames'
+import { pictureFile } from '../frames'
 import { deckDir } from './deck-paths'
 import { liveDeck } from './deck-place'
 import { mapSlides } from './deck-reading'
@@ -82,7 +83,7 @@ export const deckAsset = async (
     if (!status.isFile() || status.size > MAX_ASSET_BYTES) throw new Error(REMOTE_COPY.noPicture)
     const chunk = Buffer.alloc(Math.min(CHUNK_BYTES, Math.max(0, status.size - offset)))
     const { bytesRead } = await handle.read(chunk, 0, chunk.length, offset)
-    return { data: chunk.toString('base64', 0, bytesRead), size: status.size, mediaType: pictureType(src) }
+    return { data: chunk.toString('base64', 0, bytesRead), size: status.size, mediaType: typeOfName(src) }
   } finally {
     await handle.close()
   }

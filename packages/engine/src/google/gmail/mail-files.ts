@@ -1,9 +1,8 @@
 // Files of this PC that go out with a mail.
 import { lstat, readFile, realpath } from 'node:fs/promises'
 import path from 'node:path'
-import { MAIL_FILES_MAX } from '@pelmoria/contract'
+import { MAIL_FILES_MAX, typeOfName } from '@pelmoria/contract'
 import { GoogleApiError } from '../google-api'
-import { mimeOf } from '../mime-types'
 import { ATTACH_COPY } from '../texts'
 import type { MailFile } from './mime'
 
@@ -39,6 +38,6 @@ export const readMailFiles = async (
   }
   checkSizes(found.map(({ size }) => size))
   return Promise.all(
-    found.map(async ({ name, real }) => ({ name, mimeType: mimeOf(name), data: await readFile(real) })),
+    found.map(async ({ name, real }) => ({ name, mimeType: typeOfName(name), data: await readFile(real) })),
   )
 }

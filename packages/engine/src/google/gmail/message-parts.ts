@@ -1,6 +1,5 @@
 // What a Gmail message holds: headers, text and files.
-import type { FilePart } from '@pelmoria/contract'
-import { UNKNOWN_TYPE } from '../mime-types'
+import { type FilePart, UNKNOWN_TYPE } from '@pelmoria/contract'
 import type { GmailMessage, GmailPart } from './records'
 
 /** Empty when the header is missing. */

@@ -1,7 +1,7 @@
 // Writes an outgoing mail as an Internet message: plain text in UTF-8, with files as attachments.
 import { isUtf8 } from 'node:buffer'
 import { randomBytes } from 'node:crypto'
-import { UNKNOWN_TYPE } from '../mime-types'
+import { UNKNOWN_TYPE } from '@pelmoria/contract'
 import { entriesOf } from './addresses'
 
 export interface OutgoingMail {

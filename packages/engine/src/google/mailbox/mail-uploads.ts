@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
+import { typeOfName } from '@pelmoria/contract'
 import type { AttachmentStore } from '../../attachments'
 import { checkSizes } from '../gmail/mail-files'
 import type { MailFile } from '../gmail/mime'
-import { mimeOf } from '../mime-types'
 
 /** Finished uploads as the files of a mail. They leave the attachment store whatever happens next. */
 export const takeMailUploads = async (store: AttachmentStore, ids: string[]): Promise<MailFile[]> => {
@@ -12,7 +12,7 @@ export const takeMailUploads = async (store: AttachmentStore, ids: string[]): Pr
     return await Promise.all(
       taken.map(async ({ ref: { name, mediaType }, path }) => ({
         name,
-        mimeType: mediaType || mimeOf(name),
+        mimeType: mediaType || typeOfName(name),
         data: await readFile(path),
       })),
     )

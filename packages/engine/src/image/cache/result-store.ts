@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import path from 'node:path'
+import { extensionOf } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import type { MediaBytes, MediaFile } from '../flow/media-bytes'
 import { makeImageDir } from '../graph-files/image-folder'
 import { hashFile } from '../media/hash-file'
-import { kindOf, mediaExt } from '../media/media-types'
+import { kindOf } from '../media/media-types'
 import { relOf } from './result-path'
 import { writeAtomic } from './write-atomic'
 
@@ -45,7 +46,7 @@ export class ResultStore {
     const folder = makeImageDir(cwd, 'results')
     const values: MediaValue[] = []
     for (const item of media) {
-      const name = `${key}-${this.batch}-${this.count++}.${mediaExt(item.mediaType)}`
+      const name = `${key}-${this.batch}-${this.count++}.${extensionOf(item.mediaType)}`
       const value = await store(path.join(folder, name), item)
       this.kept.push(value)
       values.push(value)

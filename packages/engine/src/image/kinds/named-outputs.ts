@@ -1,8 +1,7 @@
 // Shared by the kinds that save finished media under a name.
-import type { FlowNode } from '@pelmoria/contract'
+import { extensionOf, type FlowNode } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import type { RunContext } from '../flow/run-context'
-import { mediaExt } from '../media/media-types'
 import type { Check } from './params'
 import { plainName } from './plain-name'
 
@@ -18,7 +17,7 @@ export const saveNamed = async (context: RunContext, files: readonly MediaValue[
   const saved: MediaValue[] = []
   for (const [i, file] of files.entries()) {
     const number = files.length > 1 ? `-${i + 1}` : ''
-    const name = `${outputName(context.node)}${number}.${mediaExt(file.mediaType)}`
+    const name = `${outputName(context.node)}${number}.${extensionOf(file.mediaType)}`
     saved.push(await context.save(name, file))
   }
   return saved

@@ -3,8 +3,13 @@
 import { constants } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import path from 'node:path'
-import { CHAT_MEDIA_MAX_BYTES, type MediaChunk, withoutEscapes } from '@pelmoria/contract'
-import { SNIFF_BYTES, sniffMedia } from './media-types'
+import {
+  CHAT_MEDIA_MAX_BYTES,
+  type MediaChunk,
+  SNIFF_BYTES,
+  typeOfBytes,
+  withoutEscapes,
+} from '@pelmoria/contract'
 import { readPiece } from './read-piece'
 
 const CHAT_MEDIA_COPY = {
@@ -14,16 +19,6 @@ const CHAT_MEDIA_COPY = {
 } as const
 
 const PATH_MAX = 4096
-
-const SHOWN: readonly (string | null)[] = [
-  'image/png',
-  'image/jpeg',
-  'image/webp',
-  'image/gif',
-  'video/mp4',
-  'video/quicktime',
-  'video/webm',
-]
 
 /** Whether a Markdown link or picture in the answer has exactly this path as its target. */
 export const writtenAsTarget = (answer: string, target: string): boolean => {
@@ -62,8 +57,7 @@ const openQuickly = async (places: Iterable<string>): Promise<FileHandle> => {
 
 const mediaTypeOf = async (file: FileHandle): Promise<string | null> => {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(SNIFF_BYTES), 0, SNIFF_BYTES, 0)
-  const head = buffer.subarray(0, bytesRead)
-  return /^GIF8[79]a/.test(head.toString('latin1')) ? 'image/gif' : sniffMedia(head)
+  return typeOfBytes(buffer.subarray(0, bytesRead))
 }
 
 /** Reads one chunk. Every call repeats all checks. */
@@ -85,8 +79,8 @@ export const readChatMedia = async (
     refuseUnless(status.isFile())
     if (status.size > CHAT_MEDIA_MAX_BYTES) throw new Error(CHAT_MEDIA_COPY.tooBig)
     const mediaType = await mediaTypeOf(file)
-    refuseUnless(SHOWN.includes(mediaType))
-    return { ...(await readPiece(file, offset)), mediaType: String(mediaType) }
+    if (!mediaType || mediaType.startsWith('audio/')) throw new Error(CHAT_MEDIA_COPY.refused)
+    return { ...(await readPiece(file, offset)), mediaType }
   } finally {
     await file.close()
   }

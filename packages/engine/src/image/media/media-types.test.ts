@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { kindOf, mediaExt, mediaOfName, sniff, sniffMedia } from './media-types'
+import { kindOf, sniff, sniffMedia } from './media-types'
 
 const bytes = (latin1: string) => Uint8Array.from(Buffer.from(latin1, 'latin1'))
 
@@ -28,26 +28,6 @@ describe('media type by the first bytes', () => {
   })
 })
 
-test.each([
-  ['clip.MOV', 'video/quicktime'],
-  ['a.b.jpeg', 'image/jpeg'],
-  ['a.jpg', 'image/jpeg'],
-  ['png', null],
-  ['a.png ', null],
-  ['a.constructor', null],
-])('the name %j means %s', (name, type) => {
-  expect(mediaOfName(name)).toBe(type)
-})
-
-test('a type gives its kind and extension', () => {
-  expect([mediaExt('audio/mp4'), mediaExt('image/gif'), mediaExt('constructor')]).toEqual([
-    'm4a',
-    undefined,
-    undefined,
-  ])
-  expect([kindOf('video/webm'), kindOf('audio/wav'), kindOf('image/png')]).toEqual([
-    'video',
-    'audio',
-    'image',
-  ])
+test('a type gives its kind', () => {
+  expect(['video/webm', 'audio/wav', 'image/png'].map(kindOf)).toEqual(['video', 'audio', 'image'])
 })

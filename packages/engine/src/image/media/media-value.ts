@@ -1,7 +1,8 @@
 import { closeSync, openSync, readSync } from 'node:fs'
+import { SNIFF_BYTES } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import { hashFile } from './hash-file'
-import { kindOf, SNIFF_BYTES, sniffMedia } from './media-types'
+import { kindOf, sniffMedia } from './media-types'
 
 /** A file as a value of a graph. Null when it contains no known media. */
 export const mediaValue = async (path: string): Promise<MediaValue | null> => {

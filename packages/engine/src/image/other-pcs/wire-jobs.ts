@@ -3,9 +3,10 @@
 import { createHash } from 'node:crypto'
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { extensionOf, typeOfName } from '@pelmoria/contract'
 import type { FlowValue } from '../flow/flow-value'
 import type { MediaBytes, MediaFile } from '../flow/media-bytes'
-import { mediaExt, mediaOfName, sniffMedia } from '../media/media-types'
+import { sniffMedia } from '../media/media-types'
 import { readAnswer } from './read-answer'
 import { readRequest } from './read-request'
 import { checkFits, openParts, type Seal, type SealedBox, sealParts } from './seal-parts'
@@ -34,7 +35,7 @@ const wireValue = (value: FlowValue): WireText | (WireMedia & { type: string }) 
 /** Writes a file that is named by its hash, so that a repeated request uses the cache. */
 const written = (dir: string, { mediaType, data }: MediaBytes): MediaFile => {
   const hash = createHash('sha256').update(data).digest('hex')
-  const file = path.join(dir, `${hash.slice(0, FILE_NAME_DIGITS)}.${mediaExt(mediaType)}`)
+  const file = path.join(dir, `${hash.slice(0, FILE_NAME_DIGITS)}.${extensionOf(mediaType)}`)
   writeFileSync(file, data)
   return { mediaType, path: file }
 }
@@ -68,7 +69,7 @@ export const WIRE_JOBS = {
     const images = answer.images.flatMap((file) => {
       const data = readFileSync(file)
       const mediaType = sniffMedia(data)
-      return mediaType && mediaType === mediaOfName(file) ? { mediaType, data: data.toString('base64') } : []
+      return mediaType && mediaType === typeOfName(file) ? { mediaType, data: data.toString('base64') } : []
     })
     return sealParts(seal, { ...answer, images }, peer)
   },

@@ -7,11 +7,12 @@ import {
   roomFileName,
   roomFileSize,
   roomFilesExpired,
+  typeOfName,
 } from '@pelmoria/contract'
 import { checkRoomFile, fileList, ROOM_FILE_WHY, type SentFile } from '../../approvals'
 import { type Clock, errorText } from '../../core'
 import { toolServer } from '../../tool-servers'
-import { putFile, readSized, sendAndConfirm, UNKNOWN_TYPE } from '../file-transfer'
+import { putFile, readSized, sendAndConfirm } from '../file-transfer'
 import { isRefusal } from '../refusals'
 import type { RoomServer } from '../room-server'
 import { ROOMS_SERVER } from '../server-names'
@@ -21,24 +22,6 @@ import { ROOMS_MCP_COPY as COPY, FIELD_TEXTS, ROOMS_INSTRUCTIONS, TOOL_TEXTS } f
 import { pathList, toolAnswer } from './tool-answer'
 
 const ROOM_POST_MAX = 4000
-
-const TYPES: Record<string, string> = {
-  '.pdf': 'application/pdf',
-  '.zip': 'application/zip',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.txt': 'text/plain',
-  '.csv': 'text/csv',
-  '.json': 'application/json',
-  '.md': 'text/markdown',
-  '.docx': 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
-  '.xlsx': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-  '.pptx': 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
-  '.hwp': 'application/x-hwp',
-}
-
-const typeOf = (name: string): string => TYPES[path.extname(name).toLowerCase()] ?? UNKNOWN_TYPE
 
 const roomFilesDir = (home: string): string => path.join(home, 'Downloads', 'pelmoria')
 
@@ -123,7 +106,7 @@ const postFiles = async (
   const { live } = deps.server
   if (!live?.status().files) throw new Error(COPY.filesOff)
   const id = clientMessageId(deps.clock.now())
-  const asked = files.map(({ name, size }) => ({ name, size, type: typeOf(name) }))
+  const asked = files.map(({ name, size }) => ({ name, size, type: typeOfName(name) }))
   const slots = await live.fileUploads(room.id, id, asked)
   for (const [index, { real, name, size }] of files.entries()) {
     const read = await readSized(real, size)

@@ -1,6 +1,12 @@
-import { clientMessageId, ROOM_FILE_MAX, type RoomFileEntry, roomAiFilesBody } from '@pelmoria/contract'
+import {
+  clientMessageId,
+  ROOM_FILE_MAX,
+  type RoomFileEntry,
+  roomAiFilesBody,
+  UNKNOWN_TYPE,
+} from '@pelmoria/contract'
 import { cut, errorText } from '../../core'
-import { putFile, readSized, sendAndConfirm, UNKNOWN_TYPE } from '../file-transfer'
+import { putFile, readSized, sendAndConfirm } from '../file-transfer'
 import type { RoomLive } from '../room-live'
 import type { OwedFiles, RequestRows, RoomAnswerFile } from './request-rows'
 import { ROOM_COPY } from './texts'

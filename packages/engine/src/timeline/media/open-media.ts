@@ -1,5 +1,6 @@
 import type { FileHandle } from 'node:fs/promises'
-import { type MediaType, SNIFF_BYTES, sniffMedia } from '../../image'
+import { SNIFF_BYTES } from '@pelmoria/contract'
+import { type MediaType, sniffMedia } from '../../image'
 import { openFile } from '../open-file'
 import { MEDIA_COPY } from '../texts'
 

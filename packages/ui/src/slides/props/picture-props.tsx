@@ -1,10 +1,10 @@
-import type { DesignAsset } from '@pelmoria/contract'
+import { type DesignAsset, IMAGE_TYPES } from '@pelmoria/contract'
 import { type DragEvent, useRef, useState } from 'react'
 import { Button, classes, tooltip } from '../../kit'
 import { Note, Row } from './controls'
 import { PROPS_COPY } from './texts'
 
-export const PICTURE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml']
+export const PICTURE_TYPES = [...IMAGE_TYPES, 'image/svg+xml']
 
 interface Props {
   /** Absent while they load. */
