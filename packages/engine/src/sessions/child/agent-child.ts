@@ -37,12 +37,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   session.childState.attach(child)
   session.childAppTools = appTools
   session.childOffers = offers
-  // Checks of a resumed record go on.
-  if (providerSessionId === null) {
-    session.timedChecks = 0
-    session.singleChecks = 0
-  }
-  session.wakesUntil = 0
+  session.wakePlans.childStarted(providerSessionId !== null)
   session.childCwd = cwd
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)

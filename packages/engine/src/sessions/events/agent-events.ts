@@ -1,4 +1,3 @@
-import { fields } from '@pelmoria/contract'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
@@ -32,10 +31,6 @@ const STEPS_MAX = 200
 const TURN_TOOLS_TURNS = 30
 const TURN_TOOLS_MAX = 40
 const TOOL_NAME_MAX = 80
-/** The longest time that Claude's program lets its agent plan ahead in this way. */
-const WAKES_WITHIN_SEC = 60 * 60
-/** The program wakes its agent at a full minute, which may be the one after. */
-const WAKES_LATE_MS = 2 * 60_000
 /** Smaller moves of the context size are not worth telling the pages. */
 const CONTEXT_STEP = 1000
 
@@ -64,11 +59,7 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
 const onRunning = (session: SessionState): void => {
   const { turn } = session
   const isUnprompted = !turn && session.backgroundTasks === 0 && !session.plansLostWithChild
-  if (session.singleChecks > 0 && isUnprompted) {
-    // Nothing else has set it to work, so it is the time for one of them.
-    session.singleChecks--
-    session.timedChecks--
-  }
+  if (isUnprompted) session.wakePlans.wokeUp()
   setOwnWork(session, session.childState.background, true, session.childState.reportDue)
   if (!turn) return
   noteRunning(session, turn)
@@ -127,19 +118,9 @@ const onIdle = (session: SessionState): void => {
 
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
-  if (tool) notePlan(session, tool.name, tool.input)
-  if (tool?.name === 'CronCreate') {
-    if (fields(tool.input).recurring === false) session.singleChecks++
-    session.timedChecks++
-  }
-  if (tool?.name === 'CronDelete') {
-    session.timedChecks = Math.max(0, session.timedChecks - 1)
-    session.singleChecks = Math.min(session.singleChecks, session.timedChecks)
-  }
-  if (tool?.name === 'ScheduleWakeup') {
-    const { stop, delaySeconds } = fields(tool.input)
-    const seconds = Math.min(Number(delaySeconds) || WAKES_WITHIN_SEC, WAKES_WITHIN_SEC)
-    session.wakesUntil = stop === true ? 0 : deps.clock.now() + seconds * 1000 + WAKES_LATE_MS
+  if (tool) {
+    notePlan(session, tool.name, tool.input)
+    session.wakePlans.toolCalled(tool.name, tool.input)
   }
   if (!turn) return
   if (tool) {

@@ -30,6 +30,7 @@ import { MessageQueue } from './message-queue'
 import type { NoteTurn } from './note-turn'
 import { SessionRecord, storedRow } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
+import { WakePlans } from './wake-plans'
 
 /** The state of a conversation. The functions of this area work on it, and `Session` joins them to it. */
 export abstract class SessionState {
@@ -47,11 +48,12 @@ export abstract class SessionState {
   abstract handoffTurnEnded(end: TurnEnd): void
   abstract makeWay(): void
 
-  // The four owners: only their own methods change what they hold.
+  // The five owners: only their own methods change what they hold.
   readonly record: SessionRecord
   readonly childState = new ChildState()
   queue = new MessageQueue()
   historyState: HistoryState
+  readonly wakePlans: WakePlans
 
   /** A room conversation that works in a linked project folder. */
   checkout = false
@@ -88,12 +90,6 @@ export abstract class SessionState {
   childAppTools = true
   /** What there was for the child when it was started. */
   childOffers: readonly string[] = []
-  /** Until then the child may wake itself up, as it has planned to. */
-  wakesUntil = 0
-  /** The checks at set times that the agent has planned and not called off. */
-  timedChecks = 0
-  /** Those among them that come only once. */
-  singleChecks = 0
   /** The folder that the child was started in. */
   childCwd = ''
   slashCommands: string[] = []
@@ -121,6 +117,7 @@ export abstract class SessionState {
     const row = storedRow(deps.tables, key, kind, folder)
     this.record = new SessionRecord(key, deps.tables, row)
     this.historyState = new HistoryState(key, deps.tables)
+    this.wakePlans = new WakePlans(deps.clock)
     this.handoff = kind === 'project' ? deps.tables.handoffs.get(key) : null
     this.handoffSeed = row.handoff_note
     this.handoffStartOwed = row.handoff_autostart === 1
@@ -348,12 +345,12 @@ export abstract class SessionState {
 
   /** The child has planned to look at something later, which would never come without it. */
   get plansToWake(): boolean {
-    return this.plansLostWithChild || (this.hasChild && this.timedChecks > 0)
+    return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasChecks)
   }
 
   /** The same, when the next child would know nothing of it. Checks at set times come back with the record. */
   get plansLostWithChild(): boolean {
-    return this.hasChild && this.deps.clock.now() < this.wakesUntil
+    return this.hasChild && this.wakePlans.wakesSoon
   }
 
   /** Whether a child should make room for one with other tools, as after the person has linked an account. */
