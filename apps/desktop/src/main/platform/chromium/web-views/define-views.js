@@ -1,0 +1,165 @@
+// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+
+/**
+ * Gives false where the page may not have views. They all lie in one container, since a view that is moved in the
+ * document loses its page.
+ */
+export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs }) {
+  if (!globalThis.HTMLControlledFrameElement) return false
+  if (globalThis[name]) return true
+  // They must come after the page's own elements, or those would cover them.
+  if (document.readyState === 'loading')
+    await new Promise((ready) => addEventListener('DOMContentLoaded', ready))
+  const container = document.body.appendChild(document.createElement('div'))
+  container.dataset.webViews = ''
+  const views = new Map()
+  const requests = new Map()
+  let lastRequest = 0
+  let lastSize = { width: 1280, height: 800 }
+  const happened = []
+  let wake = () => {}
+  const tell = (event) => {
+    happened.push(event)
+    wake()
+  }
+
+  // The person may have been typing just before this ran.
+  let typedAt = document.activeElement?.matches(':read-write') ? performance.now() : -Infinity
+  let lent
+  // Catches a Tab that leaves a view: a field of ours would select its text on getting the focus so.
+  const fence = Object.assign(document.createElement('span'), { tabIndex: 0 })
+  fence.style.position = 'fixed'
+  for (const type of ['keydown', 'keypress', 'keyup', 'beforeinput', 'compositionupdate']) {
+    addEventListener(
+      type,
+      (event) => {
+        if (!lent) {
+          typedAt = performance.now()
+          return
+        }
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        // After a Tab that left the view, only its release arrives here.
+        if (type === 'keydown') lent.strayed = true
+      },
+      true,
+    )
+  }
+
+  // A view gets the focus a little late, and may so take it from a field that has got it since.
+  let left = { at: -Infinity }
+  addEventListener(
+    'focusout',
+    ({ target, relatedTarget }) => {
+      if (!relatedTarget && target.matches(':read-write')) left = { field: target, at: performance.now() }
+    },
+    true,
+  )
+
+  const elements = {
+    create: (id, partition, popup) =>
+      new Promise((created) => {
+        const view = document.createElement('controlledframe')
+        view.setAttribute('partition', partition)
+        if (!popup) view.setAttribute('src', `about:blank#${id}`)
+        view.addEventListener('loadstop', () => created(), { once: true })
+        view.addEventListener('close', () => tell({ id, type: 'close' }))
+        view.addEventListener('newwindow', (event) => {
+          event.preventDefault()
+          const { window, targetUrl, windowOpenDisposition } = event.newWindow ?? event
+          requests.set(++lastRequest, { attach: (view) => window.attach(view), deny: () => window.discard() })
+          const popup = windowOpenDisposition === 'new_popup' || targetUrl === 'about:blank'
+          tell({ id, type: 'newwindow', url: targetUrl, window: lastRequest, popup })
+        })
+        // A question that is not taken, or not held on to, is answered "no". The process answers it.
+        view.addEventListener('dialog', (event) => {
+          event.preventDefault()
+          view.question = event
+        })
+        view.addEventListener('permissionrequest', (event) => {
+          event.preventDefault()
+          const { permission, request } = event.permissionRequest ?? event
+          requests.set(++lastRequest, request)
+          tell({ id, type: 'permission', request: lastRequest, kind: permission, url: request.url ?? '' })
+        })
+        views.set(id, view)
+        elements.show(id, { rect: null, drawn: true })
+        container.append(view)
+        if (!popup) return
+        view.popup = requests.get(popup)
+        requests.delete(popup)
+        created()
+      }),
+    show(id, { rect, drawn }) {
+      const view = views.get(id)
+      if (rect) lastSize = rect
+      view.size = rect ?? view.size ?? lastSize
+      const { width, height } = view.size
+      view.tabIndex = rect ? 0 : -1
+      view.ariaHidden = rect ? null : 'true'
+      if (!rect && !lent && document.activeElement === view) {
+        const wasLate = performance.now() - left.at < lateFocusMs && left.field.isConnected
+        wasLate ? left.field.focus({ preventScroll: true }) : view.blur()
+      }
+      Object.assign(view.style, {
+        position: 'fixed',
+        left: `${rect?.x ?? 0}px`,
+        top: `${rect?.y ?? 0}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+        // What lies outside the window would be missing from its pictures.
+        maxWidth: '100vw',
+        maxHeight: '100vh',
+        // What sites without a background of their own expect.
+        background: 'white',
+        // Not quite 0, at which the browser would draw it only once a second.
+        opacity: rect ? '' : '0.001',
+        zIndex: rect ? '' : '-1',
+        pointerEvents: rect ? '' : 'none',
+        visibility: rect || drawn ? '' : 'hidden',
+      })
+      view.popup?.attach(view)
+      view.popup = undefined
+    },
+    focus: (id) => void (lent || views.get(id).focus({ preventScroll: true })),
+    focusIfFree: (id) => void (document.activeElement === document.body && elements.focus(id)),
+    reload: (id) => void views.get(id).reload(),
+    remove(id) {
+      views.get(id)?.remove()
+      views.delete(id)
+    },
+    async events() {
+      if (happened.length === 0) await new Promise((resolve) => (wake = resolve))
+      return happened.splice(0)
+    },
+    decide(number, allow) {
+      const request = requests.get(number)
+      requests.delete(number)
+      allow ? request.allow() : request.deny()
+    },
+    focused: () => [...views].find(([, view]) => view === document.activeElement)?.[0],
+    async lendFocus(id) {
+      const limit = performance.now() + quietWithinMs
+      while (performance.now() - typedAt < quietMs) {
+        if (performance.now() > limit) return false
+        await new Promise((resolve) => setTimeout(resolve, 100))
+      }
+      const view = views.get(id)
+      lent = { from: document.activeElement, strayed: false }
+      view.after(fence)
+      view.focus({ preventScroll: true })
+      return document.activeElement === view
+    },
+    takeFocusBack() {
+      if (!lent) return true
+      const { from, strayed } = lent
+      lent = undefined
+      if (from === document.body) document.activeElement.blur()
+      else if (from !== document.activeElement) from?.focus({ preventScroll: true })
+      fence.remove()
+      return !strayed
+    },
+  }
+  globalThis[name] = elements
+  return true
+}

@@ -1,0 +1,138 @@
+// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+
+/**
+ * Runs in every document of a site. Unguarded, a mail link starts another program, and keys that the site leaves
+ * alone would reload or close our own window.
+ */
+export function guardDocument({
+  embedded,
+  framePolicy,
+  leaveQuestion,
+  isBrowserKey,
+  isReloadKey,
+  tellTitle,
+  tellClick,
+  tellStep,
+  askBeforeLeaving,
+  hearSteps,
+}) {
+  const onTop = top === window
+  const allowed = onTop ? /^(?:https?|javascript):/i : /^(?:https?|javascript|about|blob|data):/i
+  const mayOpen = (url, download) => allowed.test(url) || (download && /^(?:blob|data):/i.test(url))
+  const linkOf = (event) => event.composedPath().find((node) => node.matches?.('a[href], area[href]'))
+
+  // No script hears of a frame's first address. The policy holds on after its element has gone.
+  const policy = document.createElementNS('http://www.w3.org/1999/xhtml', 'meta')
+  policy.httpEquiv = 'Content-Security-Policy'
+  policy.content = framePolicy
+  const head = document.createElementNS(policy.namespaceURI, 'head')
+  head.append(policy)
+  ;(document.documentElement ?? document).prepend(head)
+  head.remove()
+
+  navigation.addEventListener('navigate', (event) => {
+    const { url, sameDocument } = event.destination
+    if (!sameDocument && !mayOpen(url, event.downloadRequest !== null)) event.preventDefault()
+  })
+  // A document that is written anew has lost its listeners.
+  const listeners = []
+  const hear = (...listener) => listeners.push(listener)
+  const hearFirst = (type, run) => hear(type, run, true)
+  const listen = () => {
+    for (const listener of listeners) addEventListener(...listener)
+  }
+  new MutationObserver(listen).observe(document, { childList: true })
+  for (const type of ['click', 'auxclick']) {
+    hearFirst(type, (event) => {
+      const link = linkOf(event)
+      if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download')))
+        event.preventDefault()
+    })
+    // The browser tells nobody of a tab that it opens for such a click, and asks for a page twice that has no opener:
+    // for the window that is refused, and for our tab.
+    hear(type, (event) => {
+      const link = linkOf(event)
+      const elsewhere =
+        event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
+      const target = link?.target || document.querySelector('base[target]')?.target
+      const inNew = type === 'click' && /^_blank$/i.test(target) && !link?.hasAttribute('download')
+      if (!(elsewhere || inNew) || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
+      if (link.isContentEditable) return // the click only sets the caret
+      event.preventDefault()
+      open(link.href, '_blank')
+    })
+  }
+  const prints = ({ keyCode }) => String.fromCharCode(keyCode) === 'P'
+  // After the page, which may print in its own way. The browser would print our own page.
+  hear('keydown', (event) => {
+    if (event.defaultPrevented || !prints(event) || !isBrowserKey(event)) return
+    event.preventDefault()
+    if (event.isTrusted) setTimeout(() => print())
+  })
+  hearFirst('keydown', (event) => {
+    if (event.isTrusted) globalThis.pelmoriaTypedAt = performance.now()
+    if (isBrowserKey(event) && !prints(event)) event.preventDefault()
+    if (!isReloadKey(event)) return
+    event.preventDefault()
+    if (event.isTrusted) location.reload()
+  })
+  hearFirst('formdata', ({ target: form }) => {
+    if (!/^post$/i.test(form.getAttribute('method'))) return
+    globalThis.pelmoriaPostedTo = new URL(form.getAttribute('action') || document.URL, document.baseURI).href
+  })
+  hearFirst('pointerup', (event) => event.isTrusted && !document.hasFocus() && tellClick())
+  if (embedded) hearSteps(hear, tellStep)
+  listen()
+
+  if (onTop) {
+    if (embedded) askBeforeLeaving(leaveQuestion)
+    let told
+    const titleChanged = () => {
+      if (told === document.title) return
+      told = document.title
+      tellTitle(told.slice(0, 4096))
+    }
+    const changes = new MutationObserver(titleChanged)
+    const all = { subtree: true, childList: true, characterData: true }
+    changes.observe(document, all)
+    addEventListener('DOMContentLoaded', () => {
+      titleChanged()
+      changes.disconnect()
+      changes.observe(document.head ?? document, all)
+    })
+    addEventListener('pageshow', () => {
+      told = undefined
+      titleChanged()
+    })
+    if (document.title) titleChanged() // a pop-up that its opener has written already
+  }
+}
+
+/** The browser lets an embedded page go without asking, and what the person typed there with it. */
+export function askBeforeLeaving(question) {
+  const mayLeave = () => {
+    if (!navigator.userActivation.hasBeenActive) return true
+    const event = document.createEvent('BeforeUnloadEvent')
+    event.initEvent('beforeunload', false, true)
+    dispatchEvent(event)
+    return !(event.defaultPrevented || event.returnValue) || confirm(question)
+  }
+  globalThis.pelmoriaMayLeave = (steps) => {
+    const next = steps && navigation.entries()[navigation.currentEntry?.index + steps]
+    return next?.sameDocument || mayLeave()
+  }
+  navigation.addEventListener('navigate', (event) => {
+    const leaves = !event.destination.sameDocument && event.downloadRequest === null
+    if (leaves && event.cancelable && !event.defaultPrevented && !mayLeave()) event.preventDefault()
+  })
+}
+
+/** The browser takes these for steps of our own page. */
+export function hearSteps(hear, tellStep) {
+  hear('mouseup', ({ button }) => button > 2 && tellStep(button === 3 ? 'back' : 'forward'))
+  hear('keydown', (event) => {
+    const step = { ArrowLeft: 'back', ArrowRight: 'forward' }[event.key]
+    const held = event.altKey && !event.ctrlKey && !event.shiftKey && !navigator.platform.startsWith('Mac')
+    if (step && held && !event.defaultPrevented) tellStep(step)
+  })
+}
