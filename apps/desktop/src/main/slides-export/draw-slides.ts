@@ -8,9 +8,9 @@ import {
 } from '@pelmoria/contract'
 import { bounded, errorText, TimedOut } from '@pelmoria/engine/basics'
 import type { DesktopPlatform, OffscreenPage } from '../platform'
-import { cleanBlocks, type TextBlock } from './text-blocks'
+import { takeWords } from './take-words.js'
+import { cleanBlocks, TEXT_LIMITS, type TextBlock } from './text-blocks'
 import { SLIDES_COPY } from './texts'
-import { WORDS_JS } from './words-script'
 
 /** For loading the sandbox page, and again for the slide in it. */
 const LOAD_MS = 20_000
@@ -87,6 +87,8 @@ const END_ANIMATIONS_JS = `document.getAnimations()
       animation.cancel()
     } catch {} // a pseudo-element has no styles of its own to keep, so it stays with its ended animation
   })`
+
+const WORDS_JS = `(${takeWords})('aside[${NOTES_ATTR}]', ${JSON.stringify(TEXT_LIMITS)})`
 
 const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
 

@@ -2,10 +2,7 @@
 
 import { fields } from '@pelmoria/contract'
 
-export const MAX_BLOCKS = 300
-export const MAX_RUNS = 60
-export const MAX_RUN_CHARS = 2000
-export const FONT_SIZES = [1, 1000] as const
+export const TEXT_LIMITS = { blocks: 300, runs: 60, runChars: 2000, fontSizes: [1, 1000] } as const
 
 const ALIGNS = ['left', 'center', 'right', 'justify'] as const
 const NORMAL_LINE_HEIGHT = 1.25
@@ -48,8 +45,8 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 const cleanRun = (raw: unknown): TextRun[] => {
   const run = fields(raw)
   const br = run.br === true
-  const text = xmlSafe(textOf(run.text).slice(0, MAX_RUN_CHARS))
-  const size = num(run.size, ...FONT_SIZES)
+  const text = xmlSafe(textOf(run.text).slice(0, TEXT_LIMITS.runChars))
+  const size = num(run.size, ...TEXT_LIMITS.fontSizes)
   const color = textOf(run.color)
   if ((!text && !br) || size === null || !/^[0-9a-f]{6}$/i.test(color)) return []
   return [
@@ -75,12 +72,12 @@ const cleanRun = (raw: unknown): TextRun[] => {
 
 /** The valid blocks among whatever a slide's page answered. */
 export const cleanBlocks = (raw: unknown, width: number, height: number): TextBlock[] =>
-  (Array.isArray(raw) ? raw.slice(0, MAX_BLOCKS) : []).flatMap((entry) => {
+  (Array.isArray(raw) ? raw.slice(0, TEXT_LIMITS.blocks) : []).flatMap((entry) => {
     const block = fields(entry)
     const [x, y] = [num(block.x, -width, 2 * width), num(block.y, -height, 2 * height)]
     const [w, h] = [num(block.w, 1, 2 * width), num(block.h, 1, 2 * height)]
     if (x === null || y === null || w === null || h === null || !Array.isArray(block.runs)) return []
-    const runs = block.runs.slice(0, MAX_RUNS).flatMap(cleanRun)
+    const runs = block.runs.slice(0, TEXT_LIMITS.runs).flatMap(cleanRun)
     if (!runs.some(({ text }) => text.trim())) return []
     const align = ALIGNS.find((known) => known === block.align) ?? 'left'
     return [{ x, y, w, h, align, lineHeight: num(block.lineHeight, 1, 2000), runs }]

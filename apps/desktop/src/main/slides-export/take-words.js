@@ -1,16 +1,24 @@
-import { NOTES_ATTR } from '@pelmoria/contract'
-import { FONT_SIZES, MAX_BLOCKS, MAX_RUN_CHARS, MAX_RUNS } from './text-blocks'
+// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
 /**
  * Runs in a drawn slide. Its value is the list of text blocks, whose words it makes transparent. A block that a text
  * box cannot show as the page does, or that `cleanBlocks` would cut or drop, stays whole in the picture.
  */
-export const WORDS_JS = String.raw`(() => {
-  const SKIPPED = /^(IMG|PICTURE|SCRIPT|STYLE|NOSCRIPT|TEMPLATE|SVG|CANVAS|TEXTAREA|INPUT|SELECT|BUTTON|IFRAME|OBJECT|VIDEO|AUDIO|MATH)$/i
+export function takeWords(notes, limits) {
+  const SKIPPED =
+    /^(IMG|PICTURE|SCRIPT|STYLE|NOSCRIPT|TEMPLATE|SVG|CANVAS|TEXTAREA|INPUT|SELECT|BUTTON|IFRAME|OBJECT|VIDEO|AUDIO|MATH)$/i
   // The span has no box and takes none of the slide's rules, so nothing moves.
-  const HIDDEN = ['all: unset', 'display: contents', 'color: transparent', '-webkit-text-fill-color: transparent',
-    '-webkit-text-stroke-color: transparent', 'text-shadow: none', 'text-decoration-color: transparent',
-  ].map((rule) => rule + ' !important').join(';')
+  const HIDDEN = [
+    'all: unset',
+    'display: contents',
+    'color: transparent',
+    '-webkit-text-fill-color: transparent',
+    '-webkit-text-stroke-color: transparent',
+    'text-shadow: none',
+    'text-decoration-color: transparent',
+  ]
+    .map((rule) => `${rule} !important`)
+    .join(';')
 
   const pixel = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
   const colorOf = (text) => {
@@ -26,13 +34,16 @@ export const WORDS_JS = String.raw`(() => {
   const upFrom = (element) => (element ? [element, ...upFrom(element.parentElement)] : [])
   const isInline = (element) => ['inline', 'contents'].includes(styleOf(element).display)
   const isShown = (element) =>
-    styleOf(element).display === 'contents' || element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true })
+    styleOf(element).display === 'contents' ||
+    element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true })
   const isPassedOver = (element) =>
-    SKIPPED.test(element.tagName) || element.matches('aside[${NOTES_ATTR}]') || !isShown(element)
+    SKIPPED.test(element.tagName) || element.matches(notes) || !isShown(element)
   const boxesOf = (node) => {
     const range = new Range()
     range.selectNodeContents(node)
-    return [...(node instanceof Text ? range : node).getClientRects()].filter((box) => box.width > 0 && box.height > 0)
+    return [...(node instanceof Text ? range : node).getClientRects()].filter(
+      (box) => box.width > 0 && box.height > 0,
+    )
   }
   // The page measures the font's own height. A text box sets its lines at the line height.
   const lineBoxOf = ({ x, y, width, height }, style) => {
@@ -48,20 +59,30 @@ export const WORDS_JS = String.raw`(() => {
   // Moved at most: not turned, skewed, scaled or written from top to bottom.
   const isUpright = (element) =>
     styleOf(element).writingMode === 'horizontal-tb' &&
-    upFrom(element).map(styleOf).every(({ transform, rotate, scale }) => {
-      const { a, b, c, d } = new DOMMatrix(transform)
-      return Math.hypot(a - 1, b, c, d - 1) < 0.001 && ['none', '0deg'].includes(rotate) && ['none', '1'].includes(scale)
-    })
+    upFrom(element)
+      .map(styleOf)
+      .every(({ transform, rotate, scale }) => {
+        const { a, b, c, d } = new DOMMatrix(transform)
+        return (
+          Math.hypot(a - 1, b, c, d - 1) < 0.001 &&
+          ['none', '0deg'].includes(rotate) &&
+          ['none', '1'].includes(scale)
+        )
+      })
 
   // Words that end in "…", or run on below the edge of their box, would be shown in full.
   const isCut = ({ x, y, w, h }, element) => {
     const slack = parseFloat(styleOf(element).fontSize) / 2
-    return upFrom(element).slice(0, -2).some((one) => {
-      const { overflowX, overflowY } = styleOf(one)
-      const { left, top, right, bottom } = one.getBoundingClientRect()
-      return (overflowX !== 'visible' && (x < left - 1 || x + w > right + 1)) ||
-        (overflowY !== 'visible' && (y < top - slack || y + h > bottom + slack))
-    })
+    return upFrom(element)
+      .slice(0, -2)
+      .some((one) => {
+        const { overflowX, overflowY } = styleOf(one)
+        const { left, top, right, bottom } = one.getBoundingClientRect()
+        return (
+          (overflowX !== 'visible' && (x < left - 1 || x + w > right + 1)) ||
+          (overflowY !== 'visible' && (y < top - slack || y + h > bottom + slack))
+        )
+      })
   }
 
   // A text box would lie above whatever covers the words.
@@ -73,14 +94,18 @@ export const WORDS_JS = String.raw`(() => {
 
   // Room beside the words, as in a badge. A text box would close it up.
   const roomBeside = ({ paddingLeft, paddingRight, marginLeft, marginRight }) =>
-    [paddingLeft, paddingRight, marginLeft, marginRight].reduce((sum, room) => sum + (parseFloat(room) || 0), 0)
+    [paddingLeft, paddingRight, marginLeft, marginRight].reduce(
+      (sum, room) => sum + (parseFloat(room) || 0),
+      0,
+    )
 
   const asShown = (text, transform, before) => {
     if (transform === 'uppercase') return text.toUpperCase()
     if (transform === 'lowercase') return text.toLowerCase()
     if (transform !== 'capitalize') return text
     return text.replace(/(?<![\p{L}\p{N}'’])\p{L}/gu, (letter, at) =>
-      at === 0 && /[\p{L}\p{N}]$/u.test(before) ? letter : letter.toUpperCase())
+      at === 0 && /[\p{L}\p{N}]$/u.test(before) ? letter : letter.toUpperCase(),
+    )
   }
   const runOf = (text, element, lines) => {
     const style = styleOf(element)
@@ -93,7 +118,9 @@ export const WORDS_JS = String.raw`(() => {
       underline: lines.includes('underline'),
       strike: lines.includes('line-through'),
       color: hex,
-      alpha: upFrom(element).slice(0, -1).reduce((fade, one) => fade * styleOf(one).opacity, alpha),
+      alpha: upFrom(element)
+        .slice(0, -1)
+        .reduce((fade, one) => fade * styleOf(one).opacity, alpha),
       font: style.fontFamily.split(',')[0].replace(/["']/g, '').trim(),
       letter: parseFloat(style.letterSpacing) || 0,
     }
@@ -124,7 +151,8 @@ export const WORDS_JS = String.raw`(() => {
         if (isInline(node) && !isPassedOver(node)) {
           found.spaced ||= roomBeside(styleOf(node)) > parseFloat(style.fontSize) / 2
           collect(node, found, lines)
-        } else if (styleOf(node).display.startsWith('inline') && isShown(node)) found.mixed ||= boxesOf(node).length > 0
+        } else if (styleOf(node).display.startsWith('inline') && isShown(node))
+          found.mixed ||= boxesOf(node).length > 0
       }
     }
     return found
@@ -132,10 +160,12 @@ export const WORDS_JS = String.raw`(() => {
 
   const within = (value, min, max) => value >= min && value <= max
   const fits = ({ x, y, w, h, runs }) =>
-    within(x, -innerWidth, 2 * innerWidth) && within(w, 1, 2 * innerWidth) &&
-    within(y, -innerHeight, 2 * innerHeight) && within(h, 1, 2 * innerHeight) &&
-    runs.length <= ${MAX_RUNS} &&
-    runs.every(({ text, size }) => text.length <= ${MAX_RUN_CHARS} && within(size, ${FONT_SIZES}))
+    within(x, -innerWidth, 2 * innerWidth) &&
+    within(w, 1, 2 * innerWidth) &&
+    within(y, -innerHeight, 2 * innerHeight) &&
+    within(h, 1, 2 * innerHeight) &&
+    runs.length <= limits.runs &&
+    runs.every(({ text, size }) => text.length <= limits.runChars && within(size, ...limits.fontSizes))
 
   const blocks = []
   const taken = []
@@ -153,14 +183,18 @@ export const WORDS_JS = String.raw`(() => {
     const { textAlign, lineHeight } = styleOf(element)
     const line = parseFloat(lineHeight) || null
     // A larger word makes its own line higher. The lines of a text box are all alike, and would lie over each other.
-    const isHigher = line !== null && runs.some(({ size }) => size > line) && boxes.some(({ height }) => height > line + 1)
+    const isHigher =
+      line !== null && runs.some(({ size }) => size > line) && boxes.some(({ height }) => height > line + 1)
     if (isHigher && edge(Math.max, 'top') > edge(Math.min, 'bottom') - 1) return
     const h = edge(Math.max, 'bottom') - y
     const align = { start: 'left', end: 'right' }[textAlign] ?? textAlign
     // The first line makes room for a mark or an indent, which a text box does not.
     if (/left|justify/.test(align) && boxes[0].left > x + 1) return
     const block = {
-      x, y, w: edge(Math.max, 'right') - x, h,
+      x,
+      y,
+      w: edge(Math.max, 'right') - x,
+      h,
       align,
       lineHeight: isHigher ? h : line,
       runs,
@@ -171,7 +205,7 @@ export const WORDS_JS = String.raw`(() => {
     takenLines.push(...lined)
   }
   const walk = (element) => {
-    if (blocks.length === ${MAX_BLOCKS} || isPassedOver(element)) return
+    if (blocks.length === limits.blocks || isPassedOver(element)) return
     harvest(element)
     for (const child of element.children) if (!isInline(child)) walk(child)
   }
@@ -186,4 +220,4 @@ export const WORDS_JS = String.raw`(() => {
     span.append(node)
   }
   return blocks
-})()`
+}
