@@ -5,6 +5,10 @@ export interface DeviceRequest {
   id: string
   method: string
   params?: object
+  /** The same id again, over a later line, gets the same answer. */
+  once?: string
+  /** Earlier `once` ids for which the device no longer waits. */
+  done?: string[]
 }
 
 export type DeviceReply =

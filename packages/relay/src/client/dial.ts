@@ -35,7 +35,8 @@ export interface DialOptions {
 
 interface DialListener {
   onOpen(): void
-  onConnected(accepted: CredentialKind): void
+  /** `run` stays the same until the PC's application is started again. An older one gives none. */
+  onConnected(accepted: CredentialKind, run: string | undefined): void
   /** A whole reply or event. */
   onRecord(record: Fields): void
   /** A part of a long one, with more to come. */
@@ -238,12 +239,12 @@ export class Dial {
     }
   }
 
-  #onAuthenticated({ type, v, transcriptHashB64 }: Fields): void {
+  #onAuthenticated({ type, v, transcriptHashB64, run }: Fields): void {
     if (type === 'e2ee_authenticated' && v === 2 && transcriptHashB64 === this.#session.transcriptHashB64) {
       clearTimeout(this.#deadline)
       this.#phase = 'connected'
       this.#pings = setInterval(() => this.#ping(), PING_MS)
-      this.listener.onConnected(this.#credentialKind)
+      this.listener.onConnected(this.#credentialKind, typeof run === 'string' ? run : undefined)
     } else {
       this.#end(WEB_CLOSE_REASON.unauthorized, 'needs-approval')
     }

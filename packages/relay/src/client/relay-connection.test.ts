@@ -76,10 +76,10 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
     const read = async () => JSON.parse(String(host.openText(await socket().next())))
     return { token, read, say: (record: object) => socket().tell(host.sealText(JSON.stringify(record))) }
   }
-  const connect = async () => {
+  const connect = async (run?: string) => {
     const host = await greet()
     const { transcriptHashB64 } = await host.read()
-    await host.say({ type: 'e2ee_authenticated', v: 2, transcriptHashB64 })
+    await host.say({ type: 'e2ee_authenticated', v: 2, transcriptHashB64, run })
     return { ...host, provision: await host.read() }
   }
   /** The pause between the socket's close and the next dial. */
@@ -188,6 +188,46 @@ test('a call ends by its time limit, by "unauthorized", or by the close', async 
   ])
   await vi.advanceTimersByTimeAsync(1)
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test.for([
+  ['is still running', 'first', 'first', { code: undefined, repeated: ['project.star', 'project.list'] }],
+  ['was started again', 'first', 'second', { code: 'disconnected', repeated: ['project.list'] }],
+  ['is older', undefined, undefined, { code: 'disconnected', repeated: ['project.list'] }],
+] as const)(
+  'after a lost line a change goes again only to a PC that %s',
+  async ([, first, second, outcome]) => {
+    const { conn, connect, pauseAfter } = dialling()
+    const before = await connect(first)
+    const change = conn.call('project.star').then(
+      () => undefined,
+      ({ code }) => code,
+    )
+    const calls = Promise.all([change, conn.call('project.list')])
+    conn.call('office.watch').catch(() => {})
+    const sent = [await before.read(), await before.read()]
+    await pauseAfter(1006)
+    const after = await connect(second)
+    // What is repeated leaves ahead of the new line's own call.
+    const repeated = [after.provision]
+    while (repeated.length < outcome.repeated.length) repeated.push(await after.read())
+    expect(repeated).toEqual(sent.filter(({ method }) => outcome.repeated.includes(method as never)))
+    expect((await after.read()).method).toBe('pairing.provisionRelay')
+    for (const { id } of repeated) await after.say({ id, result: 'answer' })
+    expect(await calls).toEqual([outcome.code, 'answer'])
+  },
+)
+
+test('a change without a reply is repeated when the line proves to be dead', async () => {
+  const { conn, connect, sockets } = dialling()
+  await connect('run')
+  const change = conn.call('project.star')
+  while (sockets.length === 1) await vi.advanceTimersToNextTimerAsync()
+  expect(sockets[0]?.reason).toBe('silent')
+  const again = await connect('run')
+  expect(again.provision.method).toBe('project.star')
+  await again.say({ id: again.provision.id, result: 'answer' })
+  expect(await change).toBe('answer')
 })
 
 test('a PC that fell asleep is not shown as connected for long, and is dialled at once when it is called', async () => {

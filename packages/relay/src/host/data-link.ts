@@ -29,6 +29,8 @@ export interface LinkReceiver {
 interface DataLinkDeps {
   cellOrigin: string
   generation: number
+  /** Tells the device that its requests are answered once, for as long as this id stays the same. */
+  run: string
   keys: HostKeys
   authenticate(token: string, relayDeviceId: string): LinkDevice | undefined
   onReady(link: DataLink, device: LinkDevice): LinkReceiver
@@ -145,7 +147,10 @@ export class DataLink {
     clearTimeout(this.#handshakeTimer)
     this.#session = this.#deps.onReady(this, this.#device)
     if (this.#closed) this.#session.close()
-    else this.#sendSealed(JSON.stringify({ type: 'e2ee_authenticated', v: 2, transcriptHashB64 }))
+    else {
+      const { run } = this.#deps
+      this.#sendSealed(JSON.stringify({ type: 'e2ee_authenticated', v: 2, transcriptHashB64, run }))
+    }
   }
 
   #sendSealed(text: string): void {

@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { errorMessage } from '../error-message'
+import { KeptAnswers } from '../session'
 import { type ConnOpenMessage, HOST_CLOSE_REASON } from '../wire'
 import type { ControlClient, RelayIdentity } from './control-client'
 import { DataLink, type LinkDevice, type LinkReceiver } from './data-link'
@@ -12,6 +14,7 @@ const MOST_UNKNOWN_LINKS = 32
 /** What a link gives to its device session. */
 interface SessionLink {
   device: LinkDevice
+  answers: KeptAnswers
   send(text: string): void
   stillPaired(): boolean
   onRevoked(): void
@@ -32,6 +35,9 @@ export class DataLinks {
   readonly #deps: DataLinksDeps
   readonly #control: () => ControlClient | undefined
   readonly #links = new Set<DataLink>()
+  /** The answers below last as long as this id, by which a device knows whether to send a request again. */
+  readonly #run = randomUUID()
+  readonly #answers = new Map<string, KeptAnswers>()
 
   constructor(deps: DataLinksDeps, control: () => ControlClient | undefined) {
     this.#deps = deps
@@ -45,6 +51,7 @@ export class DataLinks {
       const link = new DataLink(connection, {
         cellOrigin,
         generation,
+        run: this.#run,
         keys: this.#deps.keys,
         authenticate: (token, relayDeviceId) => this.#authenticate(token, relayDeviceId),
         onReady: (link, device) => this.#serve(link, device),
@@ -65,6 +72,7 @@ export class DataLinks {
   }
 
   closeRevoked(deviceId: string): void {
+    this.#answers.delete(deviceId)
     for (const link of this.#links) if (link.relayDeviceId === deviceId) link.close(HOST_CLOSE_REASON.revoked)
   }
 
@@ -91,8 +99,11 @@ export class DataLinks {
 
   #serve(link: DataLink, device: LinkDevice): LinkReceiver {
     this.#deps.onDevicesChanged()
+    const answers = this.#answers.get(device.id) ?? new KeptAnswers()
+    this.#answers.set(device.id, answers)
     const session = this.#deps.deviceSession({
       device,
+      answers,
       send: (text) => link.send(text),
       stillPaired: () => this.#isOurs(this.#deps.registry.get(device.id)),
       onRevoked: () => link.close(HOST_CLOSE_REASON.revoked),

@@ -2,7 +2,7 @@ import { type Fields, PartCollector } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
 import { scriptedEngine } from '../../testing/scripted-engine'
 import { gate, until } from '../../testing/test-pc'
-import { createDeviceSession, type DeviceSessionOptions } from '.'
+import { createDeviceSession, type DeviceSessionOptions, KeptAnswers } from '.'
 
 const open = (answers?: Parameters<typeof scriptedEngine>[0], options?: Partial<DeviceSessionOptions>) => {
   const engine = scriptedEngine(answers)
@@ -79,6 +79,26 @@ test('a failed call gives its message, and what has no proper id gets no answer'
   for (const text of ['{', '[]', '{"id":1}', `{"id":"${'a'.repeat(129)}"}`]) await session.receive(text)
   await call('doc.list')
   expect(records).toEqual([{ id: 'x', error: '없어요' }])
+})
+
+test('a request that comes again over another line gets the first answer, until the device is done with it', async () => {
+  const answers = new KeptAnswers()
+  const slow = gate()
+  let stars = 0
+  const star = () => slow.opened.then(() => ++stars)
+  const ask = ({ session }: ReturnType<typeof open>, request: object) =>
+    session.receive(JSON.stringify({ id: 'x', method: 'project.star', ...request }))
+  const first = open({ 'project.star': star }, { answers })
+  const lost = ask(first, { once: 'a' })
+  first.session.close()
+  const second = open({ 'project.star': star }, { answers })
+  const again = ask(second, { once: 'a' })
+  slow.open()
+  await Promise.all([lost, again])
+  await ask(second, { once: 'b', done: ['a'] })
+  await ask(second, { once: 'b' })
+  await ask(second, { once: 'a' })
+  expect([first.records, second.records.map(({ result }) => result)]).toEqual([[], [1, 2, 2, 3]])
 })
 
 test('a device that is no longer paired is told so, and nothing runs', async () => {

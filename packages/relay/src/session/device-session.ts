@@ -11,6 +11,7 @@ import {
   replyTexts,
 } from '@pelmoria/contract'
 import { deviceParams } from './device-params'
+import { KeptAnswers } from './kept-answers'
 import { longReplyTexts } from './long-reply'
 import { OfficeWatches } from './office-watches'
 import { Outbox } from './outbox'
@@ -31,6 +32,8 @@ export interface DeviceSessionOptions {
   stillPaired?(): boolean
   /** Called once the session has answered "unauthorized". */
   onRevoked?(): void
+  /** Those of the device's earlier lines. */
+  answers?: KeptAnswers
   partBytes?: number
   historyMaxBytes?: number
 }
@@ -47,6 +50,7 @@ export const createDeviceSession = ({
   send,
   stillPaired,
   onRevoked,
+  answers = new KeptAnswers(),
   partBytes = RELAY_PART_BYTES,
   historyMaxBytes = ANSWER_BYTES,
 }: DeviceSessionOptions): DeviceSession => {
@@ -89,9 +93,12 @@ export const createDeviceSession = ({
       const method = typeof request.method === 'string' ? request.method : ''
       const params = deviceParams(method, request.params)
       if (!params) return sendRecord({ id, error: PC_ONLY_ERROR, code: 'pc_only' })
+      const { once, done } = request
+      if (Array.isArray(done)) answers.drop(done)
+      const answer = async () => smallResult(method, await call(method, params), historyMaxBytes)
       try {
-        const result = await call(method, params)
-        if (open) return sendRecord({ id, result: smallResult(method, result, historyMaxBytes) })
+        const result = await (typeof once === 'string' ? answers.once(once, answer) : answer())
+        if (open) return sendRecord({ id, result })
       } catch (error) {
         return sendRecord({ id, error: error instanceof Error ? error.message : String(error) })
       }

@@ -36,10 +36,10 @@ export const createRelayHost = ({ cloud, engine, changed, ...shared }: RelayHost
       const { keys } = shared
       return exchangeRelayToken({ authUrl: authFunctionUrl(config), accessToken, keys, fetch: cloud.fetch })
     },
-    deviceSession({ send, stillPaired, onRevoked }) {
+    deviceSession(link) {
       const ready = engine()
       if (!ready) throw new Error('engine_not_ready')
-      return createDeviceSession({ engine: ready, send, stillPaired, onRevoked })
+      return createDeviceSession({ engine: ready, ...link })
     },
     now: cloud.clock.now,
     onState: changed,

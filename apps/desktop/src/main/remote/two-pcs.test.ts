@@ -83,7 +83,7 @@ test('two PCs pair by one code and carry calls, events and 5 MB, of which the re
 })
 
 test.for(['resume', 'invite'])(
-  'with the line cut at any step (%s), a call runs at most once and the line comes back',
+  'with the line cut at any step (%s), a change is made once and answered, and the line comes back',
   { timeout: 60_000 },
   async (way) => {
     const { cloud, desktop, pcs, pair, call, reached, credential } = await twoPcs()
@@ -100,14 +100,14 @@ test.for(['resume', 'invite'])(
         road !== 'control' && before-- === 0 ? line.cut() : line.pass(text),
       )
       if (way === 'invite') await reached()
-      const outcome = await call('pcs.me', { echo: step }).catch(({ code }) => code)
+      const outcome = await call('project.star', { echo: step })
       cloud.relay.intercept(null)
       wasCut = before < 0
-      expect([step, 'disconnected']).toContain(outcome)
+      expect(outcome).toBe(step)
       await reached()
     }
     expect(step).toBeGreaterThan(15)
-    expect(desktop.echoed).toEqual([...new Set(desktop.echoed)])
+    expect(desktop.echoed).toEqual([...Array(step).keys()])
     expect(desktop.asked).toHaveLength(1)
   },
 )
