@@ -706,34 +706,6 @@ test('without room for the rail they open over the chat; what is typed during a 
   await page.getByRole('article').getByText('소금').waitFor()
   expect(app.called('doc.save')[1]).toMatchObject({ base: 4, markdown: '* 버터\r\n* 우유\r\n* 소금\r\n' })
 
-  // The line goes after a save has arrived and before its answer has.
-  let isLost = true
-  app.answers['doc.save'] = ({ name, markdown, base = 0 }) => {
-    const [doc] = docs
-    if (doc && doc.updatedAt !== base) return { doc, conflict: true }
-    docs[0] = { name, markdown, updatedAt: base + 1 }
-    if (!isLost) return { doc: docs[0] }
-    isLost = false
-    throw new Error('연결이 끊겼어요')
-  }
-  await button(page, '편집').click()
-  await editor(page).fill('* 꿀\n')
-  await button(page, '저장').click()
-  await page.getByText('연결이 끊겼어요').waitFor()
-  await editor(page).fill('* 꿀\n* 잼\n')
-  await button(page, '저장').click()
-  await page.getByRole('article').getByText('잼').waitFor()
-  isLost = true
-  await button(page, '편집').click()
-  await editor(page).fill('* 차\n')
-  await button(page, '저장').click()
-  await page.getByText('연결이 끊겼어요').waitFor()
-  await button(page, '문서 닫기').click() // which keeps the edit for the next time
-  await button(page, '문서 2').click()
-  await editor(page).waitFor()
-  await button(page, '저장').click()
-  await page.getByRole('article').getByText('차').waitFor()
-
   await page.getByLabel('문서 고르기').selectOption('봄 행사')
   await page.getByRole('article', { name: '봄 행사.md' }).waitFor()
   await button(page, '문서 닫기').click()

@@ -6,7 +6,7 @@ const MOST = 500
  * one, and gets the answer to the first: nothing is done twice.
  */
 export class KeptAnswers {
-  readonly #answers = new Map<string, Promise<unknown>>()
+  readonly #answers = new Map<unknown, Promise<unknown>>()
 
   /** Calls `work` for the first request with this id only. */
   once(id: string, work: () => Promise<unknown>): Promise<unknown> {
@@ -19,6 +19,6 @@ export class KeptAnswers {
 
   /** The device no longer waits for these. */
   drop(ids: readonly unknown[]): void {
-    for (const id of ids) this.#answers.delete(id as string)
+    for (const id of ids) this.#answers.delete(id)
   }
 }

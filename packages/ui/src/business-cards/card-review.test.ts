@@ -1,4 +1,4 @@
-import { EMPTY_CARD_FIELDS, type EngineClient, RemoteCallError } from '@pelmoria/contract'
+import { EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
 import { afterEach, expect, test, vi } from 'vitest'
 import { CardReview } from './card-review'
 
@@ -29,19 +29,4 @@ test('a review that was left for a day hands its photo over again with what was 
 
   await review.readAgain(image)
   expect(review.state.scan.fields).toEqual({ ...EMPTY_CARD_FIELDS, memo: '박람회' })
-})
-
-test('a card whose answer was lost with the line is found again, where a second press made another', async () => {
-  const fields = { ...EMPTY_CARD_FIELDS, name: '달빛 ' }
-  const call = vi.fn(async (method: string, _: object): Promise<object> => {
-    if (method === 'cards.list') return { cards: [{ ...fields, id: 'made', name: '달빛' }] }
-    if (call.mock.calls.length === 1) throw new RemoteCallError('연결이 끊겼어요', 'disconnected')
-    return {}
-  })
-  const scan = { scanId: 'taken', fields, reader: 'claude', language: null } as const
-  const review = new CardReview({ call } as unknown as EngineClient, scan)
-  await review.save()
-  await review.save()
-  expect(call).toHaveBeenLastCalledWith('cards.save', { id: 'made', fields })
-  expect(review.state.ended).toBe(true)
 })

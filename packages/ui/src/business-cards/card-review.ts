@@ -1,12 +1,5 @@
-import {
-  CARD_FIELDS,
-  type CardFields,
-  type CardImage,
-  type CardScan,
-  type EngineClient,
-} from '@pelmoria/contract'
+import type { CardFields, CardImage, CardScan, EngineClient } from '@pelmoria/contract'
 import { draftKeyOf } from '../chat/composer/draft-key'
-import { isLinkDown, neverLeft } from '../client/link-down'
 import { PageStore } from '../kit'
 import { keptWork } from '../unsaved'
 
@@ -42,8 +35,6 @@ const reads = new Map<string, Promise<CardReview>>()
 export class CardReview extends PageStore<ReviewState> {
   private readonly pc: string
   private scannedAt = Date.now()
-  /** What a save sent that got no answer over a lost line. It may be a card already. */
-  private unanswered: CardFields | undefined
 
   /** A typed card has no photo, and is kept from the first letter on. */
   constructor(
@@ -93,14 +84,9 @@ export class CardReview extends PageStore<ReviewState> {
 
   save(): Promise<void> {
     return this.work('saving', async () => {
-      const id = await this.arrived()
-      if (!id) await this.keepPhoto()
+      await this.keepPhoto()
       const { scanId, fields } = this.state.scan
-      const card = id ? { id, fields } : scanId ? { scanId, fields } : { fields }
-      await this.client.call('cards.save', card).catch((error: unknown) => {
-        if (isLinkDown(error) && !neverLeft(error)) this.unanswered = fields
-        throw error
-      })
+      await this.client.call('cards.save', scanId ? { scanId, fields } : { fields })
       this.end()
     })
   }
@@ -128,14 +114,6 @@ export class CardReview extends PageStore<ReviewState> {
     if (open.get(this.pc) !== this) return
     const { scan } = this.state
     keptWork.put(placeOn(this.pc), { scan, scannedAt: this.scannedAt } satisfies KeptReview)
-  }
-
-  /** The card that an unanswered save has made. Another press would make a second one. */
-  private async arrived(): Promise<string | undefined> {
-    const { unanswered } = this
-    if (!unanswered) return undefined
-    const { cards } = await this.client.call('cards.list', {})
-    return cards.find((card) => CARD_FIELDS.every((field) => card[field] === unanswered[field].trim()))?.id
   }
 
   /**

@@ -49,8 +49,6 @@ interface Running {
   saving?: Promise<unknown>
   /** The version of the file that a save has found or written. */
   base?: number
-  /** What the last save sent. Over a line that then went, the file may hold it although no answer came. */
-  sent?: string
   /** The reader's version at the last copy. */
   copied?: unknown
 }
@@ -177,12 +175,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     const sent = mine.reader.version()
     const sending = mine.reader.text().then(async (markdown) => {
       if (ended()) return
-      const write = (base: number) => client.call('doc.save', { sessionKey, name, markdown, base })
-      const { sent: before } = mine
-      mine.sent = markdown
-      let answer = await write(base)
-      const isOurs = [before, markdown].includes(answer.doc.markdown)
-      if (answer.conflict && isOurs) answer = await write(answer.doc.updatedAt)
+      const answer = await client.call('doc.save', { sessionKey, name, markdown, base })
       mine.base = answer.doc.updatedAt
       if (!answer.conflict) mine.stored = markdown
       return answer

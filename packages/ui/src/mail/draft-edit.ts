@@ -1,6 +1,5 @@
 import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
-import { isLinkDown, neverLeft } from '../client/link-down'
 import { PageStore } from '../kit'
 import { keptWork, unsavedEdits } from '../unsaved'
 import { UNSAVED_COPY } from '../unsaved/texts'
@@ -14,9 +13,8 @@ export interface EditedDraft extends Record<DraftField, string> {
   draftId?: string
   /** Of an existing draft: its message, as it was opened. */
   messageId?: string
-  /** Of a new reply: the message that it answers, and their thread. */
+  /** Of a new reply: the message that it answers. */
   replyTo?: string
-  threadId?: string
   files: FilePart[]
 }
 
@@ -49,8 +47,6 @@ interface KeptEdit {
 export class DraftEdit extends PageStore<EditState> {
   /** The person knows that someone else has changed the draft, and may write over that. */
   private isWarned = false
-  /** The words of a new reply whose save got no answer over a lost line. They may be a draft already. */
-  private unanswered: string | undefined
 
   private constructor(
     readonly thread: string,
@@ -123,8 +119,7 @@ export class DraftEdit extends PageStore<EditState> {
 
   private async store(client: EngineClient, accountId: string): Promise<void> {
     const { form, files } = this.state
-    const { messageId, replyTo } = this.draft
-    const draftId = this.draft.draftId ?? (await this.arrived(client, accountId))
+    const { draftId, messageId, replyTo } = this.draft
     const keep = files.flatMap((file) => (file instanceof File ? [] : file.partId))
     const uploads: string[] = []
     for (const file of files.filter((one) => one instanceof File)) {
@@ -133,7 +128,7 @@ export class DraftEdit extends PageStore<EditState> {
     }
     this.set({ busy: 'saving' })
     const { to, cc, bcc, subject, body } = form
-    const save = client.call('mailbox.saveDraft', {
+    const { conflict } = await client.call('mailbox.saveDraft', {
       accountId,
       ...(draftId ? { draftId, ...(!this.isWarned && { messageId }) } : { replyTo }),
       to,
@@ -141,30 +136,13 @@ export class DraftEdit extends PageStore<EditState> {
       ...(bcc.trim() && { bcc }),
       subject,
       body,
-      ...((draftId !== this.draft.draftId || keep.length < this.draft.files.length || uploads.length > 0) && {
-        keep,
-      }),
+      ...((keep.length < this.draft.files.length || uploads.length > 0) && { keep }),
       ...(uploads.length > 0 && { uploads }),
-    })
-    const { conflict } = await save.catch((error: unknown) => {
-      if (!draftId && isLinkDown(error) && !neverLeft(error)) this.unanswered = body
-      throw error
     })
     if (conflict) {
       this.isWarned = true
       throw new Error(MAIL_UI.conflict)
     }
-  }
-
-  /** The draft that an unanswered save has made. Another press would make a second one. */
-  private async arrived(client: EngineClient, accountId: string): Promise<string | undefined> {
-    const { unanswered, draft } = this
-    if (unanswered === undefined || !draft.threadId) return undefined
-    const { thread } = await client.call('mailbox.thread', { accountId, threadId: draft.threadId })
-    const ours = thread.messages.find(
-      ({ draftId, text }) => draftId && text.replaceAll('\r', '').trim() === unanswered.trim(),
-    )
-    return ours?.draftId ?? undefined
   }
 
   private keep(changes: Partial<EditState>): void {

@@ -31,12 +31,8 @@ interface Props {
   onDraftGone: (draftId: string) => void
 }
 
-const replyTo = (
-  threadId: string,
-  { id, from, replyRecipient, subject }: MailThreadMessage,
-): EditedDraft => ({
+const replyTo = ({ id, from, replyRecipient, subject }: MailThreadMessage): EditedDraft => ({
   replyTo: id,
-  threadId,
   to: replyRecipient || from,
   cc: '',
   bcc: '',
@@ -155,7 +151,7 @@ export const ThreadView = ({
           {messages.map(card)}
           {answer && !messages.some(({ draftId }) => draftId && draftId === edited) && editor}
           {mayReply && (
-            <Button className="mt-1 self-start" onClick={() => edit(replyTo(threadId, answered))}>
+            <Button className="mt-1 self-start" onClick={() => edit(replyTo(answered))}>
               {MAIL_UI.reply}
             </Button>
           )}

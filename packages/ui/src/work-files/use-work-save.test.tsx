@@ -1,4 +1,4 @@
-import { type EngineClient, type MethodParams, RemoteCallError, type WorkFile } from '@pelmoria/contract'
+import { type EngineClient, type MethodParams, NOT_REACHED, type WorkFile } from '@pelmoria/contract'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { WORK_COPY } from './texts'
@@ -9,19 +9,20 @@ const Screen = ({ client, saves }: { client: EngineClient; saves: SaveWork[] }) 
   return null
 }
 
-/** One stored file, which another writer changes before each of the next `intrusions` saves. The next `cuts` answers are lost. */
+/** One stored file, which another writer changes before each of the next `intrusions` saves. The next saves fail with `failures`. */
 const setUp = (text: string) => {
   const first: WorkFile = { name: 'a.json', text, updatedAt: 1 }
-  const disk = { file: first, intrusions: 0, cuts: 0, bases: [] as (number | undefined)[] }
+  const disk = { file: first, intrusions: 0, failures: [] as string[], bases: [] as (number | undefined)[] }
   const store = (text: string) => {
     disk.file = { ...first, text, updatedAt: disk.file.updatedAt + 1 }
   }
   const call = async (_: string, { text, base }: MethodParams<'work.save'>) => {
+    const failure = disk.failures.shift()
+    if (failure) throw new Error(failure)
     disk.bases.push(base)
     if (disk.intrusions-- > 0) store(`${disk.file.text}!`)
     if (base !== disk.file.updatedAt) return { file: disk.file, conflict: true }
     store(text)
-    if (disk.cuts-- > 0) throw new RemoteCallError('연결이 끊겼어요', 'disconnected')
     return { file: disk.file }
   }
   const saves: SaveWork[] = []
@@ -52,10 +53,11 @@ test('the fourth conflict fails the save, and the next one still runs', async ()
   expect(await save('a.json', first, adding('c'))).toMatchObject({ text: 'a!!!!c' })
 })
 
-test('a save whose answer was lost with the line to another PC is repeated, and counts once', async () => {
+test('a save that found no line to another PC is tried again, but not one that may have arrived', async () => {
   const { first, disk, save } = setUp('a')
-  disk.cuts = 1
+  disk.failures = [NOT_REACHED]
   expect(await save('a.json', first, adding('b'))).toMatchObject({ text: 'ab' })
-  expect(await save('a.json', first, adding('c'))).toMatchObject({ text: 'abc' })
-  expect(disk.bases).toEqual([1, 1, 2])
+  disk.failures = ['연결이 끊겼어요']
+  await expect(save('a.json', first, adding('c'))).rejects.toThrow('연결이 끊겼어요')
+  expect(disk.bases).toEqual([1])
 })

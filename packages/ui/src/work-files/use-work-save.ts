@@ -1,6 +1,6 @@
 import type { EngineClient, WorkFile, WorkKind } from '@pelmoria/contract'
 import { useCallback, useLayoutEffect, useRef } from 'react'
-import { isLinkDown, neverLeft } from '../client/link-down'
+import { neverLeft } from '../client/link-down'
 import { WORK_COPY } from './texts'
 
 const TRIES = 4
@@ -46,8 +46,8 @@ export const useWorkSave = (
           const base = current && { base: current.updatedAt }
           const waitMs = kind === 'sheet' ? SHEET_WAIT_MS : LINE_WAIT_MS
           const write = () => client.call('work.save', { sessionKey, kind, name, text, ...base })
-          const { file, conflict, mayBeOurs } = await overLostLine(write, waitMs)
-          if (!conflict || (mayBeOurs && file.text === text)) {
+          const { file, conflict } = await onceReached(write, waitMs)
+          if (!conflict) {
             written.current.set(key, file)
             saved.current?.(file)
             return file
@@ -64,16 +64,14 @@ export const useWorkSave = (
   )
 }
 
-/** Repeats the call until the line carries again. `mayBeOurs`: an earlier try may have arrived, and lost its answer. */
-const overLostLine = async <Answer>(call: () => Promise<Answer>, waitMs: number) => {
+/** Waits for a lost line. A call that has left is not repeated here, since the file may have the edit. */
+const onceReached = async <Answer>(call: () => Promise<Answer>, waitMs: number): Promise<Answer> => {
   const began = Date.now()
-  let mayBeOurs = false
   for (;;) {
     try {
-      return { ...(await call()), mayBeOurs }
+      return await call()
     } catch (error) {
-      if (!isLinkDown(error) || Date.now() - began > waitMs) throw error
-      mayBeOurs ||= !neverLeft(error)
+      if (!neverLeft(error) || Date.now() - began > waitMs) throw error
       await new Promise((resolve) => setTimeout(resolve, LINE_PAUSE_MS))
     }
   }

@@ -1,16 +1,12 @@
 import { ROOM_SERVER_DOWN } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { isLinkDown } from '../../client/link-down'
 
 /** Gets the reason when a decision was not taken, and null once that no longer holds. */
 export type OnRefused = (message: string | null) => void
 
-/** Whether a decision may have arrived although its call failed. */
-const isInDoubt = (error: Error) => isLinkDown(error) || error.message === ROOM_SERVER_DOWN
-
 /**
- * Sends the decisions of one card and reports a failure, until the person decides again. A decision whose answer was
- * lost may have arrived: then the card goes, and the reported failure with it.
+ * Sends the decisions of one card and reports a failure, until the person decides again. A decision may have reached a
+ * room although its server gave no answer: then the card goes, and the reported failure with it.
  */
 export const useDecision = (onRefused?: OnRefused) => {
   const inDoubt = useRef(false)
@@ -24,7 +20,7 @@ export const useDecision = (onRefused?: OnRefused) => {
       const { message } = await send()
       if (message) onRefused?.(message)
     } catch (error) {
-      inDoubt.current = isInDoubt(error as Error)
+      inDoubt.current = (error as Error).message === ROOM_SERVER_DOWN
       onRefused?.((error as Error).message)
     }
   }

@@ -13,7 +13,7 @@ const pause = () => vi.advanceTimersByTimeAsync(NOTES_DEBOUNCE_MS + 3 * WRITE_MS
 const opened = () => {
   let time = 0
   const version = (notes: string) => slideOf('01.html', `<aside data-notes>${notes}</aside>`, ++time)
-  const file = { frame: version('처음'), written: [] as string[], failing: false, mute: false }
+  const file = { frame: version('처음'), written: [] as string[], failing: false }
   const host = {
     label: '발표자 메모 · 1',
     onLost: vi.fn(),
@@ -24,7 +24,7 @@ const opened = () => {
       if (updatedAt !== file.frame.updatedAt) return { frame: file.frame, conflict: true as const }
       file.written.push(text)
       file.frame = version(text)
-      return file.mute ? null : { frame: file.frame }
+      return { frame: file.frame }
     },
   }
   const draft = new NotesDraft(file.frame, () => host)
@@ -94,22 +94,6 @@ test('a failed save keeps the text, which is written when the editor goes away',
   close()
   await pause()
   expect(file.written).toEqual(['내 것'])
-})
-
-test('notes whose save has arrived without an answer are not taken for those of someone else', async () => {
-  for (const told of [true, false]) {
-    const { draft, file } = opened()
-    file.mute = true
-    draft.type('내 것')
-    await pause()
-    expect(draft.current().status).toBe('failed')
-    file.mute = false
-    if (told) draft.receive(file.frame)
-    expect(draft.current().status).toBe(told ? 'saved' : 'failed')
-    draft.type('내 것 더')
-    await pause()
-    expect([draft.current().status, file.written]).toEqual(['saved', ['내 것', '내 것 더']])
-  }
 })
 
 test('a conflict after the editor has gone is told to the host', async () => {

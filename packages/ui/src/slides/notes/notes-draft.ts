@@ -29,8 +29,6 @@ export class NotesDraft {
   /** The file's notes from which the typed text started. */
   private base: string
   private latest: { frame: DesignFrame; notes: string }
-  /** Of a save without an answer. Over a line that went, the file may hold it all the same. */
-  private unanswered: string | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
   private chain: Promise<void> | undefined
   private again = false
@@ -116,13 +114,9 @@ export class NotesDraft {
       if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
     if (answer?.frame) this.note(answer.frame)
-    if (!answer) {
-      this.unanswered = sent
-      return this.failed()
-    }
+    if (!answer) return this.failed()
     if (answer.conflict) return this.conflict()
     this.base = sent
-    this.unanswered = undefined
     this.set({ status: 'saved' })
   }
 
@@ -130,10 +124,6 @@ export class NotesDraft {
   private note(frame: DesignFrame): boolean {
     if (frame.updatedAt < this.latest.frame.updatedAt) return false
     if (frame !== this.latest.frame) this.latest = withNotes(frame)
-    if (this.unanswered !== undefined && same(this.latest.notes, this.unanswered)) {
-      this.base = this.latest.notes
-      this.unanswered = undefined
-    }
     return true
   }
 

@@ -1,6 +1,5 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { isLinkDown, neverLeft } from '../../client/link-down'
 import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
@@ -31,31 +30,22 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
       () => setRemoved(undo),
     )
 
-  /** The tab follows a new line into its year. `count` tells how many such lines a year has. */
+  /** The tab follows a new line into its year. */
   const add = (
     form: 'income' | 'payment',
     date: string,
     save: (year: number) => Promise<TaxState>,
-    count: (state: TaxState) => number,
     saved: () => void,
   ) => {
     const lineYear = date === '' ? year : Number(date.slice(0, 4))
-    const before = lineYear === year ? count(state) : 0
-    const saveOnce = async () => {
-      try {
-        return await save(lineYear)
-      } catch (error) {
-        // Only the answer may have been lost, and a second press would count the line twice.
-        const mayBeThere = isLinkDown(error) && !neverLeft(error)
-        const now = mayBeThere && (await client.call('tax.state', { year: lineYear }).catch(() => undefined))
-        if (now && count(now) > before) return now
-        throw error
-      }
-    }
-    change(form, saveOnce, () => {
-      saved()
-      if (lineYear !== year) onYear(lineYear)
-    })
+    change(
+      form,
+      () => save(lineYear),
+      () => {
+        saved()
+        if (lineYear !== year) onYear(lineYear)
+      },
+    )
   }
 
   return (
@@ -93,14 +83,7 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
         </Lines>
         <IncomeForm
           onAdd={(income, saved) =>
-            add(
-              'income',
-              income.date,
-              (year) => client.call('tax.saveIncome', { income, year }),
-              ({ incomes }) =>
-                incomes.filter(({ date, gross }) => date === income.date && gross === income.gross).length,
-              saved,
-            )
+            add('income', income.date, (year) => client.call('tax.saveIncome', { income, year }), saved)
           }
         />
       </section>
@@ -121,15 +104,7 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
         </Lines>
         <PaymentForm
           onAdd={(payment, saved) =>
-            add(
-              'payment',
-              payment.date,
-              (year) => client.call('tax.savePayment', { payment, year }),
-              ({ payments }) =>
-                payments.filter(({ date, amount }) => date === payment.date && amount === payment.amount)
-                  .length,
-              saved,
-            )
+            add('payment', payment.date, (year) => client.call('tax.savePayment', { payment, year }), saved)
           }
         />
       </section>
