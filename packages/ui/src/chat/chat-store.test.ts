@@ -8,7 +8,7 @@ import type {
 } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { createChatStore } from './chat-store'
-import { type ChatTarget, hasArrived, isAnswered } from './chat-target'
+import type { ChatTarget } from './chat-target'
 
 const KEY = 'project:a'
 
@@ -130,14 +130,15 @@ test('the assistant takes nothing of other conversations, not even before it kno
   expect(ids(chat.shown().messages)).toEqual(['own'])
 })
 
-test('an older history that comes last does not bring an old state back', async () => {
+test('what is told while a history is on its way stays, though that history is older', async () => {
   const chat = openChat()
-  chat.tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
-  await chat.answer(1, history({ messages: [message('new')], approvals: [approval('card')] }))
-  await chat.answer(0, history({ phase: 'running' }))
+  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
+  chat.tell({ type: 'message', sessionKey: KEY, message: message('new') })
+  chat.tell({ type: 'approval.requested', approval: approval('card') })
+  await chat.answer(0, history({ phase: 'running', messages: [message('old')] }))
   expect(chat.shown()).toMatchObject({
     phase: 'idle',
-    messages: [message('new')],
+    messages: [message('old'), message('new')],
     approvals: [approval('card')],
   })
 })
@@ -152,8 +153,10 @@ test('a cleared conversation is empty at once and read again', async () => {
 
 test('a limit of any login reads the chat and the logins again, a change of login only its own chat', async () => {
   const chat = openChat()
+  await chat.answer(0, history())
   chat.tell({ type: 'account.limited', accountId: 'a', until: 1 })
   expect(chat.asked()).toBe(2)
+  await chat.answer(1, history())
   const change = { type: 'account.switched', from: 'a', to: 'b', ladder: 1 } as const
   chat.tell({ ...change, sessionKey: 'project:other' })
   expect(chat.asked()).toBe(2)
@@ -186,20 +189,4 @@ test('a chat that was left takes in nothing more', async () => {
   chat.tell({ type: 'message', sessionKey: KEY, message: message('late') })
   await chat.answer(0, history({ messages: [message('late')] }))
   expect(chat.shown()).toMatchObject({ messages: [], loaded: false })
-})
-
-test.each([
-  ['1', ['1', '2'], true],
-  ['2', ['1', '2'], false],
-  ['trimmed away', ['1', '2'], false],
-  [undefined, ['1'], false],
-  [null, ['1'], true],
-])('after the message "%s", whether one of %j is new', async (last, ids, arrived) => {
-  const messages = ids.map((id) => message(id, { text: '계속' }))
-  const client = { call: async () => history({ messages }) } as unknown as EngineClient
-  expect(await hasArrived(client, { kind: 'session', key: KEY }, { text: '계속', last })).toBe(arrived)
-
-  const sent = { text: '계속', last }
-  expect(isAnswered(messages, sent)).toBe(false)
-  expect(isAnswered([...messages, message('answer', { role: 'assistant' })], sent)).toBe(arrived)
 })

@@ -1,8 +1,10 @@
-import { type EngineClient, NO_SUCH_CONVERSATION } from '@pelmoria/contract'
+import { type EngineClient, type EngineEvent, NO_SUCH_CONVERSATION } from '@pelmoria/contract'
+import { followState } from '../client/follow-state'
 import {
   applyEvent,
   applyHistory,
   applyOlder,
+  type ChatState,
   callsForHistory,
   emptyChat,
   oldestIdOf,
@@ -26,43 +28,50 @@ export const createChatStore = (
   let shown = state
   let readOlder = async () => {}
 
-  const subscribe = (changed: () => void) => {
-    let live = true
-    let waiting = false
-    let asked = 0
-    let applied = 0
+  const belongs = ({ key }: ChatState, event: EngineEvent) => {
+    const sessionKey = sessionOf(event)
+    return sessionKey === undefined || (key === null ? mayBe(target, sessionKey) : sessionKey === key)
+  }
 
-    const set = (next: typeof state) => {
-      state = next
-      if (waiting) return
-      waiting = true
-      nextFrame(() => {
-        waiting = false
-        if (!live) return
-        shown = state
-        changed()
-      })
+  const readHistory = async (known: ChatState): Promise<ChatState> => {
+    try {
+      return applyHistory(known, await loadHistory(client, target))
+    } catch (error) {
+      // Deleted while this page had no line to the PC, and so missed the event.
+      if ((error as Error).message === NO_SUCH_CONVERSATION) return removedChat(known)
+      throw error
     }
+  }
 
+  const subscribe = (changed: () => void) => {
+    let waiting = false
     const readAccounts = async () => {
       // Without an answer those that are known stay.
       const answer = await client.call('accounts.list', {}).catch(() => null)
-      if (answer && live) set({ ...state, accounts: answer.accounts })
+      if (answer) following.change((now) => ({ ...now, accounts: answer.accounts }))
     }
-
-    const reload = async () => {
-      const number = ++asked
-      readAccounts()
-      const history = await loadHistory(client, target).catch((error: Error) => {
-        // Deleted while this page had no line to the PC, and so missed the event.
-        if (live && error.message === NO_SUCH_CONVERSATION) set(removedChat(state))
-        return null
-      })
-      // After a failure the next event that calls for the history tries again.
-      if (!history || !live || number < applied) return
-      applied = number
-      set(applyHistory(state, history))
-    }
+    const following = followState<ChatState>(
+      client,
+      {
+        known: state,
+        ask: (known) => {
+          readAccounts()
+          return readHistory(known)
+        },
+        apply: (now, event) => (belongs(now, event) ? applyEvent(now, event) : now),
+        changes: (event) => belongs(state, event) && callsForHistory(event),
+      },
+      (next) => {
+        state = next
+        if (waiting) return
+        waiting = true
+        nextFrame(() => {
+          waiting = false
+          shown = state
+          changed()
+        })
+      },
+    )
 
     let reading = false
     readOlder = async () => {
@@ -72,25 +81,9 @@ export const createChatStore = (
       const history = await loadHistory(client, target, { before }).catch(() => null)
       reading = false
       // After a failure the reader's next way there tries again.
-      if (history && live) set(applyOlder(state, before, history.messages))
+      if (history) following.change((now) => applyOlder(now, before, history.messages))
     }
-
-    const belongs = (sessionKey: string) =>
-      state.key === null ? mayBe(target, sessionKey) : sessionKey === state.key
-
-    const stop = client.onEvent((event) => {
-      const sessionKey = sessionOf(event)
-      if (sessionKey !== undefined && !belongs(sessionKey)) return
-      const next = applyEvent(state, event)
-      if (next !== state) set(next)
-      if (callsForHistory(event)) reload()
-    })
-    reload()
-
-    return () => {
-      live = false
-      stop()
-    }
+    return following.stop
   }
 
   return { subscribe, snapshot: () => shown, readOlder: () => void readOlder() }

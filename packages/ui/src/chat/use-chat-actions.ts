@@ -1,59 +1,36 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
-import { isLinkDown, neverLeft } from '../client/link-down'
+import { useState } from 'react'
 import { olderPc } from '../client/older-pc'
 import { editorContextOf, pickStore, withPicked } from '../picked'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
-import { type ChatTarget, hasArrived, interrupt, isAnswered, type Sent, sendMessage } from './chat-target'
+import { type ChatTarget, interrupt, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 import { SLOW_MS } from './slow-line'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** What the person does in a conversation, and the latest problem there. */
-export const useChatActions = (
-  client: EngineClient,
-  target: ChatTarget,
-  { key, messages, loaded }: Pick<ChatState, 'key' | 'messages' | 'loaded'>,
-) => {
+export const useChatActions = (client: EngineClient, target: ChatTarget, { key }: Pick<ChatState, 'key'>) => {
   const [problem, setProblem] = useState<string | null>(null)
   /** How many messages are on their way for so long that the person should know. */
   const [sending, setSending] = useState(0)
-  /** What was given back because the line went, and may arrive once the line is there again. */
-  const doubtful = useRef<Sent>(undefined)
 
   const send = async (message: OutgoingMessage) => {
     setProblem(null)
     const picked = key === null ? [] : pickStore.take(key)
     const whole = withPicked(message, picked, editorContextOf(pickStore.state(), key))
-    const doubt = doubtful.current
-    doubtful.current = undefined
-    const again = doubt?.text === whole.text && !isAnswered(messages, doubt) ? doubt : undefined
-    const sent = again ?? { text: whole.text, last: loaded ? (messages.at(-1)?.id ?? null) : undefined }
-    const isThere = async () => {
-      const arrived = await hasArrived(client, target, sent)
-      doubtful.current = undefined
-      return arrived
-    }
     let isSlow = false
     const slow = setTimeout(() => {
       isSlow = true
       setSending((count) => count + 1)
     }, SLOW_MS)
     try {
-      if (again && (await isThere())) return true
       const { files } = await sendMessage(client, target, whole)
       // An engine from before there were files says nothing of them.
       if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
-      if (isLinkDown(error)) {
-        const left = !neverLeft(error)
-        if (left || again) doubtful.current = sent
-        // Given back, its words would be sent a second time.
-        if (left && (await isThere().catch(() => false))) return true
-      }
       setProblem(messageOf(error))
       if (key !== null) pickStore.giveBack(key, picked)
       return false

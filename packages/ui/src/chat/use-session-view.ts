@@ -1,5 +1,5 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useFollowedState } from '../client/use-followed-state'
 
 /**
  * The view of a project conversation, kept current; null while it is unknown and for the assistant. After a mended line
@@ -10,30 +10,14 @@ export const useSessionView = (
   sessionKey: string | undefined,
   projectId: string | undefined,
 ): SessionView | null => {
-  const [view, setView] = useState<SessionView | null>(null)
-
-  useEffect(() => {
-    if (!sessionKey || !projectId) return
-    let live = true
-    let told = false
-    const isOurs = (session: SessionView) => session.key === sessionKey
-    const stop = client.onEvent((event) => {
-      if (event.type !== 'session.changed' || !isOurs(event.session)) return
-      told = true
-      setView(event.session)
-    })
-    client.call('session.list', { projectId }).then(
-      ({ sessions }) => {
-        // What an event brought meanwhile is newer.
-        if (live && !told) setView(sessions.find(isOurs) ?? null)
-      },
-      () => {}, // The next change of the conversation brings its view.
-    )
-    return () => {
-      live = false
-      stop()
-    }
-  }, [client, sessionKey, projectId])
-
-  return view?.key === sessionKey ? view : null
+  const isOurs = (session: SessionView) => session.key === sessionKey
+  const [view] = useFollowedState<SessionView | null>(client, projectId && sessionKey ? sessionKey : null, {
+    known: null,
+    ask: async () => {
+      const { sessions } = await client.call('session.list', { projectId: projectId ?? '' })
+      return sessions.find(isOurs) ?? null
+    },
+    apply: (now, event) => (event.type === 'session.changed' && isOurs(event.session) ? event.session : now),
+  })
+  return view
 }
