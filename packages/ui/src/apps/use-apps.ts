@@ -1,5 +1,6 @@
 import type { AppEntry, AppId, EngineClient } from '@pelmoria/contract'
 import { useSyncExternalStore } from 'react'
+import { followState } from '../client/follow-state'
 import { olderPc } from '../client/older-pc'
 
 /** Undefined until the engine has answered; "old" when it is too old to list apps. */
@@ -23,45 +24,47 @@ export const appShown = (apps: Apps, id: AppId): boolean => {
 /** One engine's list of apps, shared by all that show it and followed as long as one of them does. */
 export const appsCache = (client: EngineClient, known?: Apps) => {
   let value = known
-  let at = 0
-  let asking = false
+  let askedAt = 0
   let retry: ReturnType<typeof setTimeout> | undefined
-  let off: (() => void) | undefined
+  let following: ReturnType<typeof followState<Apps>> | undefined
   const subs = new Set<() => void>()
 
-  const publish = (next: Apps) => {
-    value = next
-    // Without a subscriber no event is heard, so the value is never fresh.
-    at = subs.size > 0 ? Date.now() : 0
-    for (const tell of subs) tell()
-  }
-  const refresh = async (force: boolean) => {
-    if (asking || (!force && value !== undefined && Date.now() - at < FRESH_MS)) return
-    asking = true
+  const ask = async (): Promise<Apps> => {
     clearTimeout(retry)
+    askedAt = Date.now()
     try {
       const { apps } = await client.call('apps.list', {})
-      publish(Array.isArray(apps) ? apps : 'old')
+      return Array.isArray(apps) ? apps : 'old'
     } catch (error) {
-      if (olderPc(error)) publish('old')
-      else if (subs.size > 0) retry = setTimeout(() => refresh(true), RETRY_MS)
+      if (olderPc(error)) return 'old'
+      if (following) retry = setTimeout(following.reload, RETRY_MS)
+      throw error
     }
-    asking = false
   }
+  const follow = () =>
+    followState<Apps>(
+      client,
+      {
+        known: value,
+        ask,
+        apply: (now, event) => (event.type === 'apps.changed' ? event.apps : now),
+        changes: ({ type }) => type === 'project.changed',
+      },
+      (next) => {
+        value = next
+        for (const tell of subs) tell()
+      },
+    )
   const subscribe = (tell: () => void) => {
     subs.add(tell)
-    off ??= client.onEvent((event) => {
-      if (event.type === 'apps.changed') publish(event.apps)
-      if (event.type === 'project.changed') refresh(true)
-    })
-    refresh(false)
+    if (following && Date.now() - askedAt >= FRESH_MS) following.reload()
+    following ??= follow()
     return () => {
       subs.delete(tell)
       if (subs.size > 0) return
-      off?.()
-      off = undefined
+      following?.stop()
+      following = undefined
       clearTimeout(retry)
-      at = 0
     }
   }
   return { subscribe, read: () => value }

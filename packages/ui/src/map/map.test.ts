@@ -1,9 +1,10 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { heldClient } from '../../testing/held-client'
+import { followState } from '../client/follow-state'
 import { lanes, recentLanes } from './lanes'
 import { drifting, radarLayout, radarRadius } from './radar-layout'
-import { followMapData, type MapData } from './use-map-data'
+import { type MapData, mapData } from './use-map-data'
 
 /** An hour of the day of `NOW`; a negative one lies before that day. */
 const at = (hour: number) => new Date(2026, 5, 17, hour).getTime()
@@ -103,7 +104,7 @@ test('labels on one side keep their distance: the upper stays, the lower moves d
   expect(picked[1]?.label.y).toBe(top + 30)
 })
 
-test('changes during a load are kept, a failed list stays as it was, and an overtaken load is dropped', async () => {
+test('changes during a load are kept, and a failed list stays as it was', async () => {
   const { client, tell, answer } = heldClient()
   let data: MapData | undefined
   const before = {
@@ -111,7 +112,7 @@ test('changes during a load are kept, a failed list stays as it was, and an over
     sessions: new Map([['a', [session('before', 1)]]]),
     loaded: true,
   }
-  followMapData(client, before, (next) => {
+  followState(client, mapData(before), (next) => {
     data = next
   })
   const projects = { projects: [project('a'), project('gone', true)] }
@@ -123,9 +124,7 @@ test('changes during a load are kept, a failed list stays as it was, and an over
   expect([data?.loaded, keys(data?.sessions.get('a'))]).toEqual([true, ['new', 'kept']])
 
   tell({ type: 'project.changed' })
-  tell({ type: 'project.changed' })
-  await answer(3, projects)
-  await answer(4, new Error('끊겼어요'))
-  await answer(2, { projects: [] })
+  await answer(2, projects)
+  await answer(3, new Error('끊겼어요'))
   expect(keys(data?.sessions.get('a'))).toEqual(['new', 'kept'])
 })

@@ -1,5 +1,6 @@
 import type { EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
-import { useEffect, useEffectEvent, useState } from 'react'
+import type { StateSource } from '../client/follow-state'
+import { useFollowedState } from '../client/use-followed-state'
 import type { SessionLists } from './lanes'
 
 export interface MapData {
@@ -23,60 +24,27 @@ const withChange = (lists: SessionLists, key: string, session?: SessionView): Se
     }),
   )
 
-/**
- * Shows all projects and their conversations, now and after every change, until the function that it gives is called. It
- * goes on from `before`, which is what is shown already.
- */
-export const followMapData = (client: EngineClient, before: MapData, show: (data: MapData) => void) => {
-  let data = before
-  /** What changed since the latest load began; its answers may be older than that. */
-  let heard: Map<string, SessionView | undefined> | undefined
+/** All projects and their conversations, now and after every change. What cannot be read stays as it was. */
+export const mapData = (known: MapData): StateSource<MapData> => ({
+  known,
+  async ask(before, { call }) {
+    const answer = await call('project.list', {}).catch(() => undefined)
+    if (!answer) return { ...before, loaded: true }
+    const listed = answer.projects
+      .filter(({ missing }) => !missing)
+      .map(async ({ id }) => {
+        const list = await call('session.list', { projectId: id }).catch(() => undefined)
+        return [id, list?.sessions ?? before.sessions.get(id) ?? []] as const
+      })
+    return { projects: answer.projects, sessions: new Map(await Promise.all(listed)), loaded: true }
+  },
+  apply(now, event) {
+    if (event.type === 'session.removed') return { ...now, sessions: withChange(now.sessions, event.key) }
+    if (event.type !== 'session.changed' || !event.session.projectId) return now
+    return { ...now, sessions: withChange(now.sessions, event.session.key, event.session) }
+  },
+  changes: ({ type }) => type === 'project.changed',
+})
 
-  const update = (changed: Partial<MapData>) => {
-    data = { ...data, ...changed }
-    show(data)
-  }
-
-  const load = async () => {
-    const changes: typeof heard = new Map()
-    heard = changes
-    // What cannot be read stays as it was.
-    const answer = await client.call('project.list', {}).catch(() => undefined)
-    const present = answer?.projects.filter(({ missing }) => !missing) ?? []
-    const lists = await Promise.all(
-      present.map(({ id }) => client.call('session.list', { projectId: id }).catch(() => undefined)),
-    )
-    if (heard !== changes) return
-    heard = undefined
-    if (!answer) return update({ loaded: true })
-    let sessions: SessionLists = new Map(
-      present.map(({ id }, index) => [id, lists[index]?.sessions ?? data.sessions.get(id) ?? []]),
-    )
-    for (const [key, session] of changes) sessions = withChange(sessions, key, session)
-    update({ projects: answer.projects, sessions, loaded: true })
-  }
-
-  const hear = (key: string, session?: SessionView) => {
-    heard?.set(key, session)
-    update({ sessions: withChange(data.sessions, key, session) })
-  }
-
-  const unsubscribe = client.onEvent((event) => {
-    if (event.type === 'project.changed') load()
-    if (event.type === 'session.changed' && event.session.projectId) hear(event.session.key, event.session)
-    if (event.type === 'session.removed') hear(event.key)
-  })
-  load()
-  return () => {
-    heard = undefined
-    unsubscribe()
-  }
-}
-
-export const useMapData = (client: EngineClient) => {
-  const [data, setData] = useState(() => beforeLoading(client))
-  const shown = useEffectEvent(() => data)
-  // After a lost line the screen keeps what it shows until the other PC has answered.
-  useEffect(() => followMapData(client, shown(), setData), [client])
-  return data
-}
+export const useMapData = (client: EngineClient): MapData =>
+  useFollowedState(client, 'map', mapData(beforeLoading(client)))[0]

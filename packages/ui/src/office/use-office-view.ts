@@ -1,27 +1,24 @@
 import type { EngineClient, OfficeView } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useAnswer } from '../client/use-answer'
+import { useFollowedState } from '../client/use-followed-state'
 
 /** A PC that cannot be reached, or has no office, shows none. */
 const ignore = () => {}
 
 /** The latest office view. It holds one watch of the engine's while it is `on`. */
 export const useOfficeView = (client: EngineClient, on = true): OfficeView | undefined => {
-  const [view, setView] = useState<OfficeView>()
+  // Before the question below, so that no change is missed between the two.
   useEffect(() => {
     if (!on) return
-    let wanted = true
-    const stopListening = client.onEvent((event) => {
-      if (event.type === 'office.changed') setView(event.view)
-    })
     client.call('office.watch', {}).catch(ignore)
-    client.call('office.view', {}).then((first) => wanted && setView(first), ignore)
-    return () => {
-      wanted = false
-      stopListening()
-      client.call('office.unwatch', {}).catch(ignore)
-    }
+    return () => void client.call('office.unwatch', {}).catch(ignore)
   }, [client, on])
+  const [view] = useFollowedState<OfficeView | undefined>(client, on ? 'office' : null, {
+    known: undefined,
+    ask: () => client.call('office.view', {}),
+    apply: (now, event) => (event.type === 'office.changed' ? event.view : now),
+  })
   return view
 }
 

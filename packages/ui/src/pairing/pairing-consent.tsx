@@ -1,6 +1,7 @@
 import type { EngineClient, PairingRequest } from '@pelmoria/contract'
-import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { useFollowedState } from '../client/use-followed-state'
 import { Button, Dialog, isByKey } from '../kit'
 import { CheckNumber } from './check-number'
 import { PAIRING_COPY } from './texts'
@@ -12,20 +13,15 @@ const without = (queue: PairingRequest[], id: string) => queue.filter((request) 
 
 /** Asks the person whether a device may pair with this PC, one request at a time. */
 export const PairingConsent = ({ client }: { client: EngineClient }) => {
-  const [queue, setQueue] = useState<PairingRequest[]>([])
-  useEffect(() => {
-    const add = (request: PairingRequest) => setQueue((now) => [...without(now, request.id), request])
-    const stop = client.onEvent((event) => {
-      if (event.type === 'remote.pairing') add(event.request)
-      if (event.type === 'remote.pairing.closed') setQueue((now) => without(now, event.id))
-    })
+  const [queue, { change }] = useFollowedState<PairingRequest[]>(client, 'pairings', {
+    known: [],
     // The notice of a request may be what brought the person here.
-    client.call('remote.status', {}).then(
-      ({ pairings = [] }) => pairings.forEach(add),
-      () => {}, // those to come are still heard of
-    )
-    return stop
-  }, [client])
+    ask: async () => (await client.call('remote.status', {})).pairings ?? [],
+    apply: (now, event) => {
+      if (event.type === 'remote.pairing') return [...without(now, event.request.id), event.request]
+      return event.type === 'remote.pairing.closed' ? without(now, event.id) : now
+    },
+  })
 
   const [request] = queue
   const cameAt = useRef(0)
@@ -38,7 +34,7 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
     if (isByKey(event) && performance.now() < cameAt.current + TYPING_MS) event.stopPropagation()
   }
   const answer = (allow: boolean) => {
-    setQueue((now) => without(now, request.id))
+    change((now) => without(now, request.id))
     // Without an answer the engine refuses the request when its time is up.
     client.call('remote.answerPairing', { id: request.id, allow }).catch(() => {})
   }

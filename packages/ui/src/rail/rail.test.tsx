@@ -18,7 +18,7 @@ test('without a place in the header, the buttons stand upright beside the chat',
     slides: { sessionKey: null, shown: false } as ChatContext['slides'],
     graphs: {
       shown: { image: false, video: false },
-      list: new ImageList(client, null),
+      list: new ImageList(null),
       count: { image: 0, video: 0 },
     },
     mods: { mods: [], available: false, allOff: false, reload: () => {}, set: () => {} },

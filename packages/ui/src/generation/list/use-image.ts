@@ -14,7 +14,7 @@ export const useImage = (
   // The copy of a client that comes with a mended line has the same `call`. The list stays, and is read again.
   const { call } = client
   // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
-  const list = useMemo(() => new ImageList(client, sessionKey, light), [call, sessionKey, light])
+  const list = useMemo(() => new ImageList(sessionKey, light), [call, sessionKey, light])
   useEffect(() => list.follow(client), [list, client])
   return { ...usePageStore(list), list }
 }

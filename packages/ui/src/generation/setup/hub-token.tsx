@@ -6,8 +6,8 @@ import { LOCAL_COPY } from './texts'
 import { useAct } from './use-act'
 
 /** The token with which some models are downloaded. */
-export const HubToken = ({ client, status, load }: LocalPart) => {
-  const { busy, note, act } = useAct(() => load({}))
+export const HubToken = ({ client, status, reload }: LocalPart) => {
+  const { busy, note, act } = useAct(reload)
   return (
     <Row
       name={

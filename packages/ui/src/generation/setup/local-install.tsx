@@ -1,4 +1,4 @@
-import type { EngineClient, LocalImageStatus, MethodParams } from '@pelmoria/contract'
+import type { EngineClient, LocalImageStatus } from '@pelmoria/contract'
 import { useState } from 'react'
 import { Button, InlineConfirm, LoadingState, Notice, ScrollArea } from '../../kit'
 import { bytes } from './bytes'
@@ -9,18 +9,19 @@ export type LocalPart = {
   client: EngineClient
   status: LocalImageStatus
   /** Asks for the status again. */
-  load: (params: MethodParams<'image.local.status'>) => Promise<unknown>
+  reload: () => Promise<void>
 }
 
 /** Installs and removes the program that draws, and shows how that goes. */
-export const LocalInstall = ({ client, status, load }: LocalPart) => {
+export const LocalInstall = ({ client, status, reload }: LocalPart) => {
   const { installed, removable, phase, uv, step, log, error } = status
   const [question, setQuestion] = useState<'install' | 'uninstall'>()
-  const { note, act } = useAct(() => load({}))
+  const { note, act } = useAct(reload)
   const [checking, setChecking] = useState(false)
   const recheck = async () => {
     setChecking(true)
-    await load({ refresh: true })
+    await client.call('image.local.status', { refresh: true }).catch(() => {}) // the reload fails too
+    await reload()
     setChecking(false)
   }
   const agreed = (method: 'image.local.install' | 'image.local.uninstall') => () => {

@@ -11,7 +11,7 @@ import { useStatus } from './use-status'
 
 /** Pictures made on this PC: the program that draws them, and its models. */
 export const LocalWorkerSection = ({ client }: { client: EngineClient }) => {
-  const { status, load } = useStatus(client, 'image.local.status', (event) =>
+  const { status, reload } = useStatus(client, 'image.local.status', (event) =>
     event.type === 'image.local' ? event.status : undefined,
   )
   if (!status) return null
@@ -22,7 +22,7 @@ export const LocalWorkerSection = ({ client }: { client: EngineClient }) => {
       </Group>
     )
   }
-  const parts = { client, status, load }
+  const parts = { client, status, reload }
   return (
     <>
       <Group title={LOCAL_COPY.title} lead={LOCAL_COPY.lead}>
@@ -43,7 +43,7 @@ export const LocalWorkerSection = ({ client }: { client: EngineClient }) => {
         <Group title={LOCAL_COPY.models}>
           <Rows>
             {status.models.map((model) => (
-              <ModelRow key={model.id} m={model} token={status.token} client={client} load={load} />
+              <ModelRow key={model.id} m={model} token={status.token} client={client} reload={reload} />
             ))}
           </Rows>
           <Rows>

@@ -11,13 +11,13 @@ type Props = {
   /** A token of the model hub is kept. */
   token: boolean
   client: EngineClient
-  load: LocalPart['load']
+  reload: LocalPart['reload']
 }
 
 /** One model that draws on this PC. */
-export const ModelRow = ({ m, token, client, load }: Props) => {
+export const ModelRow = ({ m, token, client, reload }: Props) => {
   const { id: model, state, error } = m
-  const { note, act } = useAct(() => load({}))
+  const { note, act } = useAct(reload)
   const locked = m.gated && !token
   return (
     <Row

@@ -1,5 +1,5 @@
 import type { EngineClient, EngineEvent, MethodName, MethodParams, MethodResult } from '@pelmoria/contract'
-import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useFollowedState } from '../../client/use-followed-state'
 
 /**
  * A status that an event brings whole after each change; `told` takes it from there. Undefined until it is there, and
@@ -10,19 +10,10 @@ export const useStatus = <Method extends MethodName>(
   method: Method,
   told: (event: EngineEvent) => MethodResult<Method> | undefined,
 ) => {
-  const [status, setStatus] = useState<MethodResult<Method>>()
-  const load = useCallback(
-    async (params: MethodParams<Method>) =>
-      setStatus(await client.call(method, params).catch(() => undefined)),
-    [client, method],
-  )
-  const hear = useEffectEvent((event: EngineEvent) => {
-    const next = told(event)
-    if (next !== undefined) setStatus(next)
+  const [status, { reload }] = useFollowedState<MethodResult<Method> | undefined>(client, method, {
+    known: undefined,
+    ask: () => client.call(method, {} as MethodParams<Method>).catch(() => undefined),
+    apply: (now, event) => told(event) ?? now,
   })
-  useEffect(() => {
-    load({} as MethodParams<Method>)
-    return client.onEvent((event) => hear(event))
-  }, [client, load])
-  return { status, load }
+  return { status, reload }
 }

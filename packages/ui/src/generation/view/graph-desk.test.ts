@@ -24,9 +24,9 @@ const setUp = async () => {
     sent.push(params)
     return call(method, params)
   }) as typeof call
-  const list = new ImageList(engine.client, 's1')
+  const list = new ImageList('s1')
   const desk = new GraphDesk(engine.client, 's1', list, 'image')
-  list.reload()
+  list.follow(engine.client)
   await engine.answer(0, { graphs: [entry(1, 'old')], runs: [], results: [] })
   const type = (text: string) => desk.edit('idea', (node) => ({ ...node, params: { text } }))
   const shownText = () => desk.shown.graph?.nodes[0]?.params.text

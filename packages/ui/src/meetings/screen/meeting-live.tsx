@@ -12,7 +12,7 @@ import { useChange } from '../../client/use-change'
 import { Button, caretToEnd, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
 import { meetingErrorCode } from '../error-texts'
 import { LIVE_COPY as COPY } from '../texts'
-import { followLive, type LiveView } from './follow-live'
+import { type LiveView, useLiveView } from './live-view'
 import { sendKeys } from './send-keys'
 import { useDraft } from './use-draft'
 
@@ -23,8 +23,7 @@ type Props = { client: EngineClient; meeting: MeetingView }
 
 /** The copilot and the live transcript of a microphone meeting. They stay once it has ended. */
 export const MeetingLive = ({ client, meeting }: Props) => {
-  const [live, setLive] = useState<LiveView>()
-  useEffect(() => followLive(client, meeting.id, setLive), [client, meeting.id])
+  const live = useLiveView(client, meeting.id)
   const recording = meeting.status === 'recording'
   if (!live || (!recording && live.lines.length + live.asks.length === 0)) return null
   if (live.older) return <p className={QUIET}>{COPY.older}</p>

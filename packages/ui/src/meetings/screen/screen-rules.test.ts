@@ -1,7 +1,8 @@
 import type { MeetingAsk, VoiceProfileView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { heldClient } from '../../../testing/held-client'
-import { followLive, type LiveView } from './follow-live'
+import { followState } from '../../client/follow-state'
+import { type LiveView, liveViewOf } from './live-view'
 import { withoutNotesSection } from './minutes'
 import { speakerNameChoices } from './speaker-choices'
 
@@ -10,7 +11,7 @@ test('what happens while the live view loads is shown once, and wins over the an
   const line = (start: number) => ({ start, end: start + 1, text: '가' })
   const ask = (status: MeetingAsk['status']) => ({ id: 'a', status }) as MeetingAsk
   let view: LiveView | undefined
-  followLive(client, 'm', (next) => {
+  followState(client, liveViewOf('m'), (next) => {
     view = next
   })
   tell({ type: 'meeting.live', meetingId: 'm', state: 'behind', lines: [line(2), line(3)] })

@@ -1,30 +1,32 @@
-import type { EngineClient, MeetingView } from '@pelmoria/contract'
-import { useEffect, useMemo, useState } from 'react'
+import type { EngineClient, EngineEvent, MeetingView } from '@pelmoria/contract'
+import { useMemo } from 'react'
+import { useFollowedState } from '../../client/use-followed-state'
+
+interface MeetingList {
+  list: readonly MeetingView[]
+  loaded: boolean
+}
+
+const afterEvent = (now: MeetingList, event: EngineEvent): MeetingList => {
+  if (event.type !== 'meeting.changed' && event.type !== 'meeting.removed') return now
+  const changed = event.type === 'meeting.changed' ? [event.meeting] : []
+  const id = event.type === 'meeting.changed' ? event.meeting.id : event.id
+  return { ...now, list: [...changed, ...now.list.filter((one) => one.id !== id)] }
+}
 
 /** The engine's meetings, newest first. `set` takes a meeting from an answer without waiting for its event. */
 export const useMeetings = (client: EngineClient) => {
-  const [list, setList] = useState<MeetingView[]>([])
-  const [loaded, setLoaded] = useState(false)
-  useEffect(() => {
-    let following = true
-    const unsubscribe = client.onEvent((event) => {
-      if (event.type === 'meeting.changed') {
-        setList((now) => [event.meeting, ...now.filter(({ id }) => id !== event.meeting.id)])
-      }
-      if (event.type === 'meeting.removed') setList((now) => now.filter(({ id }) => id !== event.id))
-    })
-    client
-      .call('meeting.list', {})
-      .then(({ meetings }) => following && setList(meetings))
-      .catch(() => {}) // the events still fill the list
-      .finally(() => setLoaded(true))
-    return () => {
-      following = false
-      unsubscribe()
-    }
-  }, [client])
+  const [{ list, loaded }, { change }] = useFollowedState<MeetingList>(client, 'meetings', {
+    known: { list: [], loaded: false },
+    ask: ({ list }) =>
+      client.call('meeting.list', {}).then(
+        ({ meetings }) => ({ list: meetings, loaded: true }),
+        () => ({ list, loaded: true }), // the events still fill the list
+      ),
+    apply: afterEvent,
+  })
   const meetings = useMemo(() => list.toSorted((a, b) => b.startedAt - a.startedAt), [list])
   const set = (meeting: MeetingView) =>
-    setList((now) => now.map((one) => (one.id === meeting.id ? meeting : one)))
+    change((now) => ({ ...now, list: now.list.map((one) => (one.id === meeting.id ? meeting : one)) }))
   return { meetings, loaded, set }
 }

@@ -5,8 +5,8 @@ import {
   type EngineEvent,
   twoDigits,
 } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
 import { askLine } from '../../chat/approvals/tool-words'
+import { useFollowedState } from '../../client/use-followed-state'
 import { ownKey, type SeatPick } from '../map-rooms'
 import { OFFICE, STATE_LABEL } from '../texts'
 
@@ -38,7 +38,7 @@ export const stepsOf = (messages: readonly ChatMessage[]): SeatDetail['steps'] =
       return { id, time: hhmm(ts), text: [...line].slice(0, 80).join('') }
     })
 
-export const afterEvent = (detail: SeatDetail, key: string, event: EngineEvent): SeatDetail => {
+export const afterEvent = (detail: SeatDetail, key: string | null, event: EngineEvent): SeatDetail => {
   switch (event.type) {
     case 'turn.activity':
       return event.sessionKey === key ? { ...detail, activity: event.text } : detail
@@ -58,30 +58,21 @@ export const afterEvent = (detail: SeatDetail, key: string, event: EngineEvent):
 
 /** What a conversation of this PC does and waits for. Without a key it asks nothing. */
 export const useSeatDetail = (client: EngineClient, key: string | null): SeatDetail => {
-  const [detail, setDetail] = useState(NO_DETAIL)
-  useEffect(() => {
-    setDetail(NO_DETAIL)
-    if (key === null) return
-    let wanted = true
-    const stopListening = client.onEvent((event) => setDetail((now) => afterEvent(now, key, event)))
-    client.call('session.history', { key, limit: 20 }).then(
-      ({ messages, approvals }) => {
-        if (!wanted) return
-        setDetail(({ activity }) => ({
-          activity,
-          approvals: approvals.filter(({ status }) => status === 'pending'),
-          steps: stepsOf(messages),
-          started: messages.length > 0,
-          loaded: true,
-        }))
-      },
-      () => {}, // The panel still shows what the office view knows.
-    )
-    return () => {
-      wanted = false
-      stopListening()
-    }
-  }, [client, key])
+  const [detail] = useFollowedState<SeatDetail>(client, key, {
+    known: NO_DETAIL,
+    // When it fails, the panel still shows what the office view knows.
+    ask: async ({ activity }) => {
+      const { messages, approvals } = await client.call('session.history', { key: key ?? '', limit: 20 })
+      return {
+        activity,
+        approvals: approvals.filter(({ status }) => status === 'pending'),
+        steps: stepsOf(messages),
+        started: messages.length > 0,
+        loaded: true,
+      }
+    },
+    apply: (now, event) => afterEvent(now, key, event),
+  })
   return detail
 }
 
