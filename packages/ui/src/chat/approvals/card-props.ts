@@ -1,4 +1,4 @@
-import type { Approval, CardDecision, FilledFields, MailDraftEdit } from '@pelmoria/contract'
+import type { Approval, CardDecision, EngineClient, MailDraftEdit } from '@pelmoria/contract'
 
 export type CardProps = {
   approval: Approval
@@ -8,16 +8,10 @@ export type CardProps = {
   atPc: boolean
   /** Stores what the person typed for a secret that the agent asks for. */
   onVaultAnswer?: (values: Record<string, string>) => Promise<unknown>
-  vaultFilled?: VaultFilled
+  /** Tells which fields of a requested secret the browser has filled in. */
+  client?: EngineClient
   /** Saves an edited mail reply. Without it the edit goes out as the card's decision. */
   onMailEdit?: (edit: MailDraftEdit) => Promise<unknown>
   /** For a host in which a mail reply is not edited: its edit button opens the conversation. */
   onMailOpen?: () => void
-}
-
-/** Tells which fields of a requested secret the browser has filled in. */
-export interface VaultFilled {
-  get: () => Promise<FilledFields>
-  /** Hears of every change until the function that it gives is called. */
-  on: (changed: (filled: FilledFields) => void) => () => void
 }

@@ -1,7 +1,6 @@
 import { decideParams, type EngineClient } from '@pelmoria/contract'
-import { useMemo } from 'react'
 import { ApprovalCard } from './approval-card'
-import type { CardProps, VaultFilled } from './card-props'
+import type { CardProps } from './card-props'
 import { type OnRefused, useDecision } from './use-decision'
 
 type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
@@ -14,16 +13,6 @@ type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
 /** A card of a conversation, joined to the engine. */
 export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMailOpen }: Props) => {
   const { id } = approval
-  const vaultFilled = useMemo((): VaultFilled => {
-    return {
-      get: () => client.call('vault.requestFilled', { id }),
-      on: (changed) =>
-        client.onEvent((event) => {
-          if (event.type === 'vault.requestFilled' && event.id === id) changed(event)
-        }),
-    }
-  }, [client, id])
-
   const send = useDecision(onRefused)
   const decide: CardProps['onDecide'] = (decision, updatedInput) =>
     send(() => client.call('approval.decide', decideParams(id, decision, updatedInput)))
@@ -33,7 +22,7 @@ export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMa
       atPc={atPc}
       onDecide={onDecide ?? decide}
       onVaultAnswer={(values) => client.call('vault.answerRequest', { id, values })}
-      vaultFilled={vaultFilled}
+      client={client}
       onMailEdit={(edit) => client.call('mail.updateDraft', edit)}
       onMailOpen={onMailOpen}
     />

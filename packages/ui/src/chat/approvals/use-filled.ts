@@ -1,25 +1,12 @@
-import type { FilledFields } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
-import type { VaultFilled } from './card-props'
+import type { EngineClient, FilledFields } from '@pelmoria/contract'
+import { useFollowedState } from '../../client/use-followed-state'
 
 /** The fields of a requested secret that the browser has filled in so far. */
-export const useFilled = (source: VaultFilled | undefined): FilledFields => {
-  const [filled, setFilled] = useState<FilledFields>({ fields: [], from: {} })
-  useEffect(() => {
-    if (!source) return
-    let latest = true
-    const stop = source.on((now) => {
-      latest = false
-      setFilled(now)
-    })
-    source.get().then(
-      (now) => latest && setFilled(now),
-      () => {}, // The person can type every value.
-    )
-    return () => {
-      latest = false
-      stop()
-    }
-  }, [source])
+export const useFilled = (client: EngineClient | null, id: string): FilledFields => {
+  const [filled] = useFollowedState<FilledFields>(client, id, {
+    known: { fields: [], from: {} },
+    ask: (_, { call }) => call('vault.requestFilled', { id }),
+    apply: (now, event) => (event.type === 'vault.requestFilled' && event.id === id ? event : now),
+  })
   return filled
 }

@@ -11,11 +11,11 @@ import { useBegun } from './use-begun'
 import { useFilled } from './use-filled'
 
 /** Asks the person to put a new secret into the vault. At the PC they type it here; the agent never sees it. */
-export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaultFilled }: CardProps) => {
+export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, client }: CardProps) => {
   const [head = '', ...more] = approval.summary.split('\n')
   const answer = atPc ? onVaultAnswer : undefined
   const request = answer ? secretRequestOf(approval.input) : null
-  const filled = useFilled(answer && vaultFilled)
+  const filled = useFilled((answer && client) ?? null, approval.id)
   const [values, setValues] = useBegun<Record<string, string>>(approval.id, () => ({}))
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
