@@ -65,12 +65,12 @@ export class PendingCalls {
   /** The line is lost. What can be sent again waits for the next one. */
   hold(): void {
     for (const [id, call] of this.#calls) {
-      if (call.request)
-        restart(
-          call,
-          setTimeout(() => this.#fail(id), call.request.waitMs),
-        )
-      else this.#fail(id)
+      if (!call.request) {
+        this.#fail(id)
+        continue
+      }
+      const timer = setTimeout(() => this.#fail(id), call.request.waitMs)
+      restart(call, timer)
     }
   }
 

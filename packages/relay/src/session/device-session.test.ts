@@ -81,7 +81,7 @@ test('a failed call gives its message, and what has no proper id gets no answer'
   expect(records).toEqual([{ id: 'x', error: '없어요' }])
 })
 
-test('a request that comes again over another line gets the first answer, until the device is done with it', async () => {
+test('a request that comes again over another line gets the first answer, and none once the device is done with it', async () => {
   const answers = new KeptAnswers()
   const slow = gate()
   let stars = 0
@@ -98,7 +98,7 @@ test('a request that comes again over another line gets the first answer, until 
   await ask(second, { once: 'b', done: ['a'] })
   await ask(second, { once: 'b' })
   await ask(second, { once: 'a' })
-  expect([first.records, second.records.map(({ result }) => result)]).toEqual([[], [1, 2, 2, 3]])
+  expect([first.records, second.records.map(({ result }) => result)]).toEqual([[], [1, 2, 2, undefined]])
 })
 
 test('a device that is no longer paired is told so, and nothing runs', async () => {

@@ -94,7 +94,7 @@ export const createDeviceSession = ({
       const params = deviceParams(method, request.params)
       if (!params) return sendRecord({ id, error: PC_ONLY_ERROR, code: 'pc_only' })
       const { once, done } = request
-      if (Array.isArray(done)) answers.drop(done)
+      if (Array.isArray(done)) answers.finish(done)
       const answer = async () => smallResult(method, await call(method, params), historyMaxBytes)
       try {
         const result = await (typeof once === 'string' ? answers.once(once, answer) : answer())
