@@ -34,16 +34,18 @@ interface SectionProps {
 /** The agents on the person's remote PCs and their orders. Away from the central PC one only looks and revokes. */
 export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const remote = shell === undefined
-  const { view, error, refresh } = useDispatchView(client)
+  const { view, unread, reload } = useDispatchView(client)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
-  const run = (call: () => Promise<unknown>) => change(call).then(refresh)
+  const run = (call: () => Promise<unknown>) => change(call).then(reload)
   const section = view && { client, view, remote, busy, run }
   return (
     <ColumnPage label={UI.title}>
       <PageHead title={UI.title} lead={remote ? UI.remoteLead : UI.lead} />
-      {!view && !error && <LoadingState>{UI.loading}</LoadingState>}
-      {error && <Notice tone="failed">{remote && olderPc(error) ? UI.olderPc : error.message}</Notice>}
+      {!view && !unread && <LoadingState>{UI.loading}</LoadingState>}
+      {unread && (
+        <Notice tone="failed">{remote && olderPc({ message: unread }) ? UI.olderPc : unread}</Notice>
+      )}
       {problem && <Notice tone="failed">{problem}</Notice>}
       {view?.pending.map((agent) => (
         <PendingCard

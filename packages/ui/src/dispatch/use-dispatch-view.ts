@@ -1,26 +1,15 @@
-import type { DispatchView, EngineClient } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import type { EngineClient } from '@pelmoria/contract'
+import { useEffect } from 'react'
+import { useAnswer } from '../client/use-answer'
 
-/** What the central reports, asked again and again. A failure keeps the last view. */
-export const useDispatchView = (client: EngineClient, every = 3000) => {
-  const [state, setState] = useState<{ view?: DispatchView; error?: Error }>({})
-  const [round, setRound] = useState(0)
+const POLL_MS = 3000
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round restarts the polling
+/** What the central reports, asked again and again. After a failure, `unread` says why, and the last view stays. */
+export const useDispatchView = (client: EngineClient) => {
+  const { answer, problem, reload } = useAnswer(client, 'dispatch.list', {})
   useEffect(() => {
-    let current = true
-    const ask = () =>
-      client.call('dispatch.list', {}).then(
-        (view) => current && setState({ view }),
-        (error) => current && setState(({ view }) => ({ view, error })),
-      )
-    ask()
-    const timer = setInterval(ask, every)
-    return () => {
-      current = false
-      clearInterval(timer)
-    }
-  }, [client, every, round])
-
-  return { ...state, refresh: () => setRound((last) => last + 1) }
+    const timer = setInterval(reload, POLL_MS)
+    return () => clearInterval(timer)
+  }, [reload])
+  return { view: answer, unread: problem, reload }
 }
