@@ -20,6 +20,8 @@ const RESUME_CONFIRM_TIMEOUT_MS = 30_000
 const DOUBT_MS = 5 * 60_000
 /** They belong to one line: over a new one, nothing is watched any more. */
 const FOR_ONE_LINE = ['office.watch', 'office.unwatch']
+/** These stop whatever is running when they arrive. Minutes later that could be a turn which nobody wanted to stop. */
+const STOPS = ['turn.interrupt', 'session.interrupt']
 const KEEPALIVE_MS = 4 * 60_000
 const PROBE_TIMEOUT_MS = 10_000
 /** Between two dials, however often the PC is called meanwhile. */
@@ -120,7 +122,9 @@ export class RelayConnection {
   #repeats(method: string): Repeats | undefined {
     if (FOR_ONE_LINE.includes(method)) return undefined
     if (DEVICE_READS.has(method)) return { waitMs: CALL_TIMEOUT_MS }
-    return this.#run ? { waitMs: DOUBT_MS, change: { run: this.#run, once: randomUUID() } } : undefined
+    if (!this.#run) return undefined
+    const waitMs = STOPS.includes(method) ? CALL_TIMEOUT_MS : DOUBT_MS
+    return { waitMs, change: { run: this.#run, once: randomUUID() } }
   }
 
   async #ask(method: string, params: object, timeoutMs: number, repeats?: Repeats): Promise<unknown> {
