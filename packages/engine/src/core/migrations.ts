@@ -456,4 +456,6 @@ export const migrations: readonly string[] = [
   CREATE INDEX image_spend_open ON image_spend (state) WHERE state <> 'booked';
   CREATE INDEX image_spend_step ON image_spend (run_id, node_id);
   `,
+  // 37
+  `CREATE INDEX turns_session ON turns (session_key, started_at);`,
 ]
