@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { createEngine } from '../src/assembly/create-engine'
+import { fillProject } from '../testing/fill-project'
 import { NO_AGENT_JOBS } from '../testing/no-agent-jobs'
 import { ScriptedAgent } from '../testing/scripted-agent'
 
@@ -34,6 +35,10 @@ const engine = createEngine({
 })
 
 const { project } = await engine.call('project.add', { dir })
+const oldDir = path.join(root, 'old')
+mkdirSync(oldDir)
+const { project: old } = await engine.call('project.add', { dir: oldDir })
+fillProject(path.join(root, 'data', 'engine.db'), old, 3000)
 const open = async () => (await engine.call('session.create', { projectId: project.id })).session.key
 for (let i = 0; i < AT_WORK; i++) {
   const key = await open()
@@ -87,9 +92,36 @@ const calls = async (): Promise<number> => {
   }
 }
 
+/** The longest time for which the engine does nothing else during a call; the median of several calls. */
+const standstill = async (call: () => Promise<unknown>): Promise<number> => {
+  const longest: number[] = []
+  for (let i = 0; i < 21; i++) {
+    let last = performance.now()
+    let most = 0
+    const note = () => {
+      most = Math.max(most, performance.now() - last)
+      last = performance.now()
+    }
+    const watch = setInterval(note, 1)
+    await call()
+    note()
+    clearInterval(watch)
+    longest.push(most)
+  }
+  return longest.sort((a, b) => a - b)[10] ?? Number.NaN
+}
+
 if (agents.length < AT_WORK) throw new Error(`this PC has no room for ${AT_WORK} agents now`)
 
 export default {
+  'standstill of the engine for the list of a project with 3,000 conversations': {
+    aim: 20,
+    run: () => standstill(() => engine.call('session.list', { projectId: old.id, limit: 5 })),
+  },
+  'the same for all 3,000 at once, as an older PC or phone asks for them': {
+    aim: 50,
+    run: () => standstill(() => engine.call('session.list', { projectId: old.id })),
+  },
   'a call of the newest conversation while 20 others are at work, against none': {
     aim: 2,
     run: async () => {

@@ -13,6 +13,7 @@ import type {
   ThreadView,
   TodoItem,
 } from './conversation'
+import type { LeftOut, ListRange } from './list'
 
 /** What the person's message is about, beside what goes with it. */
 interface MessageTags {
@@ -24,8 +25,16 @@ interface MessageTags {
   subagent?: { id: string; title: string }
 }
 
+/** Which of a project's conversations are asked for: all of them, unless it says otherwise. An older PC sends all. */
+export interface SessionListParams extends ListRange {
+  projectId: string
+  /** Just this one. */
+  only?: string
+}
+
 export interface SessionMethods {
-  'session.list': (p: { projectId: string }) => { sessions: SessionView[] }
+  /** With a `limit`, what the project's list draws; `rest` then counts what it leaves out, if anything. */
+  'session.list': (p: SessionListParams) => { sessions: SessionView[]; rest?: LeftOut }
   'session.create': (p: { projectId: string }) => { session: SessionView }
   'session.send': (p: { key: string; text: string; now?: boolean } & MessageAttachments & MessageTags) => {
     messageId: string

@@ -1,5 +1,6 @@
 export * from './api'
 export * from './app-view'
 export * from './conversation'
+export * from './list'
 export * from './session-key'
 export * from './ui-card'

@@ -12,7 +12,7 @@ import { TeamReader } from './team-reader'
 interface OfficeNeeds {
   projects: Pick<ProjectStore, 'list'>
   approvals: Pick<ApprovalStore, 'pending'>
-  sessions: Pick<SessionManager, 'summaries'>
+  sessions: Pick<SessionManager, 'lists'>
   daemon: NetworkDaemon
 }
 
@@ -22,7 +22,7 @@ export const officeArea = (core: Core, { projects, approvals, sessions, daemon }
     ...core,
     local: {
       projects: () => projects.list(),
-      sessions: (projectId) => sessions.summaries(projectId),
+      sessions: (projectId) => sessions.lists.summaries(projectId),
       pending: (key) => approvals.pending(key),
     },
     team: new TeamReader(daemon),

@@ -14,7 +14,7 @@ export const useSessionView = (
   const [view] = useFollowedState<SessionView | null>(client, projectId && sessionKey ? sessionKey : null, {
     known: null,
     ask: async () => {
-      const { sessions } = await client.call('session.list', { projectId: projectId ?? '' })
+      const { sessions } = await client.call('session.list', { projectId: projectId ?? '', only: sessionKey })
       return sessions.find(isOurs) ?? null
     },
     apply: (now, event) => (event.type === 'session.changed' && isOurs(event.session) ? event.session : now),

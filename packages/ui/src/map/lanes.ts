@@ -1,7 +1,12 @@
-import type { ProjectView, SessionView } from '@pelmoria/contract'
-import { splitHandoffs } from '../sidebar/handoff-chains'
-import { isArchived, needsMe, sessionOrder } from '../sidebar/session-order'
-import { isBusy } from '../threads/thread-state'
+import {
+  isArchived,
+  isBusy,
+  needsMe,
+  type ProjectView,
+  type SessionView,
+  sessionOrder,
+  splitHandoffs,
+} from '@pelmoria/contract'
 import { DAY_MS, dayStart } from './days'
 import { MAP } from './texts'
 

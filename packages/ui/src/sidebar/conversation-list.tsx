@@ -1,25 +1,33 @@
-import type { ProjectView, SessionView } from '@pelmoria/contract'
+import {
+  ALWAYS_SHOWN,
+  type ProjectView,
+  projectList,
+  type SessionView,
+  shownThreads,
+} from '@pelmoria/contract'
 import { ArchiveIcon, arrival, PlusIcon, tooltip, useArrivals } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
-import { type Groups, shownThreads, splitThreads } from '../threads'
 import { ConversationRow } from './conversation-row'
-import { splitHandoffs } from './handoff-chains'
+import type { KnownList } from './conversation-store'
 import { HandoffRows } from './handoff-rows'
+import { MoreRows } from './more-rows'
 import { Row, RowMain } from './row'
-import { ALWAYS_SHOWN, isArchived, sessionOrder, shownSessions } from './session-order'
 import { ThreadRows } from './thread-rows'
 import type { FoldedSubagents } from './use-folded-subagents'
-import type { OpenedRows } from './use-opened-rows'
+import type { OpenedChains } from './use-opened-chains'
 import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
   /** Undefined until something is known of them. */
-  sessions?: readonly SessionView[]
+  list?: KnownList
+  /** How many rows the person wants to see. */
+  limit?: number
+  onLimit: (limit: number) => void
   current?: ConversationRoute
   folds: FoldedSubagents
-  opened: OpenedRows
+  chains: OpenedChains
   onOpen: (session: SessionView) => void
   onOpenSubagent: (session: SessionView, id: string) => void
   onRemove: (session: SessionView) => void
@@ -29,39 +37,40 @@ type Props = {
   onCreate: () => void
 }
 
-const NONE: readonly SessionView[] = []
+/** So many rows more are drawn when the person asks for all, and whenever the last of them comes into sight. */
+const MORE_ROWS = 100
+
+const NOTHING: KnownList = { sessions: [] }
 
 /** A project's conversations: those that matter now, or all of them. */
 export const ConversationList = ({
   project,
-  sessions = NONE,
+  list = NOTHING,
+  limit = ALWAYS_SHOWN,
+  onLimit,
   current,
   folds,
-  opened,
+  chains,
   onOpen,
   ...actions
 }: Props) => {
-  const all = opened.wholeLists.has(project.id)
+  const { sessions, rest } = list
   const currentKey = current?.key
-  const isAside = (session: SessionView) => session.key !== currentKey && isArchived(session)
-  const aside = sessions.filter(isAside)
-  const { top: unthreaded, threads } = splitThreads(sessions.filter((session) => !isAside(session)))
-  const { top, earlier } = splitHandoffs(unthreaded)
-  const keyAbove = (groups: Groups, key?: string) =>
-    [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
-  const currentTop = keyAbove(threads, currentKey)
-  const ordered = sessionOrder(top, threads, earlier)
-  const few = shownSessions(ordered, keyAbove(earlier, currentTop), threads, earlier)
+  const { rows, threads, earlier, currentTop, ...leftOut } = projectList(sessions, {
+    limit,
+    current: currentKey,
+  })
+  const hidden = leftOut.hidden + (rest?.hidden ?? 0)
+  const archived = leftOut.archived + (rest?.archived ?? 0)
+  const all = limit > ALWAYS_SHOWN
   const threadsOf = (key: string) => shownThreads(key, threads.get(key) ?? [], currentKey)
-  const hidden = ordered.length - few.length
-  const shown = all ? ordered : few
   const step = useArrivals(
-    ordered.map(({ key }) => key),
-    { loaded: sessions !== NONE },
+    rows.map(({ key }) => key),
+    { loaded: list !== NOTHING },
   )
   return (
     <ul className="pb-1">
-      {shown.map((session) => (
+      {rows.map((session) => (
         <li key={session.key} {...arrival(step(session.key))}>
           <ConversationRow
             session={session}
@@ -85,17 +94,18 @@ export const ConversationList = ({
             threads={threadsOf}
             currentKey={currentKey}
             currentTop={currentTop}
-            openedByHand={opened.chains.has(session.key)}
-            onToggle={() => opened.chains.toggle(session.key)}
+            openedByHand={chains.has(session.key)}
+            onToggle={() => chains.toggle(session.key)}
             onOpen={onOpen}
           />
         </li>
       ))}
-      {(all ? ordered.length > ALWAYS_SHOWN : hidden > 0) && (
+      {all && hidden > 0 && rows.length >= limit && <MoreRows onSeen={() => onLimit(limit + MORE_ROWS)} />}
+      {(all ? rows.length > ALWAYS_SHOWN : hidden > 0) && (
         <li>
           <Row>
             <RowMain
-              onClick={() => opened.wholeLists.toggle(project.id)}
+              onClick={() => onLimit(all ? ALWAYS_SHOWN : MORE_ROWS)}
               className="pl-8.5 text-muted-foreground"
             >
               {all ? UI.fewerSessions : UI.moreSessions(hidden)}
@@ -103,7 +113,7 @@ export const ConversationList = ({
           </Row>
         </li>
       )}
-      {aside.length > 0 && (
+      {archived > 0 && (
         <li>
           <Row>
             <RowMain
@@ -112,7 +122,7 @@ export const ConversationList = ({
               className="pl-3 text-muted-foreground"
             >
               <ArchiveIcon size={14} />
-              {UI.archivedRow(aside.length)}
+              {UI.archivedRow(archived)}
             </RowMain>
           </Row>
         </li>

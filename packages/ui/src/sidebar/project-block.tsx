@@ -1,25 +1,29 @@
-import type { ProjectView, SessionView } from '@pelmoria/contract'
+import type { ProjectView } from '@pelmoria/contract'
 import { FoldMark, tooltip, Unfold, XIcon } from '../kit'
 import type { ConversationRoute, Route } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
+import type { KnownList } from './conversation-store'
 import { HideButton } from './hide-button'
 import { Row, RowMain, RowTool } from './row'
 import { StarButton } from './star-button'
 import type { FoldedSubagents } from './use-folded-subagents'
-import type { OpenedRows } from './use-opened-rows'
+import type { OpenedChains } from './use-opened-chains'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
   /** Undefined until something is known of them. */
-  sessions?: readonly SessionView[]
+  list?: KnownList
+  /** How many conversations the person wants to see. */
+  limit?: number
+  onLimit: (limit: number) => void
   /** What is on screen, unless it is the assistant. */
   current?: ConversationRoute
   actions: SidebarActions
   folds: FoldedSubagents
-  opened: OpenedRows
+  chains: OpenedChains
   /** Teammates do not see it. Undefined where it cannot be hidden. */
   hidden?: boolean
   onRoute: (route: Route) => void
@@ -29,11 +33,13 @@ type Props = {
 /** A project, with its conversations while it is open. */
 export const ProjectBlock = ({
   project,
-  sessions,
+  list,
+  limit,
+  onLimit,
   current,
   actions,
   folds,
-  opened,
+  chains,
   hidden,
   onRoute,
   drag,
@@ -68,10 +74,12 @@ export const ProjectBlock = ({
       <Unfold open={open}>
         <ConversationList
           project={project}
-          sessions={sessions}
+          list={list}
+          limit={limit}
+          onLimit={onLimit}
           current={current}
           folds={folds}
-          opened={opened}
+          chains={chains}
           onOpen={({ key }) => onRoute({ kind: 'session', key, projectId: project.id })}
           onOpenSubagent={({ key, title }, id) =>
             onRoute({ kind: 'subagent', key, projectId: project.id, id, parentTitle: title })

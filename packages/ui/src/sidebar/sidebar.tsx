@@ -11,7 +11,7 @@ import {
   useState,
 } from 'react'
 import { GithubImportSheet } from '../github/entry'
-import { Confirm, classes, isByKey } from '../kit'
+import { Confirm, classes, isByKey, usePageStore } from '../kit'
 import { useHidingSupported, useOfficeView } from '../office'
 import type { Route } from '../routes/route'
 import type { ScreenCell } from '../routes/screen-cell'
@@ -20,7 +20,7 @@ import { SlimBar } from './slim-bar'
 import { SIDEBAR_COPY } from './texts'
 import { useConversations } from './use-conversations'
 import { useFold } from './use-fold'
-import { useOpenedRows } from './use-opened-rows'
+import { useOpenedChains } from './use-opened-chains'
 import { useSidebarActions } from './use-sidebar-actions'
 import { WideBar } from './wide-bar'
 
@@ -63,13 +63,14 @@ export const Sidebar = ({
   rooms,
   footer,
 }: Props) => {
-  const { conversations, load } = useConversations(client)
-  const actions = useSidebarActions({ client, shell, route, onRoute, loadSessions: load })
+  const conversations = useConversations(client, 'key' in route ? route : undefined)
+  const { lists } = usePageStore(conversations)
+  const actions = useSidebarActions({ client, shell, route, onRoute, conversations })
   const { folded, slim, moving, landed, ...fold } = useFold(collapsible)
-  const opened = useOpenedRows()
+  const chains = useOpenedChains()
   // Here, since the wide bar goes when the window becomes narrow.
   const [importing, setImporting] = useState(false)
-  const ordered = projects && projectOrder(projects, conversations)
+  const ordered = projects && projectOrder(projects, lists)
   const office = useOfficeView(client)
   const hidden = office?.hiddenProjects ?? []
   const canHide = useHidingSupported(client, office?.team)
@@ -141,7 +142,7 @@ export const Sidebar = ({
             problem={actions.problem ?? problem}
             actions={actions}
             footer={footer}
-            opened={opened}
+            chains={chains}
             hidden={canHide && shell ? hidden : undefined}
             pcPicker={pcPicker}
             rooms={rooms}

@@ -1,7 +1,6 @@
-import type { SessionView, SubagentView } from '@pelmoria/contract'
+import { isBusy, type SessionView, type SubagentView } from '@pelmoria/contract'
 import { BusyDot } from '../kit'
 import { UI } from '../texts'
-import { isBusy } from '../threads'
 
 /** A dot for work that goes on; still while only background work remains. */
 export const WorkDot = ({ waiting }: { waiting: boolean }) => (

@@ -1,5 +1,5 @@
-import type { SessionView } from '@pelmoria/contract'
-import { ThreadChip, threadStateNow } from '../threads'
+import { type SessionView, threadStateNow } from '@pelmoria/contract'
+import { ThreadChip } from '../threads'
 import { THREAD_UI } from '../threads/texts'
 import { SubRow } from './sub-row'
 

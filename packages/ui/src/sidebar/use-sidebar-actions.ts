@@ -1,10 +1,16 @@
-import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
+import {
+  type DesktopShell,
+  type EngineClient,
+  isBusy,
+  type ProjectView,
+  type SessionView,
+} from '@pelmoria/contract'
 import { type Dispatch, type SetStateAction, useEffect, useRef, useState } from 'react'
 import type { Question } from '../kit'
 import { hideFromTeam } from '../office'
 import type { Route } from '../routes/route'
 import { UI } from '../texts'
-import { isBusy } from '../threads'
+import type { ConversationStore } from './conversation-store'
 import type { Quadrant } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 
@@ -13,13 +19,13 @@ type Options = {
   shell?: DesktopShell
   route: Route
   onRoute: Dispatch<SetStateAction<Route>>
-  loadSessions: (projectId: string) => Promise<void>
+  conversations: ConversationStore
 }
 
 export type SidebarActions = ReturnType<typeof useSidebarActions>
 
 /** What the person can do in the sidebar. What fails says so in `problem`; what cannot be undone asks first. */
-export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions }: Options) => {
+export const useSidebarActions = ({ client, shell, route, onRoute, conversations }: Options) => {
   const [problem, setProblem] = useState<string | null>(null)
   const [question, setQuestion] = useState<Question | null>(null)
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
@@ -36,7 +42,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions 
 
   const unfold = async (projectId: string) => {
     setOpen((now) => new Set(now).add(projectId))
-    await loadSessions(projectId)
+    await conversations.openProject(projectId)
   }
 
   const reveal = (projectId: string) => {
@@ -81,8 +87,9 @@ export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions 
     settle: () => setQuestion(null),
 
     toggle: (projectId: string) => {
-      if (open.has(projectId)) setOpen((now) => new Set([...now].filter((id) => id !== projectId)))
-      else attempt(() => unfold(projectId))
+      if (!open.has(projectId)) return attempt(() => unfold(projectId))
+      setOpen((now) => new Set([...now].filter((id) => id !== projectId)))
+      conversations.closeProject(projectId)
     },
 
     reveal: (projectId: string) => attempt(() => reveal(projectId)),
@@ -115,9 +122,9 @@ export const useSidebarActions = ({ client, shell, route, onRoute, loadSessions 
       (({ id, name }: ProjectView) =>
         attempt(async () => {
           // The sidebar knows a project's conversations only once it has been unfolded.
-          const { sessions } = await client.call('session.list', { projectId: id })
+          const { sessions, rest } = await client.call('session.list', { projectId: id, limit: 1 })
           setQuestion({
-            text: UI.removeProjectConfirm(name, sessions.length > 0),
+            text: UI.removeProjectConfirm(name, sessions.length > 0 || rest !== undefined),
             answer: UI.removeProject,
             run: () =>
               attempt(async () => {

@@ -1,17 +1,17 @@
 import type { ProjectView } from '@pelmoria/contract'
 import type { MouseEvent, ReactNode } from 'react'
 import { QuitButton } from '../boot/quit-button'
-import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
+import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments, usePageStore } from '../kit'
 import { mainConversationId } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
 import { AssistantRow } from './assistant-row'
-import type { Conversations } from './conversations'
+import type { ConversationStore } from './conversation-store'
 import { PriorityList } from './priority-list'
 import { ProjectBlock } from './project-block'
 import { type CellsProps, ScreenCells } from './screen-cells'
 import { SIDEBAR_COPY } from './texts'
 import { useFoldedSubagents } from './use-folded-subagents'
-import type { OpenedRows } from './use-opened-rows'
+import type { OpenedChains } from './use-opened-chains'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 import { useSidebarView, VIEWS } from './use-sidebar-view'
@@ -19,12 +19,12 @@ import { useSidebarView, VIEWS } from './use-sidebar-view'
 type Props = CellsProps & {
   /** In the order in which they are shown; undefined until the engine has answered. */
   projects?: readonly ProjectView[]
-  conversations: Conversations
+  conversations: ConversationStore
   /** What went wrong last. */
   problem?: string
   actions: SidebarActions
   footer: ReactNode
-  opened: OpenedRows
+  chains: OpenedChains
   /** The projects that teammates do not see. Absent where none can be hidden. */
   hidden?: readonly string[]
   pcPicker?: ReactNode
@@ -46,7 +46,7 @@ export const WideBar = ({
   problem,
   actions,
   footer,
-  opened,
+  chains,
   hidden,
   pcPicker,
   rooms,
@@ -55,17 +55,20 @@ export const WideBar = ({
 }: Props) => {
   const [view, setView] = useSidebarView()
   const folds = useFoldedSubagents()
+  const { lists, limits } = usePageStore(conversations)
   const current = 'key' in route ? route : undefined
 
   const block = (project: ProjectView, drag?: DragProps) => (
     <ProjectBlock
       key={project.id}
       project={project}
-      sessions={conversations.get(project.id)}
+      list={lists.get(project.id)}
+      limit={limits.get(project.id)}
+      onLimit={(limit) => conversations.setLimit(project.id, limit)}
       current={current}
       actions={actions}
       folds={folds}
-      opened={opened}
+      chains={chains}
       hidden={hidden?.includes(project.id)}
       onRoute={onRoute}
       drag={drag}

@@ -1,5 +1,4 @@
-import type { ThreadState, ThreadView } from '@pelmoria/contract'
-import { stateWhile } from './thread-state'
+import { stateWhile, type ThreadState, type ThreadView } from '@pelmoria/contract'
 
 const THREAD_GROUPS = ['waiting', 'working', 'done', 'failed'] as const
 type ThreadGroup = (typeof THREAD_GROUPS)[number]

@@ -1,6 +1,6 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
+import { isCoordinatorView } from './is-coordinator-view'
 import { THREAD_UI } from './texts'
-import { isCoordinatorView } from './thread-state'
 import { useThreads } from './use-threads'
 
 /** Where no rail shows a coordinator's threads, tells where their approvals are. */

@@ -15,7 +15,7 @@ interface HideSweepDeps
   > {
   stored: StoredSessions
   loaded(key: string): Session | undefined
-  views(keys: string[]): SessionView[]
+  views(keys: readonly string[]): SessionView[]
 }
 
 /** Archives the project conversations that nobody uses. */

@@ -1,15 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { idOfKey, sessionKeyOf } from '@pelmoria/contract'
-import type { Emit } from '../../core'
+import { idOfKey, isKeyOf, sessionKeyOf } from '@pelmoria/contract'
+import type { Db, Emit } from '../../core'
 import { folderExists } from '../../projects'
 import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
+import { readTogether } from '../tables/read-together'
 import { roomFolder } from './room-folder'
 import type { SessionManagerDeps } from './session-manager-deps'
 import type { StoredSessions } from './stored-sessions'
 
 interface LoadedSessionsDeps extends Pick<SessionManagerDeps, 'zunDir' | 'projectDir' | 'log'> {
+  db: Db
   stored: StoredSessions
   sessionDeps: SessionDeps
 }
@@ -19,8 +21,11 @@ export class LoadedSessions {
   private readonly loaded = new Map<string, Session>()
   /** Those of checks, which nobody opens; the closed ones are dropped when the next one begins. */
   private checks: Session[] = []
+  private readonly tablesFor
 
-  constructor(private readonly deps: LoadedSessionsDeps) {}
+  constructor(private readonly deps: LoadedSessionsDeps) {
+    this.tablesFor = readTogether(deps.db, deps.sessionDeps.tables)
+  }
 
   get all(): Session[] {
     return [...this.loaded.values()]
@@ -43,8 +48,25 @@ export class LoadedSessions {
     return session && this.keep(session)
   }
 
-  /** Reads a project conversation, which works in the folder that its project has now. */
-  read(key: string): Session | undefined {
+  /** Reads project conversations for their views only: they are not kept in memory. */
+  readForViews(keys: readonly string[]): Session[] {
+    const tables = this.tablesFor(keys)
+    const sessionDeps = { ...this.deps.sessionDeps, tables }
+    const folders = new Map<string | null, string | undefined>()
+    const folderOf = (projectId: string | null) => {
+      if (projectId !== null && !folders.has(projectId))
+        folders.set(projectId, this.deps.projectDir(projectId))
+      return folders.get(projectId)
+    }
+    return keys.flatMap((key) => {
+      const row = isKeyOf('project', key) ? tables.sessions.get(key) : null
+      const cwd = row ? folderOf(row.project_id) : undefined
+      return cwd === undefined ? [] : new Session(key, 'project', cwd, sessionDeps)
+    })
+  }
+
+  /** A project conversation works in the folder that its project has now. */
+  private read(key: string): Session | undefined {
     const { stored, projectDir, sessionDeps } = this.deps
     const place = stored.place(key)
     if (place?.kind !== 'project' || place.projectId === null) return undefined

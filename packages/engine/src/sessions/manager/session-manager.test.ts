@@ -1,6 +1,8 @@
 import { existsSync, rmSync } from 'node:fs'
 import path from 'node:path'
+import { neededForList } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
+import { fillProject } from '../../../testing/fill-project'
 import { writeLogin } from '../../../testing/logins'
 import { FULL, ROOMY, restart, setUp } from '../../../testing/manager-fixture'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
@@ -68,18 +70,41 @@ test('the list shows the latest first, and the same of a conversation whether it
   await clock.advance(1000)
   await talk(manager.create('p1'), true)
   await manager.stop()
-  const live = manager.list('p1')
+  const live = await manager.lists.all('p1')
   expect(live.map(({ key, lastTurnFailed }) => [key === failed.key, lastTurnFailed])).toEqual([
     [false, false],
     [true, true],
   ])
-  const stored = restart(first).manager.list('p1')
+  const stored = await restart(first).manager.lists.all('p1')
   expect(stored).toEqual(live.map(({ asking, background, contextTokens, ...view }) => view))
 
   const atTheSameMoment = `INSERT INTO turns (id, session_key, status, started_at)
     SELECT 'later', session_key, 'done', max(started_at) FROM turns WHERE session_key = ?`
   first.db.prepare(atTheSameMoment).run(failed.key)
-  expect(restart(first).manager.list('p1')[1]?.lastTurnFailed).toBe(false)
+  expect((await restart(first).manager.lists.all('p1'))[1]?.lastTurnFailed).toBe(false)
+})
+
+test('of many conversations the list brings those that it draws, whether they are loaded or not', async () => {
+  const first = setUp()
+  const { clock, db, dirs, manager, talk } = first
+  const keys = fillProject(db.name, { id: 'p1', dir: dirs.get('p1') ?? '' }, 60, clock.now())
+  const [latest = ''] = keys
+  db.prepare(`UPDATE turns SET status = 'failed' WHERE session_key = ?`).run(keys[40])
+  db.prepare('UPDATE sessions SET archived_at = updated_at WHERE key IN (?, ?)').run(keys[1], keys[50])
+  manager.get(latest)?.setArchived(true)
+  await talk(manager.existing(keys[30] ?? ''), false)
+  await talk(manager.existing(keys[35] ?? ''), true)
+
+  for (const { lists } of [manager, restart(first).manager]) {
+    const all = await lists.all('p1')
+    for (const current of [undefined, keys[20], keys[55], keys[50]]) {
+      const { needed, ...rest } = neededForList(all, { limit: 5, current })
+      expect(lists.drawn('p1', { limit: 5, current })).toEqual({ sessions: needed, rest })
+    }
+    expect(lists.one('p1', latest)).toEqual(all.filter(({ key }) => key === latest))
+  }
+  expect(manager.lists.drawn('p2', { limit: 5 })).toEqual({ sessions: [] })
+  expect(manager.lists.one('p2', latest)).toEqual([])
 })
 
 test('a removed conversation leaves nothing, not even while its agent does not answer', async () => {
@@ -336,7 +361,7 @@ test('conversations that nobody used for three days are archived, until somethin
   await clock.advance(73 * HOUR)
   const next = restart(first)
   next.manager.start()
-  const archived = next.manager.list('p1').filter(({ archivedAt }) => archivedAt === clock.now())
+  const archived = (await next.manager.lists.all('p1')).filter(({ archivedAt }) => archivedAt === clock.now())
   expect(archived.map(({ key }) => key).sort()).toEqual([old.key, used.key].sort())
   expect(next.events.filter(({ type }) => type === 'session.changed')).toHaveLength(2)
 })

@@ -4,7 +4,6 @@ import {
   type Approval,
   type HandoffLink,
   type ProviderId,
-  type SessionView,
   sessionKeyOf,
   type ThreadView,
 } from '@pelmoria/contract'
@@ -16,12 +15,12 @@ import type { SessionDeps } from '../session-deps'
 import { sessionTables } from '../tables'
 import { SESSION_TEXTS } from '../texts'
 import { endLateCall, makeLateCall } from '../turns/late-calls'
-import type { SessionSummary } from '../views/summary'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
 import { noteFullDisk } from './disk-full-notes'
 import { HideSweep } from './hide-sweep'
 import { LoadedSessions } from './loaded-sessions'
+import { SessionLists } from './session-lists'
 import type { SessionManagerDeps } from './session-manager-deps'
 import { storedSessions } from './stored-sessions'
 
@@ -32,6 +31,7 @@ const RESUME_BACKGROUND_MS = 12 * 60 * 60_000
 export class SessionManager {
   /** The conversation with the built-in assistant. */
   readonly zun: Session
+  readonly lists: SessionLists
   private readonly loaded: LoadedSessions
   private readonly stored
   private readonly slots: ChildSlots
@@ -39,11 +39,6 @@ export class SessionManager {
   private readonly removals = new Set<Promise<void>>()
   private restoring: Promise<void> = Promise.resolve()
   private ending = false
-  /**
-   * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
-   * out for each one by itself would read all turns every time.
-   */
-  private failed: Set<string> | undefined
 
   constructor(private readonly deps: SessionManagerDeps) {
     this.stored = storedSessions(deps.db)
@@ -80,11 +75,12 @@ export class SessionManager {
       },
     }
     this.loaded = new LoadedSessions({ ...deps, stored: this.stored, sessionDeps })
+    this.lists = new SessionLists(this.stored, this.loaded)
     this.hiding = new HideSweep({
       ...deps,
       stored: this.stored,
       loaded: (key) => this.loaded.present(key),
-      views: (keys) => this.views(keys),
+      views: (keys) => this.lists.views(keys),
     })
     noteFullDisk(deps.writes, () => this.sessions, deps.log)
     this.zun = this.loaded.keep(new Session(sessionKeyOf('zun', deps.pcId), 'zun', deps.zunDir, sessionDeps))
@@ -136,27 +132,6 @@ export class SessionManager {
     return this.loaded.check(cwd, emit)
   }
 
-  /** The conversations of a project, the latest used first. */
-  list(projectId: string): SessionView[] {
-    return this.views(this.stored.ofProject(projectId))
-  }
-
-  /** As `list`, but cheap enough to be asked twice a second with thousands of conversations. */
-  summaries(projectId: string): SessionSummary[] {
-    return this.stored.rowsOfProject(projectId).map((row) => {
-      const present = this.loaded.present(row.key)
-      const { key, title, updatedAt } = present ?? row
-      return {
-        key,
-        title: title ?? SESSION_TEXTS.untitled,
-        updatedAt,
-        phase: present?.phase ?? 'idle',
-        lastTurnFailed: present?.lastTurnFailed() ?? this.hadFailed(key),
-        runningTool: present?.tool ?? null,
-      }
-    })
-  }
-
   /** The conversations that work for this one. */
   threads(key: string): ThreadView[] {
     return threadsOf(this.existing(key), (thread) => this.loaded.present(thread))
@@ -164,7 +139,7 @@ export class SessionManager {
 
   /** Sends the current views to the pages, without loading the conversations. */
   refreshViews(keys: string[]): void {
-    for (const session of this.views(keys)) this.deps.emit({ type: 'session.changed', session })
+    for (const session of this.lists.views(keys)) this.deps.emit({ type: 'session.changed', session })
   }
 
   /** What tells the person outside a conversation which one it is. */
@@ -201,11 +176,15 @@ export class SessionManager {
   }
 
   async removeProject(projectId: string): Promise<void> {
-    // Looked up anew each time, since another window may open one meanwhile.
-    const next = () => this.stored.ofProject(projectId).find((key) => this.get(key))
+    const tried = new Set<string>()
+    const left = () => this.stored.ofProject(projectId).filter((key) => !tried.has(key))
     try {
       this.deps.projectRemoving?.(projectId)
-      for (let key = next(); key !== undefined; key = next()) await this.remove(key)
+      // Looked up again at the end, since another window may open one meanwhile.
+      for (let keys = left(); keys.length > 0; keys = left()) {
+        for (const key of keys) await this.remove(key)
+        for (const key of keys) tried.add(key)
+      }
     } catch (error) {
       this.deps.projectKept?.(projectId)
       throw error
@@ -314,25 +293,6 @@ export class SessionManager {
       (result) => log('display.restore', null, { result }),
       (error) => log('display.restore', null, { result: 'error', error: String(error) }),
     )
-  }
-
-  private views(keys: string[]): SessionView[] {
-    return keys.flatMap((key) => {
-      const present = this.loaded.present(key)
-      if (present) return present.view()
-      const session = this.loaded.read(key)
-      if (!session) return []
-      session.historyState.setLastTurnFailed(this.hadFailed(key))
-      // Left out is what only a loaded conversation knows.
-      const { asking, background, contextTokens, ...view } = session.view()
-      return view
-    })
-  }
-
-  /** For a conversation that is not loaded. */
-  private hadFailed(key: string): boolean {
-    this.failed ??= this.stored.lastTurnFailed()
-    return this.failed.has(key)
   }
 
   private async removeSession(session: Session): Promise<void> {

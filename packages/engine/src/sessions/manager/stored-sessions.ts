@@ -1,7 +1,8 @@
-import type { ProviderId } from '@pelmoria/contract'
+import type { ListedSession, ProviderId } from '@pelmoria/contract'
 import type { Db } from '../../core'
 import { newModeColumns } from '../modes/mode-columns'
 import { FORGET_JOBS } from '../tables/job-rows'
+import { settledState } from '../views/threads'
 
 interface NewProjectSession {
   key: string
@@ -9,6 +10,17 @@ interface NewProjectSession {
   projectId: string
   provider: ProviderId
   at: number
+}
+
+interface ListedRow {
+  key: string
+  updatedAt: number
+  archivedAt: number | null
+  /** The conversation that carries it on. */
+  next: string | null
+  coordinator: string | null
+  /** How the last work for the coordinator ended. */
+  report: string | null
 }
 
 /** Stored under a conversation's key. Its held messages go with its messages. */
@@ -37,6 +49,15 @@ export const storedSessions = (db: Db) => {
     `SELECT key, title, updated_at AS updatedAt FROM sessions
      WHERE project_id = ? AND kind = 'project' ORDER BY updated_at DESC, rowid DESC`,
   )
+  const listedOfProject = db.prepare<[string], ListedRow>(
+    `SELECT s.key, updated_at AS updatedAt, iif(archived_at < 0, NULL, archived_at) AS archivedAt,
+       iif(h.status = 'done', h.to_key, NULL) AS next, t.coordinator,
+       (SELECT status FROM coordinator_reports WHERE thread = t.id ORDER BY ended_at DESC, rowid DESC LIMIT 1) AS report
+     FROM sessions s
+       LEFT JOIN handoffs h ON h.from_key = s.key
+       LEFT JOIN coordinator_threads t ON t.session_key = s.key AND t.removed_at IS NULL
+     WHERE s.project_id = ? AND kind = 'project' ORDER BY updated_at DESC, s.rowid DESC`,
+  )
   const lastActiveAt = db
     .prepare<[string], number | null>(
       `SELECT max(updated_at) FROM sessions WHERE project_id = ? AND kind = 'project'`,
@@ -64,9 +85,8 @@ export const storedSessions = (db: Db) => {
   const lastTurnFailed = db
     .prepare<[], string>(
       // Of several that began at the same moment the last one stored counts.
-      `SELECT session_key FROM (
-         SELECT session_key, status, max(printf('%016d%016d', started_at, rowid)) FROM turns GROUP BY session_key
-       ) WHERE status = 'failed'`,
+      `SELECT key FROM sessions WHERE kind = 'project' AND 'failed' =
+         (SELECT status FROM turns WHERE session_key = key ORDER BY started_at DESC, rowid DESC LIMIT 1)`,
     )
     .pluck()
   const endHandoffTurns = db.prepare<[number]>(
@@ -117,6 +137,16 @@ export const storedSessions = (db: Db) => {
     ofProject: (projectId: string): string[] => ofProject.all(projectId).map(({ key }) => key),
     /** As `ofProject`, with what a list tells of each. */
     rowsOfProject: (projectId: string) => ofProject.all(projectId),
+    /** As `ofProject`, with what decides about the places in the project's list, of conversations that are not loaded. */
+    listedOfProject: (projectId: string): Omit<ListedSession, 'lastTurnFailed'>[] =>
+      listedOfProject.all(projectId).map(({ key, updatedAt, archivedAt, next, coordinator, report }) => ({
+        key,
+        updatedAt,
+        archivedAt,
+        phase: 'idle',
+        handoff: next === null ? undefined : { state: 'done', to: next },
+        threadOf: coordinator === null ? undefined : { key: coordinator, state: settledState(report) },
+      })),
     lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
     lastTurnFailed: (): Set<string> => new Set(lastTurnFailed.all()),
     /** Those whose turn was running when the application ended, or whose agents were and began since then. */

@@ -44,7 +44,11 @@ export const sessionMethods = ({
     return { session: session.view() }
   }
   return {
-    'session.list': ({ projectId }) => ({ sessions: sessions.list(projectId) }),
+    'session.list': async ({ projectId, only, limit, current }) => {
+      if (typeof only === 'string') return { sessions: sessions.lists.one(projectId, only) }
+      if (Number.isInteger(limit)) return sessions.lists.drawn(projectId, { limit, current })
+      return { sessions: await sessions.lists.all(projectId) }
+    },
     'session.create': ({ projectId }) => ({
       session: sessions.create(projects.find(projectId).id).view(),
     }),

@@ -47,7 +47,7 @@ test('a coordinator and its threads know of each other, and what a thread is at'
   expect(state()).toBe('done')
   expect(manager.threads(coordinator.key)).toMatchObject([{ key: thread.key, lastReportAt: 2, asking: 1 }])
   const again = restart(own).manager
-  expect(again.list('p1').find(({ key }) => key === thread.key)?.threadOf?.state).toBe('done')
+  expect((await again.lists.all('p1')).find(({ key }) => key === thread.key)?.threadOf?.state).toBe('done')
   expect(again.threads(coordinator.key)).toMatchObject([{ key: thread.key, state: 'done' }])
   // A coordinator may have hundreds.
   expect(again.sessions.map(({ key }) => key)).not.toContain(thread.key)

@@ -47,7 +47,7 @@ export const threadsOf = (
       id,
       key: thread.key,
       title,
-      state: session ? stateOf(thread, session) : settledState(thread, deps.tables),
+      state: session ? stateOf(thread, session) : atRest(thread, deps.tables),
       asking: exists ? deps.approvals.pending(thread.key).length : 0,
       brief: (exists && deps.briefOf?.(thread.key)) || null,
       lastReportAt: deps.tables.threads.lastReport(id)?.at ?? null,
@@ -58,15 +58,16 @@ export const threadsOf = (
 
 const stateOf = (thread: Thread, session: SessionState): ThreadState => {
   if (thread.removedAt !== null || !session.hasTag(threadTag(thread.id))) {
-    return settledState(thread, session.deps.tables)
+    return atRest(thread, session.deps.tables)
   }
   if (session.waiting) return 'slot'
   return session.cards.length > 0 ? 'waiting' : 'working'
 }
 
-/** While nothing of the coordinator's work is left to do, its latest report tells. */
-const settledState = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState => {
-  if (removedAt !== null) return 'removed'
-  const report = threads.lastReport(id)
-  return report && report.status !== 'failed' ? 'done' : 'failed'
-}
+/** Of a thread with nothing left to do. */
+const atRest = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState =>
+  removedAt === null ? settledState(threads.lastReport(id)?.status ?? null) : 'removed'
+
+/** While nothing of the coordinator's work is left to do, the latest report tells. */
+export const settledState = (lastReport: string | null): ThreadState =>
+  lastReport === null || lastReport === 'failed' ? 'failed' : 'done'

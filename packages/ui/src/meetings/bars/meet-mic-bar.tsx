@@ -13,7 +13,7 @@ const UNKNOWN: Place = { title: COPY.unknown }
 const whereIs = async (client: EngineClient, key: string): Promise<Place> => {
   if (isKeyOf('zun', key)) return { title: COPY.zun, route: { kind: 'zun' } }
   for (const { id: projectId, name } of (await client.call('project.list', {})).projects) {
-    const { sessions } = await client.call('session.list', { projectId })
+    const { sessions } = await client.call('session.list', { projectId, only: key })
     const found = sessions.find((session) => session.key === key)
     if (found) return { title: found.title || name, route: { kind: 'session', key, projectId } }
   }

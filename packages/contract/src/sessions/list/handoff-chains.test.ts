@@ -1,5 +1,5 @@
-import type { SessionView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
+import type { SessionView } from '../conversation'
 import { splitHandoffs } from './handoff-chains'
 import { sessionOrder, shownSessions } from './session-order'
 

@@ -1,0 +1,59 @@
+import { splitHandoffs } from './handoff-chains'
+import { type Groups, isArchived, type ListedSession, needsMe } from './listed-session'
+import { ALWAYS_SHOWN, shownSessions } from './session-order'
+import { shownThreads, splitThreads } from './thread-lists'
+
+export interface ListRange {
+  /** How many rows stand in the list whatever they do. */
+  limit?: number
+  /** The conversation on screen, which is always in the list. */
+  current?: string
+}
+
+/** How many conversations a list leaves out. */
+export interface LeftOut {
+  /** Those behind the last row. */
+  hidden: number
+  archived: number
+}
+
+/** A project's conversations as the sidebar lists them. */
+export const projectList = <Session extends ListedSession>(
+  sessions: readonly Session[],
+  { limit = ALWAYS_SHOWN, current }: ListRange,
+) => {
+  const listed = sessions.filter((session) => session.key === current || !isArchived(session))
+  const { top: unthreaded, threads } = splitThreads(listed)
+  const { top, earlier } = splitHandoffs(unthreaded)
+  /** The conversation on screen, or the coordinator of the thread there. */
+  const currentTop = keyAbove(threads, current)
+  const rows = shownSessions(top, keyAbove(earlier, currentTop), threads, earlier, limit)
+  return {
+    rows,
+    threads,
+    earlier,
+    currentTop,
+    hidden: top.length - rows.length,
+    archived: sessions.length - listed.length,
+  }
+}
+
+const keyAbove = (groups: Groups, key?: string) =>
+  [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
+
+/** The conversations that it takes to draw a project's list, and how many those are that it leaves out. */
+export const neededForList = <Session extends ListedSession>(
+  sessions: readonly Session[],
+  range: ListRange,
+): { needed: Session[] } & LeftOut => {
+  const { rows, threads, earlier, hidden, archived } = projectList(sessions, range)
+  const needed = rows
+    .flatMap((session) => [session, ...(earlier.get(session.key) ?? [])])
+    .flatMap((session) => {
+      const own = threads.get(session.key) ?? []
+      const shown = new Set(shownThreads(session.key, own, range.current))
+      // A failed one counts for its coordinator's place even where it is not shown.
+      return [session, ...own.filter((thread) => shown.has(thread) || needsMe(thread))]
+    })
+  return { needed, hidden, archived }
+}

@@ -1,0 +1,34 @@
+import { type ListedSession, threadLive, threadStateNow } from './listed-session'
+
+const needsLook = (session: ListedSession): boolean =>
+  threadLive(session) || threadStateNow(session) === 'failed' || (session.asking ?? 0) > 0
+
+/** Puts threads below their coordinators, the oldest first. All others stay at the top, as they are listed. */
+export const splitThreads = <Session extends ListedSession>(
+  sessions: readonly Session[],
+): { top: Session[]; threads: Map<string, Session[]> } => {
+  const keys = new Set(sessions.map(({ key }) => key))
+  const coordinatorOf = ({ key, threadOf }: ListedSession) =>
+    threadOf && threadOf.key !== key && keys.has(threadOf.key) ? threadOf.key : null
+  const since = ({ startedAt, updatedAt }: ListedSession) => startedAt ?? updatedAt
+
+  const top: Session[] = []
+  const threads = new Map<string, Session[]>()
+  for (const session of sessions) {
+    const coordinator = coordinatorOf(session)
+    if (coordinator === null) top.push(session)
+    else if (!threads.get(coordinator)?.push(session)) threads.set(coordinator, [session])
+  }
+  for (const list of threads.values()) list.sort((a, b) => since(a) - since(b))
+  return { top, threads }
+}
+
+/** All threads of the coordinator while one of them or it is on screen, else those worth a look. */
+export const shownThreads = <Session extends ListedSession>(
+  coordinator: string,
+  threads: readonly Session[],
+  currentKey?: string,
+): readonly Session[] => {
+  const inView = [coordinator, ...threads.map(({ key }) => key)].some((key) => key === currentKey)
+  return inView ? threads : threads.filter(needsLook)
+}

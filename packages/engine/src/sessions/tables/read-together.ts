@@ -1,0 +1,75 @@
+import type { Db } from '../../core'
+import type { SubagentRow, WorkflowRow } from './background-rows'
+import type { Handoff } from './handoff-rows'
+import type { SessionTables } from './index'
+import type { SessionRow } from './session-rows'
+import type { Thread } from './thread-rows'
+
+type Keyed<Row> = Row & { sessionKey: string }
+
+/**
+ * For the views of many conversations: reads their rows with one statement for each table, where each view alone takes several
+ * small ones. It returns the tables with these rows in memory.
+ */
+export const readTogether = (db: Db, tables: SessionTables) => {
+  const rows = <Row>(columns: string, table: string, key: string) =>
+    db.prepare<[string], Keyed<Row>>(
+      `SELECT ${key} AS sessionKey, ${columns} FROM ${table}
+       WHERE ${key} IN (SELECT value FROM json_each(?)) ORDER BY ${table}.rowid`,
+    )
+  const sessions = rows<SessionRow>(
+    `provider, provider_session_id, provider_model, account_id, project_id, title, updated_at, archived_at,
+     workflow_mode, workflow_auto_on, code_mode, code_mode_auto, code_mode_active, beta, handoff_note,
+     handoff_autostart`,
+    'sessions',
+    'key',
+  )
+  const firstMessages = db
+    .prepare<[string], [string, number | null]>(
+      'SELECT value, (SELECT min(ts) FROM messages WHERE session_key = value) FROM json_each(?)',
+    )
+    .raw()
+  const subagents = rows<SubagentRow>('*', 'subagents', 'session_key')
+  const workflows = rows<WorkflowRow>('*', 'workflows', 'session_key')
+  const handoffs = rows<Handoff>('status, to_key AS toKey', 'handoffs', 'from_key')
+  const threads = rows<Thread>(
+    'id, session_key AS key, coordinator, project_id AS projectId, title, removed_at AS removedAt',
+    'coordinator_threads',
+    'session_key',
+  )
+
+  return (keys: readonly string[]): SessionTables => {
+    const list = JSON.stringify(keys)
+    const known = {
+      sessions: byKey(sessions.all(list)),
+      firstMessages: new Map(firstMessages.all(list)),
+      subagents: grouped(subagents.all(list)),
+      workflows: grouped(workflows.all(list)),
+      handoffs: byKey(handoffs.all(list)),
+      threads: byKey(threads.all(list)),
+    }
+    return {
+      ...tables,
+      sessions: { ...tables.sessions, get: (key) => known.sessions.get(key) ?? tables.sessions.get(key) },
+      messages: { ...tables.messages, firstAt: (key) => known.firstMessages.get(key) ?? null },
+      background: {
+        ...tables.background,
+        subagents: (key) => known.subagents.get(key) ?? [],
+        workflows: (key) => known.workflows.get(key) ?? [],
+      },
+      handoffs: { ...tables.handoffs, get: (key) => known.handoffs.get(key) ?? null },
+      threads: { ...tables.threads, of: (key) => known.threads.get(key) ?? null },
+    }
+  }
+}
+
+const byKey = <Row>(rows: readonly Keyed<Row>[]) => new Map(rows.map((row) => [row.sessionKey, row]))
+
+/** Earliest first, as they are listed. */
+const grouped = <Row extends { started_at: number }>(rows: readonly Keyed<Row>[]) => {
+  const groups = new Map<string, Keyed<Row>[]>()
+  for (const row of rows.toSorted((a, b) => a.started_at - b.started_at)) {
+    if (!groups.get(row.sessionKey)?.push(row)) groups.set(row.sessionKey, [row])
+  }
+  return groups
+}

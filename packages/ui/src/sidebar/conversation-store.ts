@@ -1,0 +1,149 @@
+import {
+  ALWAYS_SHOWN,
+  type EngineClient,
+  type EngineEvent,
+  isArchived,
+  isBusy,
+  type LeftOut,
+  needsMe,
+  type SessionView,
+} from '@pelmoria/contract'
+import { PageStore } from '../kit'
+import { withoutOverlap } from './without-overlap'
+
+/** What is known of a project's conversations. */
+export interface KnownList {
+  sessions: readonly SessionView[]
+  /** How many others there are. Undefined when there are none, and as long as the engine was not asked. */
+  rest?: LeftOut
+}
+
+/** By the id of the project. */
+export type Conversations = ReadonlyMap<string, KnownList>
+
+interface State {
+  lists: Conversations
+  /** How many rows the person wants to see, for projects where that is not the usual number. */
+  limits: ReadonlyMap<string, number>
+}
+
+type OnScreen = { key: string; projectId: string }
+
+/**
+ * The conversations of all projects, kept current by events. Of an open project the engine sends what its list draws. When a
+ * change may bring others into that list, it is asked again.
+ */
+export class ConversationStore extends PageStore<State> {
+  private readonly open = new Set<string>()
+  /** The open projects whose conversations are all known. */
+  private readonly whole = new Set<string>()
+  private onScreen: OnScreen | undefined
+  /** How many events have told of conversations, and which one told last of each. */
+  private told = 0
+  private readonly lastTold = new Map<string, number>()
+  private load = async (_projectId: string): Promise<void> => {}
+
+  constructor() {
+    super({ lists: new Map(), limits: new Map() })
+  }
+
+  /** A new client stands for a line that was down, and for events that were lost. Returns the unsubscribe function. */
+  follow(client: EngineClient): () => void {
+    this.load = withoutOverlap((projectId) => this.ask(client, projectId))
+    const unsubscribe = client.onEvent((event) => this.onEvent(event))
+    for (const projectId of this.open) this.refresh(projectId)
+    return unsubscribe
+  }
+
+  openProject(projectId: string): Promise<void> {
+    this.open.add(projectId)
+    return this.load(projectId)
+  }
+
+  closeProject(projectId: string): void {
+    this.open.delete(projectId)
+  }
+
+  /** The conversation on screen is listed with all its threads. */
+  setOnScreen(onScreen: OnScreen | undefined): void {
+    this.onScreen = onScreen
+    if (onScreen) this.refresh(onScreen.projectId)
+  }
+
+  setLimit(projectId: string, limit: number): void {
+    this.set({ limits: new Map(this.state.limits).set(projectId, limit) })
+    this.refresh(projectId)
+  }
+
+  /** Asks again for what may be missing. A failure leaves the old list. */
+  private refresh(projectId: string): void {
+    if (this.open.has(projectId) && !this.whole.has(projectId)) this.load(projectId).catch(() => {})
+  }
+
+  private async ask(client: EngineClient, projectId: string): Promise<void> {
+    const asked = this.told
+    this.whole.delete(projectId)
+    const { onScreen, state } = this
+    const { sessions, rest } = await client.call('session.list', {
+      projectId,
+      limit: state.limits.get(projectId) ?? ALWAYS_SHOWN,
+      ...(onScreen?.projectId === projectId && { current: onScreen.key }),
+    })
+    const toldSince = ({ key }: SessionView) => (this.lastTold.get(key) ?? 0) > asked
+    const told = this.sessions(projectId).filter(toldSince)
+    this.setList(projectId, { sessions: [...told, ...sessions.filter((one) => !toldSince(one))], rest })
+    if (!rest) this.whole.add(projectId)
+    // These may be counted in `rest` as well.
+    else if (told.some(({ key }) => !sessions.some((one) => one.key === key))) this.refresh(projectId)
+  }
+
+  private onEvent(event: EngineEvent): void {
+    if (event.type === 'session.removed') this.remove(event.key)
+    if (event.type === 'session.changed' && event.session.projectId !== null) {
+      this.change(event.session, event.session.projectId)
+    }
+  }
+
+  private change(session: SessionView, projectId: string): void {
+    const { key } = session
+    this.lastTold.set(key, ++this.told)
+    const sessions = this.sessions(projectId)
+    const before = sessions.find((one) => one.key === key)
+    const others = sessions.filter((one) => one !== before)
+    this.setList(projectId, { ...this.state.lists.get(projectId), sessions: [session, ...others] })
+    if (!before || placeOf(before) !== placeOf(session)) this.refresh(projectId)
+  }
+
+  private remove(key: string): void {
+    this.lastTold.set(key, ++this.told)
+    const isRemoved = (session: SessionView) => session.key === key
+    const known = [...this.state.lists].find(([, { sessions }]) => sessions.some(isRemoved))
+    if (known) {
+      const [projectId, list] = known
+      this.setList(projectId, { ...list, sessions: list.sessions.filter((one) => !isRemoved(one)) })
+    }
+    for (const projectId of known ? [known[0]] : this.open) this.refresh(projectId)
+  }
+
+  private sessions(projectId: string): readonly SessionView[] {
+    return this.state.lists.get(projectId)?.sessions ?? []
+  }
+
+  private setList(projectId: string, list: KnownList): void {
+    this.set({ lists: new Map(this.state.lists).set(projectId, list) })
+  }
+}
+
+/** What of a conversation decides which others stand in the list. A later `updatedAt` only lifts it. */
+const placeOf = (session: SessionView): string => {
+  const { handoff, threadOf } = session
+  const above = handoff?.state === 'done' ? handoff.to : undefined
+  return String([
+    needsMe(session),
+    isBusy(session),
+    isArchived(session),
+    above,
+    threadOf?.key,
+    threadOf?.state,
+  ])
+}
