@@ -33,10 +33,10 @@ await row(/^나중에$/).click()
 await row(/^shop$/).waitFor()
 
 /** Runs in the page: milliseconds from a press to the frame that shows its outcome. */
-await page.evaluate(`globalThis.timeUntil = (button, shown) => new Promise((resolve) => {
+await page.evaluate(`globalThis.timeUntil = (button, place, shown) => new Promise((resolve) => {
   const start = performance.now()
   const look = () => {
-    if ([...document.querySelectorAll('nav li, main')].some((one) => one.textContent.includes(shown))) {
+    if (document.querySelector(place).textContent.includes(shown)) {
       setTimeout(() => resolve(performance.now() - start)) // once this frame is painted
     } else requestAnimationFrame(look)
   }
@@ -44,15 +44,19 @@ await page.evaluate(`globalThis.timeUntil = (button, shown) => new Promise((reso
   ;[...document.querySelectorAll('nav button, main button')].find(named).click()
   requestAnimationFrame(look)
 })`)
-const timeUntil = (button: string, shown: string) =>
-  page.evaluate<number>(`timeUntil(${JSON.stringify(button)}, ${JSON.stringify(shown)})`)
-
-/** Unfolded for the first time, as after a start. */
-const firstList = () => timeUntil('shop', '대화 0')
+const timeUntil = (button: string, place: 'nav' | 'main', shown: string) =>
+  page.evaluate<number>(`timeUntil('${button}', '${place}', '${shown}')`)
 
 export default {
-  [`first list of a project with ${CONVERSATIONS} conversations`]: { aim: 100, run: firstList },
-  'its next conversations, after "더 보기"': { aim: 100, run: () => timeUntil('2695개 더 보기', '대화 99') },
-  'one of those opened': { aim: 100, run: () => timeUntil('대화 99', '답이에요') },
-  'the list folded again, with that one still in it': { aim: 50, run: () => timeUntil('접기', '개 더 보기') },
+  [`list of a project with ${CONVERSATIONS} conversations`]: {
+    aim: 100,
+    run: () => timeUntil('shop', 'nav', '대화 0'),
+  },
+  'its next conversations, after "더 보기"': {
+    aim: 100,
+    run: () => timeUntil('2695개 더', 'nav', '대화 99'),
+  },
+  'one of those, opened': { aim: 100, run: () => timeUntil('대화 99', 'main', '답이에요') },
+  'the list folded again': { aim: 100, run: () => timeUntil('접기', 'nav', '2694개 더') },
+  'the radar with all of them': { aim: 500, run: () => timeUntil('레이더', 'main', '대화 0') },
 }

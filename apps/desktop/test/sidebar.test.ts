@@ -1,5 +1,5 @@
 // The sidebar in the application's page, with an engine that keeps projects and conversations in memory.
-import type { ProjectView } from '@pelmoria/contract'
+import { neededForList, type ProjectView } from '@pelmoria/contract'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -271,6 +271,31 @@ test('what was opened by hand outlives a fold of the project and of the bar', as
   await button('대화 6').waitFor()
   await button('옛 메뉴').waitFor()
   expect(await page.getByText('1개 더 보기').count()).toBe(0)
+})
+
+test('of hundreds of conversations the list shows the latest, and the others as the person scrolls to them', async () => {
+  const sessions = Array.from({ length: 250 }, (_, n) =>
+    sessionView({ key: `s${n}`, title: `대화 ${n}.`, updatedAt: 1000 - n }),
+  )
+  const page = await app.open({
+    'session.list': (range) => {
+      const { needed, ...rest } = neededForList(sessions, range)
+      return { sessions: needed, rest }
+    },
+  })
+  const rows = page.getByRole('navigation').getByRole('button', { name: /^대화 \d+\.$/ })
+  await button('가게').click()
+  await expect.poll(() => rows.count()).toBe(5)
+  await button('245개 더 보기').click()
+  await expect.poll(() => rows.count()).toBe(100)
+  for (const count of [200, 250]) {
+    await button('접기').scrollIntoViewIfNeeded()
+    await expect.poll(() => rows.count()).toBe(count)
+  }
+  await button('대화 249.').click()
+  await button('접기').click()
+  await button('244개 더 보기').waitFor()
+  expect(await rows.allTextContents()).toEqual([0, 1, 2, 3, 4, 249].map((n) => `대화 ${n}.`))
 })
 
 test('the slim bar unfolds when a conversation leads into another project, and not for other navigation', async () => {

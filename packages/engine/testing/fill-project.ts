@@ -40,8 +40,8 @@ export const fillProject = (
      VALUES (?, ?, ?, ?, '화면 고치기', ?)`,
   )
   const report = db.prepare(
-    `INSERT INTO coordinator_reports (id, thread, turn_id, status, answer, origin, ended_at)
-     VALUES (?, ?, ?, 'done', '다 했어요', 'owner', ?)`,
+    `INSERT INTO coordinator_reports (id, thread, turn_id, status, answer, origin, ended_at, read_at)
+     VALUES (@id, @thread, @turn, 'done', '다 했어요', 'owner', @at, @at)`,
   )
   const keys = Array.from({ length: count }, (_, i) => sessionKeyOf('project', `${projectId}-${i}`))
   db.transaction(() => {
@@ -58,7 +58,7 @@ export const fillProject = (
       if (before && i % 20 === 10) handoff.run(key, before, at)
       if (before && i % 20 === 15) {
         thread.run(`${key}/thread`, before, key, projectId, at)
-        report.run(`${key}/report`, `${key}/thread`, `${key}/2`, at)
+        report.run({ id: `${key}/report`, thread: `${key}/thread`, turn: `${key}/2`, at })
       }
     }
   })()

@@ -17,12 +17,6 @@ const VIEWS_AT_ONCE = 500
 
 /** What lists tell of conversations, whether they are loaded or not. A project may have thousands. */
 export class SessionLists {
-  /**
-   * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
-   * out for each one by itself would read all turns every time.
-   */
-  private failed: Set<string> | undefined
-
   constructor(
     private readonly stored: StoredSessions,
     private readonly loaded: LoadedSessions,
@@ -41,9 +35,9 @@ export class SessionLists {
 
   /** What it takes to draw a project's list. */
   drawn(projectId: string, range: ListRange): { sessions: SessionView[]; rest?: LeftOut } {
-    const all = this.stored.listedOfProject(projectId).map((row): ListedSession => {
+    const all = this.stored.rowsOfProject(projectId).map((row): ListedSession => {
       const present = this.loaded.present(row.key)
-      return present ? listedSession(present) : { ...row, lastTurnFailed: this.hadFailed(row.key) }
+      return present ? listedSession(present) : row
     })
     const { needed, hidden, archived } = neededForList(all, range)
     const sessions = this.views(needed.map(({ key }) => key))
@@ -65,7 +59,7 @@ export class SessionLists {
         title: title ?? SESSION_TEXTS.untitled,
         updatedAt,
         phase: present?.phase ?? 'idle',
-        lastTurnFailed: present?.lastTurnFailed() ?? this.hadFailed(key),
+        lastTurnFailed: present?.lastTurnFailed() ?? row.lastTurnFailed,
         runningTool: present?.tool ?? null,
       }
     })
@@ -80,16 +74,9 @@ export class SessionLists {
       if (present) return present.view()
       const session = atRest.get(key)
       if (!session) return []
-      session.historyState.setLastTurnFailed(this.hadFailed(key))
       // Left out is what only a loaded conversation knows.
       const { asking, background, contextTokens, ...view } = session.view()
       return view
     })
-  }
-
-  /** For a conversation that is not loaded. */
-  private hadFailed(key: string): boolean {
-    this.failed ??= this.stored.lastTurnFailed()
-    return this.failed.has(key)
   }
 }

@@ -1,4 +1,4 @@
-import type { ListedSession, ProviderId } from '@pelmoria/contract'
+import type { ListedSession, ProviderId, TurnStatus } from '@pelmoria/contract'
 import type { Db } from '../../core'
 import { newModeColumns } from '../modes/mode-columns'
 import { FORGET_JOBS } from '../tables/job-rows'
@@ -12,10 +12,12 @@ interface NewProjectSession {
   at: number
 }
 
-interface ListedRow {
+interface StoredRow {
   key: string
+  title: string | null
   updatedAt: number
   archivedAt: number | null
+  latestTurn: TurnStatus | null
   /** The conversation that carries it on. */
   next: string | null
   coordinator: string | null
@@ -45,12 +47,14 @@ export const storedSessions = (db: Db) => {
        (key, kind, cwd, project_id, updated_at, provider, workflow_mode, code_mode, code_mode_auto)
      VALUES (@key, 'project', @cwd, @projectId, @at, @provider, @workflowMode, @codeMode, @codeModeAuto)`,
   )
-  const ofProject = db.prepare<[string], { key: string; title: string | null; updatedAt: number }>(
-    `SELECT key, title, updated_at AS updatedAt FROM sessions
-     WHERE project_id = ? AND kind = 'project' ORDER BY updated_at DESC, rowid DESC`,
-  )
-  const listedOfProject = db.prepare<[string], ListedRow>(
-    `SELECT s.key, updated_at AS updatedAt, iif(archived_at < 0, NULL, archived_at) AS archivedAt,
+  const ofProject = db
+    .prepare<[string], string>(
+      `SELECT key FROM sessions WHERE project_id = ? AND kind = 'project' ORDER BY updated_at DESC, rowid DESC`,
+    )
+    .pluck()
+  const rowsOfProject = db.prepare<[string], StoredRow>(
+    `SELECT s.key, s.title, updated_at AS updatedAt, iif(archived_at < 0, NULL, archived_at) AS archivedAt,
+       (SELECT status FROM turns WHERE session_key = s.key ORDER BY started_at DESC, rowid DESC LIMIT 1) AS latestTurn,
        iif(h.status = 'done', h.to_key, NULL) AS next, t.coordinator,
        (SELECT status FROM coordinator_reports WHERE thread = t.id ORDER BY ended_at DESC, rowid DESC LIMIT 1) AS report
      FROM sessions s
@@ -82,13 +86,6 @@ export const storedSessions = (db: Db) => {
        AND key NOT IN (SELECT session_key FROM held_messages)
      ORDER BY rowid`,
   )
-  const lastTurnFailed = db
-    .prepare<[], string>(
-      // Of several that began at the same moment the last one stored counts.
-      `SELECT key FROM sessions WHERE kind = 'project' AND 'failed' =
-         (SELECT status FROM turns WHERE session_key = key ORDER BY started_at DESC, rowid DESC LIMIT 1)`,
-    )
-    .pluck()
   const endHandoffTurns = db.prepare<[number]>(
     `UPDATE turns SET status = 'interrupted', ended_at = ? WHERE status = 'running' AND (tag = 'handoff'
        OR tag = 'handoff-start' AND session_key IN (SELECT key FROM sessions WHERE handoff_note IS NOT NULL))`,
@@ -134,21 +131,21 @@ export const storedSessions = (db: Db) => {
       insert.run({ ...session, ...newModeColumns(session.provider === 'claude' ? 'auto' : 'off') })
     },
     /** Newest first. */
-    ofProject: (projectId: string): string[] => ofProject.all(projectId).map(({ key }) => key),
-    /** As `ofProject`, with what a list tells of each. */
-    rowsOfProject: (projectId: string) => ofProject.all(projectId),
-    /** As `ofProject`, with what decides about the places in the project's list, of conversations that are not loaded. */
-    listedOfProject: (projectId: string): Omit<ListedSession, 'lastTurnFailed'>[] =>
-      listedOfProject.all(projectId).map(({ key, updatedAt, archivedAt, next, coordinator, report }) => ({
-        key,
-        updatedAt,
-        archivedAt,
+    ofProject: (projectId: string): string[] => ofProject.all(projectId),
+    /** As `ofProject`, with what a list tells of conversations that are not loaded. */
+    rowsOfProject: (projectId: string): (ListedSession & Pick<StoredRow, 'title'>)[] =>
+      rowsOfProject.all(projectId).map((row) => ({
+        key: row.key,
+        title: row.title,
         phase: 'idle',
-        handoff: next === null ? undefined : { state: 'done', to: next },
-        threadOf: coordinator === null ? undefined : { key: coordinator, state: settledState(report) },
+        updatedAt: row.updatedAt,
+        archivedAt: row.archivedAt,
+        lastTurnFailed: row.latestTurn === 'failed',
+        handoff: row.next === null ? undefined : { state: 'done', to: row.next },
+        threadOf:
+          row.coordinator === null ? undefined : { key: row.coordinator, state: settledState(row.report) },
       })),
     lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
-    lastTurnFailed: (): Set<string> => new Set(lastTurnFailed.all()),
     /** Those whose turn was running when the application ended, or whose agents were and began since then. */
     cutShort: (since: number): string[] => cutShort.all({ since }),
     /** Those with messages that wait for a turn, the longest waiting first. */

@@ -29,6 +29,12 @@ export const readTogether = (db: Db, tables: SessionTables) => {
       'SELECT value, (SELECT min(ts) FROM messages WHERE session_key = value) FROM json_each(?)',
     )
     .raw()
+  const failed = db
+    .prepare<[string], string>(
+      `SELECT value FROM json_each(?) WHERE 'failed' =
+         (SELECT status FROM turns WHERE session_key = value ORDER BY started_at DESC, rowid DESC LIMIT 1)`,
+    )
+    .pluck()
   const subagents = rows<SubagentRow>('*', 'subagents', 'session_key')
   const workflows = rows<WorkflowRow>('*', 'workflows', 'session_key')
   const handoffs = rows<Handoff>('status, to_key AS toKey', 'handoffs', 'from_key')
@@ -43,6 +49,7 @@ export const readTogether = (db: Db, tables: SessionTables) => {
     const known = {
       sessions: byKey(sessions.all(list)),
       firstMessages: new Map(firstMessages.all(list)),
+      failed: new Set(failed.all(list)),
       subagents: grouped(subagents.all(list)),
       workflows: grouped(workflows.all(list)),
       handoffs: byKey(handoffs.all(list)),
@@ -52,6 +59,7 @@ export const readTogether = (db: Db, tables: SessionTables) => {
       ...tables,
       sessions: { ...tables.sessions, get: (key) => known.sessions.get(key) ?? tables.sessions.get(key) },
       messages: { ...tables.messages, firstAt: (key) => known.firstMessages.get(key) ?? null },
+      turns: { ...tables.turns, latestFailed: (key) => known.failed.has(key) },
       background: {
         ...tables.background,
         subagents: (key) => known.subagents.get(key) ?? [],
