@@ -101,7 +101,7 @@ export const ConversationList = ({
         </li>
       ))}
       {all && hidden > 0 && rows.length >= limit && <MoreRows onSeen={() => onLimit(limit + MORE_ROWS)} />}
-      {(all ? rows.length > ALWAYS_SHOWN : hidden > 0) && (
+      {(all ? rows.length + hidden > ALWAYS_SHOWN : hidden > 0) && (
         <li>
           <Row>
             <RowMain

@@ -20,7 +20,6 @@ interface Placed<Session> {
   touched: number
 }
 
-/** First what waits for the person, then what works, then the rest; the latest first in each. */
 const placed = <Session extends ListedSession>(
   sessions: readonly Session[],
   threads: Groups,
@@ -34,6 +33,7 @@ const placed = <Session extends ListedSession>(
     })
     .sort((a, b) => a.rank - b.rank || b.touched - a.touched)
 
+/** First what waits for the person, then what works, then the rest; the latest first in each. */
 export const sessionOrder = <Session extends ListedSession>(
   sessions: readonly Session[],
   threads: Groups = NONE,

@@ -50,6 +50,7 @@ export class LoadedSessions {
 
   /** Reads project conversations for their views only: they are not kept in memory. */
   readForViews(keys: readonly string[]): Session[] {
+    if (keys.length === 0) return []
     const tables = this.tablesFor(keys)
     const sessionDeps = { ...this.deps.sessionDeps, tables }
     const folders = new Map<string | null, string | undefined>()
