@@ -60,3 +60,5 @@ export default {
   'the list folded again': { aim: 100, run: () => timeUntil('접기', 'nav', '2694개 더') },
   'the radar with all of them': { aim: 500, run: () => timeUntil('레이더', 'main', '대화 0') },
 }
+
+export const close = () => started.end('SIGTERM')
