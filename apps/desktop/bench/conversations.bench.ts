@@ -54,9 +54,12 @@ export default {
   },
   'its next conversations, after "더 보기"': {
     aim: 100,
-    run: () => timeUntil('2695개 더', 'nav', '대화 99'),
+    run: () => timeUntil('2695개 더', 'nav', '대화 49'),
   },
-  'one of those, opened': { aim: 100, run: () => timeUntil('대화 99', 'main', '답이에요') },
+  'one of those, the first conversation opened since the start': {
+    aim: 200,
+    run: () => timeUntil('대화 49', 'main', '답이에요'),
+  },
   'the list folded again': { aim: 100, run: () => timeUntil('접기', 'nav', '2694개 더') },
   'the radar with all of them': { aim: 500, run: () => timeUntil('레이더', 'main', '대화 0') },
 }

@@ -274,7 +274,7 @@ test('what was opened by hand outlives a fold of the project and of the bar', as
 })
 
 test('of hundreds of conversations the list shows the latest, and the others as the person scrolls to them', async () => {
-  const sessions = Array.from({ length: 250 }, (_, n) =>
+  const sessions = Array.from({ length: 120 }, (_, n) =>
     sessionView({ key: `s${n}`, title: `대화 ${n}.`, updatedAt: 1000 - n }),
   )
   const page = await app.open({
@@ -286,16 +286,16 @@ test('of hundreds of conversations the list shows the latest, and the others as 
   const rows = page.getByRole('navigation').getByRole('button', { name: /^대화 \d+\.$/ })
   await button('가게').click()
   await expect.poll(() => rows.count()).toBe(5)
-  await button('245개 더 보기').click()
-  await expect.poll(() => rows.count()).toBe(100)
-  for (const count of [200, 250]) {
+  await button('115개 더 보기').click()
+  await expect.poll(() => rows.count()).toBe(50)
+  for (const count of [100, 120]) {
     await button('접기').scrollIntoViewIfNeeded()
     await expect.poll(() => rows.count()).toBe(count)
   }
-  await button('대화 249.').click()
+  await button('대화 119.').click()
   await button('접기').click()
-  await button('244개 더 보기').waitFor()
-  expect(await rows.allTextContents()).toEqual([0, 1, 2, 3, 4, 249].map((n) => `대화 ${n}.`))
+  await button('114개 더 보기').waitFor()
+  expect(await rows.allTextContents()).toEqual([0, 1, 2, 3, 4, 119].map((n) => `대화 ${n}.`))
 })
 
 test('the slim bar unfolds when a conversation leads into another project, and not for other navigation', async () => {

@@ -38,7 +38,7 @@ type Props = {
 }
 
 /** So many rows more are drawn when the person asks for all, and whenever the last of them comes into sight. */
-const MORE_ROWS = 100
+const MORE_ROWS = 50
 
 const NOTHING: KnownList = { sessions: [] }
 
