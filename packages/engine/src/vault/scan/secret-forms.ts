@@ -25,7 +25,7 @@ export function* formsOf({ type, value }: Pick<SecretValue, 'type' | 'value'>): 
   for (const encoded of encodings(bytes)) yield* chunks(encoded, CHUNK)
   for (const [encoding, width] of LINE_WIDTHS) {
     const encoded = bytes.toString(encoding)
-    if (encoded.length > width) yield* chunks(wrapped(encoded, width), width + 1)
+    if (encoded.length > width) yield* wrappedLines(encoded, width)
   }
 }
 
@@ -54,12 +54,15 @@ const formsWithin = (text: string): string[] => {
   ]
 }
 
-const encodings = (bytes: Buffer): string[] => {
+/** One at a time, since each takes a while for a large file. */
+function* encodings(bytes: Buffer): Generator<string> {
   const base64 = bytes.toString('base64')
+  yield base64
+  if (base64.endsWith('=')) yield base64.replace(/=+$/, '')
+  yield bytes.toString('base64url')
   const hex = bytes.toString('hex')
-  return [
-    ...new Set([base64, base64.replace(/==?$/, ''), bytes.toString('base64url'), hex, hex.toUpperCase()]),
-  ]
+  yield hex
+  yield hex.toUpperCase()
 }
 
 const bytesSpellings = (bytes: Buffer): string[] => {
@@ -77,6 +80,14 @@ const wrapped = (text: string, width: number): string => {
   const lines: string[] = []
   for (let at = 0; at < text.length; at += width) lines.push(text.slice(at, at + width))
   return lines.join('\n')
+}
+
+/** Each line with its end, and the last two together, so that a short last one does not stay readable. */
+function* wrappedLines(text: string, width: number): Generator<string> {
+  const last = Math.ceil(text.length / width) - 1
+  const line = (index: number) => text.slice(index * width, (index + 1) * width)
+  for (let index = 0; index < last; index++) yield `${line(index)}\n`
+  yield `${line(last - 1)}\n${line(last)}`
 }
 
 /** Short lines among others are mostly syntax, but a file's only line is its secret. */
