@@ -6,6 +6,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as pause } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
+import type { SecretFieldInput } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../src/agents'
 import { SECRET_RUN } from '../src/approvals'
 import { createEngine } from '../src/assembly/create-engine'
@@ -100,19 +101,26 @@ const longestStall = async () => {
   return delay.max / 1e6
 }
 
-/** From the moment when a file of 1 MiB is stored to the check of the next call. */
-const stallAfterLargeFile = async () => {
+/** While they are stored, another secret is saved beside them, the search for all values is built, and an agent calls. */
+const stallWithLargeFiles = async () => {
   const file = path.join(dir, 'keys.txt')
   writeFileSync(file, randomBytes(770_000).toString('base64').replace(/.{64}/g, '$&\n'))
-  const fields = [{ name: 'KEYS', type: 'file' as const, value: file }]
-  const { secret } = await engine.call('vault.put', { secret: { name: 'large', kind: 'token', fields } })
+  const save = async (name: string, field: SecretFieldInput) =>
+    (await engine.call('vault.put', { secret: { name, kind: 'token', fields: [field] } })).secret.id
+  const stored: string[] = []
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
-  await pause(4000)
-  agent.askTool('Read', { file_path: file })
+  await pause(10)
+  for (let i = 0; i < 6; i++) {
+    stored.push(await save(`large-${i}`, { name: 'KEYS', type: 'file', value: file }))
+    await pause(10)
+  }
+  stored.push(await save('small', { name: 'KEY', type: 'text', value: 'a small value' }))
+  await pause(10)
+  await agent.canUseTool('Read', { file_path: file })
   await pause(10)
   delay.disable()
-  await engine.call('vault.remove', { id: secret.id })
+  for (const id of stored) await engine.call('vault.remove', { id })
   return delay.max / 1e6
 }
 
@@ -153,5 +161,5 @@ export default {
   'the longest stall while a run is granted and used': { aim: 50, run: longestStall },
   'masking 50 MB of output': { aim: 2500, run: timeToMask },
   'more memory while masking another 250 MB': { aim: 25, unit: 'MB', run: memoryGrowth },
-  'the longest stall after a file of 1 MiB was stored': { aim: 50, run: stallAfterLargeFile },
+  'the longest stall with six files of 1 MiB': { aim: 50, run: stallWithLargeFiles },
 }

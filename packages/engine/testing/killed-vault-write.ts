@@ -1,4 +1,5 @@
 // A program that stores a token in the vault of a data folder and is killed before the n-th step that changes a file.
+// The token has a file too when there is one named "keys" in that folder.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
@@ -22,4 +23,12 @@ for (const name of ['mkdirSync', 'writeFileSync', 'fsyncSync', 'renameSync']) di
 syncBuiltinESMExports()
 dieBefore(settings, 'set')
 
-store.put({ name: 'new', kind: 'token', fields: [{ name: 'KEY', type: 'text', value: 'a new value' }] })
+const file = path.join(dataDir, 'keys')
+store.put({
+  name: 'new',
+  kind: 'token',
+  fields: [
+    { name: 'KEY', type: 'text', value: 'a new value' },
+    ...(fs.existsSync(file) ? [{ name: 'KEYS', type: 'file' as const, value: file }] : []),
+  ],
+})

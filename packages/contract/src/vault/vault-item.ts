@@ -51,6 +51,8 @@ export interface VaultField {
   secret: boolean
   /** The text itself, or a file's bytes in base64. */
   value: string
+  /** Set for a large file, which has a file and a key of its own in the vault. `value` is then empty. */
+  apart?: { id: string; key: string; size: number }
   /** Only on a login's "totp" field, whose value is the seed. */
   otp?: TotpSettings
 }
@@ -108,7 +110,7 @@ export interface SecretValue {
   name: string
   field: string
   type: SecretFieldType
-  /** The text itself, or a file's bytes in base64. */
+  /** The text itself, or a file's bytes in base64. Empty for a large file that was lost or damaged. */
   value: string
 }
 

@@ -92,7 +92,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
       const { name, field } = splitEnvEntry(entry)
       const found = body.items.find((item) => item.name === name)?.fields.find((one) => one.name === field)
       if (!found) return VAULT_STORE_COPY.noField(entry)
-      values.push({ name, field, type: found.type, value: found.value })
+      values.push(files.largeFiles.valueOf(name, found))
     }
     return values
   },
@@ -112,9 +112,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     const values = files
       .read()
       ?.items.flatMap(({ name, fields }) =>
-        fields
-          .filter(({ secret }) => secret)
-          .map(({ name: field, type, value }) => ({ name, field, type, value })),
+        fields.filter(({ secret }) => secret).map((field) => files.largeFiles.valueOf(name, field)),
       )
     return values ?? null
   },
@@ -141,10 +139,10 @@ const viewOf = (item: VaultItem, chatGrants: readonly ChatGrant[]): VaultItemVie
   grants: [...item.grants, ...chatGrants.filter((grant) => chatValid(grant, item)).map(withoutItem)],
 })
 
-const fieldView = ({ name, type, secret, value }: VaultField): VaultFieldView => ({
+const fieldView = ({ name, type, secret, value, apart }: VaultField): VaultFieldView => ({
   name,
   type,
   secret,
-  size: type === 'file' ? Buffer.byteLength(value, 'base64') : value.length,
+  size: apart?.size ?? (type === 'file' ? Buffer.byteLength(value, 'base64') : value.length),
   ...(type === 'text' && !secret && { text: value }),
 })

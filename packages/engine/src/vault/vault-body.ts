@@ -1,10 +1,6 @@
-/** What vault.bin holds: the magic, a nonce, the body as JSON under AES-256-GCM, and the tag. */
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { type ChatUse, fields, isRecord, type VaultGrant, type VaultItem } from '@pelmoria/contract'
-
-const MAGIC = Buffer.from('PVLT1')
-const NONCE_BYTES = 12
-const TAG_BYTES = 16
+/** What vault.bin holds, as sealed JSON. */
+import { type ChatUse, fields, parseJson, type VaultGrant, type VaultItem } from '@pelmoria/contract'
+import { openFile, sealFile } from './sealed-file'
 
 export interface ChatGrant extends VaultGrant {
   /** The id of the token. */
@@ -13,7 +9,8 @@ export interface ChatGrant extends VaultGrant {
 }
 
 export interface VaultBody {
-  v: 1
+  /** 2 when a large file is stored apart: older versions, which would lose it, refuse such a body. */
+  v: 1 | 2
   /** Grows with every write, so that an older copy of the file is noticed. */
   gen: number
   items: VaultItem[]
@@ -23,32 +20,15 @@ export interface VaultBody {
 
 export const emptyBody = (): VaultBody => ({ v: 1, gen: 0, items: [] })
 
-/** A copy to change. It shares the texts, which may be large. */
-export const copyOf = <Data>(data: Data): Data => {
-  if (Array.isArray(data)) return data.map(copyOf) as Data
-  if (!isRecord(data)) return data
-  return Object.fromEntries(Object.entries(data).map(([name, value]) => [name, copyOf(value)])) as Data
+export const encryptBody = (key: Buffer, { gen, items, neverSave, chatGrants }: VaultBody): Buffer => {
+  const v = items.some((item) => item.fields.some(({ apart }) => apart)) ? 2 : 1
+  return sealFile(key, Buffer.from(JSON.stringify({ v, gen, items, neverSave, chatGrants })))
 }
 
-export const encryptBody = (key: Buffer, { v, gen, items, neverSave, chatGrants }: VaultBody): Buffer => {
-  const nonce = randomBytes(NONCE_BYTES)
-  const cipher = createCipheriv('aes-256-gcm', key, nonce).setAAD(MAGIC)
-  const json = JSON.stringify({ v, gen, items, neverSave, chatGrants })
-  return Buffer.concat([MAGIC, nonce, cipher.update(json, 'utf8'), cipher.final(), cipher.getAuthTag()])
-}
-
-/** Null for a file that was damaged or changed. */
+/** Null for a file that was damaged or changed, or that a newer version wrote. */
 export const decryptBody = (key: Buffer, file: Buffer): VaultBody | null => {
-  const start = MAGIC.length + NONCE_BYTES
-  if (file.length < start + TAG_BYTES || !file.subarray(0, MAGIC.length).equals(MAGIC)) return null
-  try {
-    const decipher = createDecipheriv('aes-256-gcm', key, file.subarray(MAGIC.length, start))
-    decipher.setAAD(MAGIC).setAuthTag(file.subarray(-TAG_BYTES))
-    const json = Buffer.concat([decipher.update(file.subarray(start, -TAG_BYTES)), decipher.final()])
-    const body: unknown = JSON.parse(json.toString())
-    const { v, gen, items } = fields(body)
-    return v === 1 && Number.isSafeInteger(gen) && Array.isArray(items) ? (body as VaultBody) : null
-  } catch {
-    return null
-  }
+  const body = parseJson(openFile(key, file)?.toString() ?? '')
+  const { v, gen, items } = fields(body)
+  const known = v === 1 || v === 2
+  return known && Number.isSafeInteger(gen) && Array.isArray(items) ? (body as VaultBody) : null
 }

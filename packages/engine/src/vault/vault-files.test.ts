@@ -2,7 +2,7 @@ import { randomBytes, webcrypto } from 'node:crypto'
 import fs, { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { loginInput, SITE, tempVault, tokenInput } from '../../testing/temp-vault'
 import { testSealer } from '../../testing/test-sealer'
 import { VAULT_STORE_COPY } from './texts'
@@ -33,10 +33,10 @@ const byFormat = async (keyFile: string) => {
   }
 }
 
-/** Makes every write fail until the answer is called. */
-const fillDisk = () => {
+/** Makes every write but the first few fail until the answer is called. */
+const fillDisk = (writes = 0) => {
   const spy = vi.spyOn(fs, 'fsyncSync').mockImplementation(() => {
-    throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+    if (writes-- <= 0) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
   })
   const mend = () => {
     spy.mockRestore()
@@ -64,7 +64,7 @@ test('another program can read and write the file from its format', async () => 
   writeFileSync(bodyFile, await other.write(body))
   expect(store.fieldsFor(['api.KEY'])).toMatchObject([{ value: '다른 값' }])
 
-  for (const wrong of [{ ...body, v: 2 }, { ...body, gen: 42.5 }, { ...body, items: {} }, null]) {
+  for (const wrong of [{ ...body, v: 3 }, { ...body, gen: 42.5 }, { ...body, items: {} }, null]) {
     writeFileSync(bodyFile, await other.write(wrong))
     expect(store.list().state).toBe('corrupt')
   }
@@ -191,4 +191,86 @@ test('once the file is written, a failing database does not undo the change', ()
   })
   expect(store.put(TOKEN).name).toBe('api')
   expect(store.list().secrets).toHaveLength(1)
+})
+
+describe('a large file', () => {
+  const BYTES = randomBytes(300_000)
+  const VALUE = BYTES.toString('base64')
+  const FILE = { name: 'KEYS', type: 'file' as const }
+
+  const withLargeFile = () => {
+    const vault = tempVault()
+    const source = path.join(vault.dataDir, 'keys')
+    const put = (itemName: string, content: Buffer) => {
+      writeFileSync(source, content)
+      return vault.store.put({ name: itemName, kind: 'token', fields: [{ ...FILE, value: source }] })
+    }
+    const { id } = put('large', BYTES)
+    const folder = path.join(vault.folder, 'files')
+    return {
+      ...vault,
+      put,
+      id,
+      folder,
+      files: () => readdirSync(folder).map((one) => path.join(folder, one)),
+    }
+  }
+
+  test('is written once, read like any other value, and goes with its item', () => {
+    const { store, reopen, id, files, bodyFile } = withLargeFile()
+    const [file = ''] = files()
+    const before = statSync(file)
+    expect(statSync(bodyFile).size).toBeLessThan(2000)
+
+    store.put({ id, name: 'renamed', kind: 'token', fields: [{ ...FILE, name: 'OTHER', was: 'KEYS' }] })
+    store.put(TOKEN)
+    expect(files().map((one) => statSync(one))).toEqual([before])
+    const again = reopen()
+    expect(again.list().secrets[0]?.fields).toEqual([{ ...FILE, name: 'OTHER', secret: true, size: 300_000 }])
+    for (const values of [again.secretValues(), again.fieldsFor(['renamed.OTHER'])]) {
+      expect(values?.[0]).toMatchObject({ name: 'renamed', field: 'OTHER', type: 'file', value: VALUE })
+    }
+    again.remove(id)
+    expect(files()).toEqual([])
+  })
+
+  test('of an older vault moves out of the body with the next change', async () => {
+    const { store, keyFile, bodyFile, files } = withLargeFile()
+    const other = await byFormat(keyFile)
+    const body = await other.read(readFileSync(bodyFile))
+    expect(body.v).toBe(2) // which older versions refuse to open
+    body.items[0].fields = [{ ...FILE, secret: true, value: VALUE }]
+    writeFileSync(bodyFile, await other.write({ ...body, v: 1 }))
+    for (const file of files()) rmSync(file)
+
+    expect(store.secretValues()).toMatchObject([{ value: VALUE }])
+    store.put(TOKEN)
+    expect([files().length, store.secretValues()?.[0]?.value === VALUE]).toEqual([1, true])
+  })
+
+  test('that was swapped, changed or lost is refused, and the rest of the vault stays open', async () => {
+    const { store, put, files } = withLargeFile()
+    put('second', randomBytes(300_000))
+    const [first = '', second = ''] = files()
+    const [one, two] = [first, second].map((file) => readFileSync(file))
+    const values = () => store.secretValues()?.map(({ value }) => value)
+    writeFileSync(first, two ?? '')
+    writeFileSync(second, one?.map((byte, at) => (at === 100_000 ? byte ^ 1 : byte)) ?? '')
+    expect(values()).toEqual(['', ''])
+    rmSync(first)
+    expect(values()).toEqual(['', ''])
+    expect(store.put(TOKEN).name).toBe('api')
+    expect(files()).toEqual([second])
+  })
+
+  test('stays when its removal cannot be saved, and leaves nothing when it cannot be saved itself', () => {
+    const { store, id, files, put } = withLargeFile()
+    const before = files()
+    const mend = fillDisk(1)
+    expect(() => put('second', randomBytes(300_000))).toThrow('no space left')
+    expect(() => store.remove(id)).toThrow('no space left')
+    mend()
+    expect(files()).toEqual(before)
+    expect(store.secretValues()).toMatchObject([{ value: VALUE }])
+  })
 })

@@ -3,9 +3,10 @@ import { existsSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import path from 'node:path'
 import type { VaultState } from '@pelmoria/contract'
 import { type Core, readIfPresent, writePrivateFile } from '../core'
+import { holdsLargeFiles, LargeFiles, largeFilesOf } from './large-files'
 import type { Sealer } from './sealer'
 import { VAULT_STORE_COPY } from './texts'
-import { copyOf, decryptBody, emptyBody, encryptBody, type VaultBody } from './vault-body'
+import { decryptBody, emptyBody, encryptBody, type VaultBody } from './vault-body'
 
 const GENERATION = 'vault.gen'
 const KEY_BYTES = 32
@@ -25,14 +26,13 @@ interface VaultEdit {
 
 export const vaultFolder = (dataDir: string): string => path.join(dataDir, 'vault')
 
-/** The vault's two files: the sealed key and the encrypted body. The files are read anew for every operation. */
+/** The sealed key, the encrypted body and the large files. Key and body are read anew for every operation. */
 export class VaultFiles {
   readonly folder: string
   private readonly keyFile: string
   private readonly bodyFile: string
+  readonly largeFiles: LargeFiles
   private unsealed?: { text: string; key: Buffer }
-  /** The last body, since decoding one with large files takes long. */
-  private decoded?: { key: Buffer; bytes: Buffer; body: VaultBody }
   private corruptLogged = false
   /** The generation of an older copy whose repair could not be written yet. */
   private unrepaired?: number
@@ -42,6 +42,7 @@ export class VaultFiles {
     this.folder = vaultFolder(deps.dataDir)
     this.keyFile = path.join(this.folder, 'vault.key')
     this.bodyFile = path.join(this.folder, 'vault.bin')
+    this.largeFiles = new LargeFiles(path.join(this.folder, 'files'))
   }
 
   hasKey(): boolean {
@@ -63,14 +64,16 @@ export class VaultFiles {
     if (typeof key === 'string') return { state: key }
     if (!bytes) return { state: 'ok', key, body: emptyBody() }
 
-    const body = this.decode(key, bytes)
+    const body = decryptBody(key, bytes)
     if (!body) {
       if (!this.corruptLogged) this.deps.log('vault.corrupt', null, {})
       this.corruptLogged = true
       return { state: 'corrupt' }
     }
-    if (body.gen < this.storedGeneration()) this.dropGrants(key, body)
-    return { state: 'ok', key, body }
+    const isOlderCopy = body.gen < this.storedGeneration()
+    if (isOlderCopy) this.dropGrants(body)
+    const isCurrent = !isOlderCopy && !holdsLargeFiles(body)
+    return { state: 'ok', key, body: isCurrent ? body : this.rewrite(key, body) }
   }
 
   /** The body, unless the vault is closed. */
@@ -86,7 +89,12 @@ export class VaultFiles {
       throw new Error(VAULT_STORE_COPY[opened.state])
     }
     const { key, body } = opened.state === 'ok' ? opened : { key: undefined, body: emptyBody() }
-    return { body, save: () => this.write(key ?? this.startVault(), body) }
+    const before = largeFilesOf(body)
+    const save = () => {
+      const saved = this.write(key ?? this.startVault(), body)
+      this.largeFiles.remove(before, saved)
+    }
+    return { body, save }
   }
 
   /** Whether grants were dropped for an older copy of the file since this was last asked. */
@@ -109,14 +117,6 @@ export class VaultFiles {
     }
   }
 
-  private decode(key: Buffer, bytes: Buffer): VaultBody | null {
-    const { decoded } = this
-    if (decoded?.key.equals(key) && decoded.bytes.equals(bytes)) return copyOf(decoded.body)
-    const body = decryptBody(key, bytes)
-    if (body) this.decoded = { key, bytes, body: copyOf(body) }
-    return body
-  }
-
   private unseal(sealer: Sealer, text: string): Buffer | 'foreign' | 'unavailable' {
     if (this.unsealed?.text === text) return this.unsealed.key
     try {
@@ -130,15 +130,20 @@ export class VaultFiles {
   }
 
   /** An older copy may hold grants that the person has revoked since. */
-  private dropGrants(key: Buffer, body: VaultBody): void {
+  private dropGrants(body: VaultBody): void {
     for (const item of body.items) item.grants = []
     body.chatGrants = []
     this.rollbackUntold = true
     if (this.unrepaired !== body.gen) this.deps.log('vault.rollback', null, { items: body.items.length })
+  }
+
+  /** Stores an older copy, or what an older version wrote, as it was corrected in memory. */
+  private rewrite(key: Buffer, body: VaultBody): VaultBody {
     try {
-      this.write(key, body)
+      return this.write(key, body)
     } catch {
-      this.unrepaired = body.gen // The next open tries again; until then the grants are dropped in memory.
+      this.unrepaired = body.gen // The next open tries again.
+      return body
     }
   }
 
@@ -148,7 +153,7 @@ export class VaultFiles {
     const text = this.seal(key.toString('base64'))
     mkdirSync(this.folder, { recursive: true, mode: 0o700 })
     const day = new Date(this.deps.clock.now()).toISOString().slice(0, 10)
-    for (const file of [this.keyFile, this.bodyFile].filter(existsSync)) {
+    for (const file of [this.keyFile, this.bodyFile, this.largeFiles.folder].filter(existsSync)) {
       renameSync(file, `${file}.orphan-${day}-${randomBytes(3).toString('hex')}`)
     }
     writePrivateFile(this.keyFile, text)
@@ -162,18 +167,23 @@ export class VaultFiles {
     return sealer.seal(text).toString('base64')
   }
 
-  private write(key: Buffer, body: VaultBody): void {
+  private write(key: Buffer, body: VaultBody): VaultBody {
     const gen = Math.max(body.gen, this.storedGeneration()) + 1
-    const bytes = encryptBody(key, { ...body, gen })
-    writePrivateFile(this.bodyFile, bytes)
-    body.gen = gen
-    this.decoded = { key, bytes, body: copyOf(body) }
+    const next = { ...structuredClone(body), gen }
+    try {
+      this.largeFiles.moveOut(next)
+      writePrivateFile(this.bodyFile, encryptBody(key, next))
+    } catch (error) {
+      this.largeFiles.remove(largeFilesOf(next), body)
+      throw error
+    }
     this.unrepaired = undefined
     try {
       this.deps.settings.set(GENERATION, String(gen))
     } catch {
       // The change is stored. A file that is ahead of the setting opens normally.
     }
+    return next
   }
 
   private storedGeneration(): number {

@@ -35,7 +35,8 @@ export const createVaultStore = (deps: VaultFilesDeps) => {
     cleanTmp(): void {
       removeLeftCopies(tmpDir)
       try {
-        for (const name of readdirSync(files.folder).filter((one) => /^tmp$|^vault\..+\.tmp$/.test(one))) {
+        const names = readdirSync(files.folder, { recursive: true, encoding: 'utf8' })
+        for (const name of names.filter((one) => one === 'tmp' || one.endsWith('.tmp'))) {
           rmSync(path.join(files.folder, name), { recursive: true, force: true })
         }
       } catch {

@@ -5,6 +5,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
 import { stillGrows } from '../../../testing/still-grows'
 import { tempFolder } from '../../../testing/temp-db'
+import { VAULT_STORE_COPY } from '../texts'
 import { type RunRequest, runWithSecrets } from './run-with-secrets'
 
 const PASSWORD: SecretValue = { name: 'mail', field: 'password', type: 'text', value: '비밀-pass-word' }
@@ -81,6 +82,11 @@ test('a file field that cannot be written fails the run and leaves nothing', asy
   const { result, tmpRoot } = start('', { fields: [KEY_FILE, KEY_FILE] })
   await expect(result).rejects.toThrow('EEXIST')
   expect(readdirSync(tmpRoot)).toEqual([])
+})
+
+test('a large file that was lost or damaged fails the run, which never gets an empty one', async () => {
+  const { result } = start('', { fields: [{ ...KEY_FILE, value: '' }] })
+  await expect(result).rejects.toThrow(VAULT_STORE_COPY.corrupt)
 })
 
 test.each([

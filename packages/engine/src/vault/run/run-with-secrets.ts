@@ -2,10 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setImmediate } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { SecretValue } from '@pelmoria/contract'
 import { type Clock, systemClock } from '../../core'
 import { startStoppable } from '../../process'
 import { SecretScanner } from '../scan/secret-scanner'
+import { VAULT_STORE_COPY } from '../texts'
 import { outputTail } from './output-tail'
 import { envName } from './run-input'
 
@@ -39,7 +41,10 @@ export interface RunResult {
   timedOut?: true
 }
 
-/** Runs a program with vault fields in its environment. Fails only when a file field cannot be written, or in `beforeStart`. */
+/**
+ * Runs a program with vault fields in its environment. Fails only when a file field cannot be read or written, or in
+ * `beforeStart`.
+ */
 export const runWithSecrets = async (request: RunRequest, clock: Clock = systemClock): Promise<RunResult> => {
   const hidden = valuesToHide(request)
   const scanner = request.scannerOf?.(hidden) ?? new SecretScanner(hidden)
@@ -59,7 +64,7 @@ export const runWithSecrets = async (request: RunRequest, clock: Clock = systemC
 
 const valuesToHide = ({ scanFor, fields }: RunRequest): SecretValue[] => [
   ...scanFor,
-  ...fields.filter((own) => !scanFor.some(({ type, value }) => type === own.type && value === own.value)),
+  ...fields.filter((own) => !scanFor.some((one) => isDeepStrictEqual(one, own))),
 ]
 
 const variablesOf = async (values: readonly SecretValue[], folder: string) => {
@@ -67,6 +72,7 @@ const variablesOf = async (values: readonly SecretValue[], folder: string) => {
   for (const { field, type, value } of values) {
     const file = path.join(folder, field)
     if (type === 'file') {
+      if (!value) throw new Error(VAULT_STORE_COPY.corrupt)
       await mkdir(folder, { recursive: true, mode: 0o700 })
       await writeFile(file, value, { encoding: 'base64', mode: 0o600, flag: 'wx' })
     }

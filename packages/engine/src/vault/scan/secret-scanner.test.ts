@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import type { SecretValue } from '@pelmoria/contract'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { hashOf } from './bucket'
 import { SecretScanner } from './secret-scanner'
 import { StreamRedactor } from './stream-redactor'
@@ -142,6 +142,25 @@ test('a large file is prepared in slices, and is found also before that is done'
   expect(prepared).toBe(false)
   expect(scanner.find(bytes.subarray(-100).toString('hex').toUpperCase())).not.toBeNull()
   await preparing
+})
+
+test('a value that cannot be read for a moment is not left out', async () => {
+  const { value, ...rest } = text('s3cret-value')
+  const read = vi.fn(() => value)
+  read.mockImplementationOnce(() => {
+    throw new Error('locked')
+  })
+  const scanner = new SecretScanner([
+    {
+      ...rest,
+      get value() {
+        return read()
+      },
+    },
+  ])
+  expect(() => scanner.building()).toThrow('locked')
+  await scanner.building()
+  expect(scanner.redact('s3cret-value').text).toBe(MARKER)
 })
 
 test('a stream hides its values wherever its chunks are cut', () => {

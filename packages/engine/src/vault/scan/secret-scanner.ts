@@ -31,7 +31,7 @@ export class SecretScanner {
   private readonly buckets = new Map<number, FormBucket>()
   /** The first characters of all forms. One pass over them tells which lengths are worth a pass of their own. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
-  private readonly steps = this.build()
+  private steps = this.build()
   private built?: Promise<void>
   private longestForm = 0
 
@@ -47,7 +47,9 @@ export class SecretScanner {
     if (this.buildFor(SLICE_MS)) return null
     if (!this.built) {
       this.built = this.prepare()
-      this.built.catch(() => {}) // for a caller that does not wait
+      this.built.catch(() => {
+        this.built = undefined
+      })
     }
     return this.built
   }
@@ -109,8 +111,13 @@ export class SecretScanner {
   /** Whether the scanner is complete. */
   private buildFor(ms: number): boolean {
     const until = performance.now() + ms
-    while (!this.steps.next().done) if (performance.now() > until) return false
-    return true
+    try {
+      while (!this.steps.next().done) if (performance.now() > until) return false
+      return true
+    } catch (error) {
+      this.steps = this.build() // A large file could not be read. The next search tries again.
+      throw error
+    }
   }
 
   /** Adds one form with each step. */

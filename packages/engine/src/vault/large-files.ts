@@ -1,0 +1,85 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import type { SecretValue, VaultField } from '@pelmoria/contract'
+import { readIfPresent, writePrivateFile } from '../core'
+import { openFile, sealFile } from './sealed-file'
+import type { VaultBody } from './vault-body'
+
+/** In base64. Smaller files stay in the body. */
+const LARGE = 16_384
+
+/** The names of the files that belong to a body. */
+export const largeFilesOf = ({ items }: VaultBody): string[] =>
+  items.flatMap(({ fields }) => fields.flatMap(({ apart }) => apart?.id ?? []))
+
+const isLarge = ({ type, value }: VaultField) => type === 'file' && value.length >= LARGE
+
+/** Such a body was written by an older version, or is about to be saved. */
+export const holdsLargeFiles = ({ items }: VaultBody): boolean =>
+  items.some(({ fields }) => fields.some(isLarge))
+
+/**
+ * Large secret files, so that a save of the body need not write them again. Each is sealed with a key of its own, which
+ * the body keeps. Such a file never changes: it is written before the body that names it, and removed after the first
+ * body that does not.
+ */
+export class LargeFiles {
+  constructor(readonly folder: string) {}
+
+  /** Moves the large files of the body to files of their own. */
+  moveOut({ items }: VaultBody): void {
+    for (const field of items.flatMap(({ fields }) => fields.filter(isLarge))) {
+      const content = Buffer.from(field.value, 'base64')
+      const id = randomBytes(16).toString('hex')
+      const key = randomBytes(32)
+      mkdirSync(this.folder, { recursive: true, mode: 0o700 })
+      writePrivateFile(path.join(this.folder, id), sealFile(key, content))
+      field.value = ''
+      field.apart = { id, key: key.toString('base64'), size: content.length }
+    }
+  }
+
+  /** Removes those of the files that the body does not name. */
+  remove(ids: readonly string[], body: VaultBody): void {
+    const used = largeFilesOf(body)
+    for (const id of ids.filter((one) => !used.includes(one))) {
+      try {
+        rmSync(path.join(this.folder, id), { force: true })
+      } catch {
+        // What stays behind cannot be opened any more: its key went with the body.
+      }
+    }
+  }
+
+  /** A field's value for a run or the scanner. */
+  valueOf(item: string, { name, type, value, apart }: VaultField): SecretValue {
+    if (!apart) return { name: item, field: name, type, value }
+    return new LargeValue(item, name, apart.id, () => this.read(apart))
+  }
+
+  private read({ id, key }: NonNullable<VaultField['apart']>): string {
+    const file = readIfPresent(path.join(this.folder, id))
+    const content = file && openFile(Buffer.from(key, 'base64'), file)
+    return content?.toString('base64') ?? ''
+  }
+}
+
+/** Reads the file only when its value is asked for. Two are deeply equal when they stand for the same file. */
+class LargeValue implements SecretValue {
+  readonly type = 'file'
+  readonly #read: () => string
+
+  constructor(
+    readonly name: string,
+    readonly field: string,
+    readonly id: string,
+    read: () => string,
+  ) {
+    this.#read = read
+  }
+
+  get value(): string {
+    return this.#read()
+  }
+}
