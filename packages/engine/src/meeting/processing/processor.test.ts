@@ -165,6 +165,21 @@ test('a cancel answers at once; late messages are ignored, and the next job wait
   expect([await second, statuses]).toEqual(['done', ['processing', 'recorded', 'processing', 'done']])
 })
 
+test('a cancel right before the minutes are written comes through', async () => {
+  const writeMinutes = vi.fn(() => 'minutes.md')
+  const { processor, process, store, id, record, worker } = await setUp({ writeMinutes })
+  const outcome = process()
+  const thread = await worker()
+  const save = store.save.bind(store)
+  vi.spyOn(store, 'save').mockImplementationOnce((result) => {
+    queueMicrotask(() => processor.cancel(id))
+    return save(result)
+  })
+  thread.say(RESULT)
+  expect([await outcome, record().status]).toEqual([CANCELLED, 'recorded'])
+  expect(writeMinutes).not.toHaveBeenCalled()
+})
+
 test('a cancel while the models are checked starts no worker', async () => {
   const { processor, process, id, record, workers } = await setUp({
     stt: {

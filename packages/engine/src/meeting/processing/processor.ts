@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MeetingProgress, MeetingRecord } from '@pelmoria/contract'
 import { failureText } from '../../core'
 import { meetingError } from '../meeting-error'
@@ -121,10 +122,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     })
   }
 
-  const saveResult = (
-    id: string,
-    { segments, runs, clusters, diarMs, sttMs }: ProcessResult,
-  ): MeetingRecord => {
+  const saveResult = (id: string, { segments, runs, clusters, diarMs, sttMs }: ProcessResult): void => {
     const record: MeetingRecord = {
       ...store.getOrThrow(id),
       models: meetingModels(),
@@ -133,8 +131,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
       clusters: labelClusters(clusters, deps.loadProfiles()),
       log: { diarMs, sttMs, threads },
     }
-    const saved = store.save({ ...record, minutesDigest: minutesDigest(record) })
-    return store.setMinutes(id, deps.writeMinutes(saved))
+    store.save({ ...record, minutesDigest: minutesDigest(record) })
   }
 
   /** Ends the job at once, and has its worker follow. */
@@ -160,9 +157,12 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
       try {
         setStatus(id, 'processing')
         const result = await Promise.race([run(id, signal), cancelled])
+        signal.throwIfAborted()
+        saveResult(id, result)
+        await nextTurn() // A long meeting would stall the engine with both steps at once.
         // From here to "done" nothing waits, so no cancel can come in between.
         signal.throwIfAborted()
-        done = saveResult(id, result)
+        done = store.setMinutes(id, deps.writeMinutes(store.getOrThrow(id)))
       } catch (error) {
         signal.throwIfAborted()
         jobs.delete(id)
