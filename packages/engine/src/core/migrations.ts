@@ -458,4 +458,9 @@ export const migrations: readonly string[] = [
   `,
   // 37
   `CREATE INDEX turns_session ON turns (session_key, started_at);`,
+  // 38
+  `
+  CREATE INDEX approvals_session ON approvals (session_key);
+  CREATE INDEX approvals_pending ON approvals (created_at) WHERE status = 'pending';
+  `,
 ]

@@ -182,7 +182,10 @@ export class SessionManager {
       this.deps.projectRemoving?.(projectId)
       // Looked up again at the end, since another window may open one meanwhile.
       for (let keys = left(); keys.length > 0; keys = left()) {
-        for (const key of keys) await this.remove(key)
+        for (const key of keys) {
+          await this.remove(key)
+          await laterTask() // Hundreds of conversations would hold the engine up for seconds.
+        }
         for (const key of keys) tried.add(key)
       }
     } catch (error) {
