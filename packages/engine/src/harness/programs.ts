@@ -1,5 +1,6 @@
 import { setMaxListeners } from 'node:events'
 import path from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { ToolState } from '@pelmoria/contract'
 import {
   codexLaunch,
@@ -48,6 +49,8 @@ export type Runner = (program: string, args: readonly string[], options: RunOpti
  * then fails with `Stopped` and so changes nothing any more.
  */
 export class Programs {
+  private starts: Promise<void> = Promise.resolve()
+
   constructor(
     private readonly runner: Runner = runStoppable,
     private readonly stopping = new AbortController(),
@@ -71,6 +74,9 @@ export class Programs {
     args: readonly string[],
     { env, ...options }: { cwd?: string; env?: Environment; timeout?: number } = {},
   ): Promise<RunResult> {
+    // Each start holds the engine up for some milliseconds, and a list of the projects asks git for all of them at once.
+    this.starts = this.starts.then(() => nextTurn())
+    await this.starts
     this.stopped.throwIfAborted()
     const launch = behindCommandScript(program)
     const file = launch?.command ?? fileOf(program, options.cwd)
