@@ -29,26 +29,34 @@ export class Bucket<Entry> {
   /** One bit for each value of a hash's low 16 bits; it rejects almost every window before a lookup. */
   private readonly bits = new Uint8Array(8192)
   /** Split by a hash's low bits, since a single large map stalls the engine whenever it grows. */
-  private readonly byHash: Map<number, Entry[]>[] = []
+  private readonly byHash: Map<number, readonly Entry[]>[] = []
 
   constructor(readonly len: number) {
     this.top = topWeight(len)
   }
 
-  /** Files the entry under the text's first characters, unless the same one is there already. */
-  add(text: string, entry: Entry, isSame: (known: Entry) => boolean): void {
+  /**
+   * Files the entry under the text's first characters, unless the same one is there already. For an entry with very many
+   * texts, `alone` is one list for all of them, which saves the garbage collector a good part of its work.
+   */
+  add(
+    text: string,
+    entry: Entry,
+    isSame: (known: Entry) => boolean,
+    alone: readonly Entry[] = [entry],
+  ): void {
     const hash = hashOf(text, this.len)
     const part = hash & (PARTS - 1)
     this.byHash[part] ??= new Map()
     const entries = this.byHash[part].get(hash)
-    if (!entries) this.byHash[part].set(hash, [entry])
-    else if (!entries.some(isSame)) entries.push(entry)
+    if (!entries) this.byHash[part].set(hash, alone)
+    else if (!entries.some(isSame)) this.byHash[part].set(hash, [...entries, entry])
     const byte = (hash & 0xffff) >>> 3
     this.bits[byte] = (this.bits[byte] ?? 0) | (1 << (hash & 7))
   }
 
   /** Reports the windows from left to right, until `visit` returns true. A hash may fit by chance. */
-  scan(codes: Uint16Array, visit: (start: number, entries: Entry[]) => boolean): void {
+  scan(codes: Uint16Array, visit: (start: number, entries: readonly Entry[]) => boolean): void {
     const { len, top, bits, byHash } = this
     const last = codes.length - len
     if (last < 0) return

@@ -28,7 +28,8 @@ type FormBucket = Bucket<{ form: string; found: Found }>
  * `building` do that in slices, and a search first does whatever is left of it.
  */
 export class SecretScanner {
-  private readonly buckets = new Map<number, FormBucket>()
+  /** Each alone in its list. */
+  private readonly buckets = new Map<number, readonly [FormBucket]>()
   /** The first characters of all forms. One pass over them tells which lengths are worth a pass of their own. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
   private steps = this.build()
@@ -125,10 +126,11 @@ export class SecretScanner {
     for (const value of this.values) {
       const found = { name: value.name, field: value.field }
       for (const form of formsOf(value)) {
-        const bucket: FormBucket = this.buckets.get(form.length) ?? new Bucket(form.length)
-        this.buckets.set(form.length, bucket)
+        const alone = this.buckets.get(form.length) ?? ([new Bucket(form.length)] as const)
+        const [bucket] = alone
+        this.buckets.set(form.length, alone)
         bucket.add(form, { form, found }, (known) => known.form === form)
-        this.heads.add(form, bucket, (known) => known === bucket)
+        this.heads.add(form, bucket, (known) => known === bucket, alone)
         this.longestForm = Math.max(this.longestForm, form.length)
         yield
       }
@@ -139,7 +141,7 @@ export class SecretScanner {
   private scan(text: string, visit: (match: Match) => boolean): void {
     if (this.empty) return
     const codes = codesOf(text)
-    const candidates = new Set<FormBucket[]>()
+    const candidates = new Set<readonly FormBucket[]>()
     this.heads.scan(codes, (_, buckets) => {
       candidates.add(buckets)
       return false
