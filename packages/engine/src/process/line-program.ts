@@ -37,8 +37,13 @@ export class LineProgram {
     { scratch, onMessage, reasonOf }: LineProgramOptions,
   ) {
     mkdirSync(scratch, { recursive: true })
-    const options = { cwd: scratch, env: modelEnv(scratch), stdio: 'pipe', graceMs: 0 } as const
-    const { child, ended, stop } = startStoppable(python, ['-I', ...scriptAndArgs], options)
+    const { child, ended, stop } = startStoppable(python, ['-I', ...scriptAndArgs], {
+      cwd: scratch,
+      env: modelEnv(scratch),
+      stdio: 'pipe',
+      graceMs: 0,
+      inBackground: true,
+    })
     this.kill = stop
     this.#stdin = child?.stdin
     this.#stdin?.on('error', () => {}) // `ended` reports the failure

@@ -7,6 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { stillGrows } from '../../testing/still-grows'
 import { runProcess } from './run-process'
 import { runStoppable } from './run-stoppable'
+import { startStoppable } from './start-stoppable'
 import { stubOrphans, WORKER_STUB } from './stub-orphans'
 
 const node = process.execPath
@@ -41,6 +42,16 @@ test('a stoppable program keeps the end of its output, and one that cannot start
   const missing = await runStoppable('pelmoria-no-such-program', [], { ...options, keep: 100 })
   const why = expect.stringContaining('ENOENT')
   expect(missing).toMatchObject({ code: null, stdout: '', stderr: why, output: why, timedOut: false })
+})
+
+test('a program in the background leaves the processor to others', async () => {
+  const { child, ended } = startStoppable(
+    node,
+    ['-e', 'setTimeout(() => process.exit(os.getPriority() > 0 ? 5 : 0), 50)'],
+    { inBackground: true },
+  )
+  child?.stdout?.resume()
+  expect((await ended).code).toBe(5)
 })
 
 test('a program is not started for a signal that has fired already', async () => {

@@ -1,4 +1,5 @@
 import type { ChildProcess, SpawnOptions } from 'node:child_process'
+import { constants, setPriority } from 'node:os'
 import { signalTree } from './kill-tree'
 import { type Start, spawnProcess } from './spawn-process'
 
@@ -25,6 +26,8 @@ export interface StopOptions {
   alone?: boolean
   /** Stops what it leaves behind as well. */
   leavesNothing?: boolean
+  /** For long work: whatever else needs the processor gets it first. */
+  inBackground?: boolean
   timers?: Timers
 }
 
@@ -61,6 +64,7 @@ export const startStoppable = (
     graceMs = GRACE_MS,
     alone,
     leavesNothing,
+    inBackground,
     timers = globalThis as Timers,
     ...spawning
   } = options
@@ -73,6 +77,8 @@ export const startStoppable = (
     const ending = { code: null, signal: null, timedOut: false, error: error as Error }
     return { ended: Promise.resolve(ending), stop() {} }
   }
+
+  if (inBackground && child.pid) lowerPriority(child.pid)
 
   const waiting: object[] = []
   const after = (ms: number, run: () => void) => waiting.push(timers.setTimeout(run, ms))
@@ -116,4 +122,13 @@ export const startStoppable = (
       stop()
     })
   return { child, ended, stop }
+}
+
+/** Threads take it over from the one that starts them, so it is set before the program has any. */
+const lowerPriority = (pid: number): void => {
+  try {
+    setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL)
+  } catch {
+    // It has ended already, or the system refuses: it then works like any other.
+  }
 }

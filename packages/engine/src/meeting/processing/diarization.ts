@@ -34,6 +34,7 @@ export const diarizeInChild = async ({
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
     signal,
     graceMs: 0,
+    inBackground: true,
   })
   let last: Answer | undefined
   child?.on('message', (answer: Answer) => {
