@@ -11,6 +11,7 @@ import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
 import { showsCopied } from './guarded-files'
+import { followedPaths, linksToSecret } from './linked-secrets'
 import { COPIED_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
@@ -173,7 +174,12 @@ export class PermissionCheck extends ToolGates {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }
-    return this.consent(call, from, turn)
+    return this.consent((await this.linksToSecret(call)) ? { ...call, alwaysAsk: true } : call, from, turn)
+  }
+
+  private linksToSecret({ tool, input }: Pick<ToolCall, 'tool' | 'input'>): Promise<boolean> {
+    const { secrets } = this.deps
+    return linksToSecret(followedPaths(tool, input, this.conversation.cwd, secrets), secrets)
   }
 
   /** What holds in every mode and needs nobody else to tell. */
@@ -226,9 +232,13 @@ export class PermissionCheck extends ToolGates {
     const folders = this.terminalFolders.follow(command, known, conversation.cwd, deps.secrets)
     if (!trusted || continuesLine || !folders || !isWholeLine(input, deps.secrets.paths.platform))
       return false
-    const harmless = (cwd: string) => this.classifyCall('Bash', { command, cwd }, from).decision === 'auto'
+    for (const cwd of folders) {
+      const input = { command, cwd }
+      if (this.classifyCall('Bash', input, from).decision === 'ask') return false
+      if (await this.linksToSecret({ tool: 'Bash', input })) return false
+    }
     // To a pager or an editor the same keys mean something else.
-    return folders.every(harmless) && !(await deps.terminalHolder?.(conversation.key))
+    return !(await deps.terminalHolder?.(conversation.key))
   }
 
   /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */

@@ -2,7 +2,14 @@ import { existsSync } from 'node:fs'
 import { posix } from 'node:path'
 import { printsSecret } from '../secret-holders'
 import { type Argument, type Command, expandLine, unwrap } from '../shell/expand-line'
-import { opensNamed, type PathUse, pathUses, runsText, writtenPaths } from '../shell/path-operands'
+import {
+  followsLinks,
+  opensNamed,
+  type PathUse,
+  pathUses,
+  runsText,
+  writtenPaths,
+} from '../shell/path-operands'
 import { controlFiles } from './control-files'
 import { matchFiles } from './match-files'
 import { mentionsKey } from './note-mentions'
@@ -55,6 +62,8 @@ export class ShellPaths {
   private readonly commands: [Command, string[]][]
   /** The call tells where it runs. That is sure for one that writes: others may run beside one that moves the shell. */
   private readonly isPlaced: boolean
+  /** A command may open the files whose names another one prints. */
+  private opensNames: boolean | undefined
   private pathsLeft = MOST_PATHS
   private matchesLeft = MOST_MATCHES
 
@@ -84,20 +93,30 @@ export class ShellPaths {
     const namesVaultKey = (text: string) => /vault\.key/i.test(text)
     if (namesVaultKey(this.line) || !this.complete) return true
     const reaches = this.secrets.secretTest(this.cwd)
-    // The names of keys alone open nothing, and a file may have to be looked for everywhere.
-    const onlyPrints = !this.commands.some(([command]) => opensNamed(command))
     const copied = this.secrets.onClipboard()
     const found = this.commands.some(
       ([command, folders]) =>
         command.args.some(({ text }) => namesVaultKey(text)) ||
         printsSecretNow(command, copied) ||
-        pathUses(command).some(
-          (use) =>
-            !(use.says && onlyPrints) &&
-            this.usesSecret(use.lists && onlyPrints ? { ...use, descends: false } : use, folders, reaches),
-        ),
+        this.usesOf(command).some((use) => this.usesSecret(use, folders, reaches)),
     )
     return found || this.mentionsKey(reaches) || this.pathsLeft < 0
+  }
+
+  /** The paths behind whose links the call would look as well. */
+  followed(): string[] {
+    return this.commands.flatMap(([command, folders]) => {
+      const uses = followsLinks(command) ? this.usesOf(command) : []
+      return uses.flatMap(({ path, descends }) => (descends ? this.filesOf(path, folders) : []))
+    })
+  }
+
+  /** The names of keys alone open nothing, and a file may have to be looked for everywhere. */
+  private usesOf(command: Command): PathUse[] {
+    this.opensNames ??= this.commands.some(([command]) => opensNamed(command))
+    const uses = pathUses(command)
+    if (this.opensNames) return uses
+    return uses.flatMap((use) => (use.says ? [] : use.lists ? { ...use, descends: false } : use))
   }
 
   /** Whether the call would show a secret only because one was just copied. */

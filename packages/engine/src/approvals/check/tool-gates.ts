@@ -9,6 +9,7 @@ import type { CheckedConversation } from './checked-conversation'
 import { classify, type ImageEstimate, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
+import { followedPaths } from './linked-secrets'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
 import { writtenPath } from './tool-input'
@@ -68,7 +69,11 @@ export class ToolGates {
     if (!followsOthers(from) && kind !== 'room' && !acts) {
       return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
     }
-    return this.classifyCall(tool, input, from).decision !== 'auto'
+    const { secrets } = this.deps
+    return (
+      this.classifyCall(tool, input, from).decision !== 'auto' ||
+      followedPaths(tool, input, this.conversation.cwd, secrets).length > 0 // the full check looks behind the links
+    )
   }
 
   /** Whether the rules alone let the call run; what the person agreed to earlier does not count. */

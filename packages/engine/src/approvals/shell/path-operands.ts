@@ -269,6 +269,22 @@ export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
   ]
 }
 
+/** Programs that go through folders, with the options by which they go through links as well. Some always do. */
+const FOLLOWS_LINKS = new Map<string, RegExp>([
+  ...names('grep egrep fgrep ugrep', /^-[a-zA-Z\d]*[RS]|^--deref/),
+  ...names('rg find fd fdfind ls cp rsync', /^-[a-zA-Z\d]*L|^--?(?:follow|deref|copy-)/),
+  ...names('ag ack', /^-[a-zA-Z]*f|^--follow/),
+  ['tar', /^-?[a-zA-Z]*h|^--deref/],
+  ...names('diff scp zip 7z', /^/),
+])
+
+/** Whether a command may go on behind the links that it meets below a folder. */
+export const followsLinks = ({ args }: Command): boolean => {
+  const [program, ...rest] = unwrap(args)
+  const follows = FOLLOWS_LINKS.get(programName(program?.text ?? ''))
+  return follows !== undefined && rest.some(({ text }) => follows.test(text))
+}
+
 /** Behind a pipe they print the names that they get, and open none of those files. */
 const NAME_FILTER = /^(?:head|tail|sort|uniq|wc|e?grep|sed|awk|cut|tr|nl|cat|less|column|rev|tac)$/
 

@@ -1,0 +1,79 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { settled, setUp } from '../../../testing/check-fixture'
+import { tempFolder } from '../../../testing/temp-db'
+import { PcPaths } from './pc-paths'
+import { SecretPaths } from './secret-paths'
+
+/** A home folder with a key, and two projects: one has links of every usual kind, the other also the given one. */
+const projects = (target: string) => {
+  const home = tempFolder()
+  const write = (file: string) => {
+    mkdirSync(path.dirname(path.join(home, file)), { recursive: true })
+    writeFileSync(path.join(home, file), '')
+  }
+  for (const file of ['.pelmoria/keys/pc', 'lib/a.ts', 'plain/.env', 'plain/node_modules/.pnpm/a/a.js']) {
+    write(file)
+  }
+  write('cloned/docs/sub/a.txt')
+  const plain = path.join(home, 'plain')
+  symlinkSync('.pnpm/a', path.join(plain, 'node_modules/a'))
+  symlinkSync('..', path.join(plain, 'node_modules/self'))
+  symlinkSync('../../lib', path.join(plain, 'node_modules/lib'))
+  symlinkSync('missing', path.join(plain, 'broken'))
+  symlinkSync('../.env', path.join(plain, 'node_modules/env'))
+  symlinkSync(target, path.join(home, 'cloned/docs/sub/link'))
+  return { home, plain, cloned: path.join(home, 'cloned') }
+}
+
+/** Whether a call makes a card, in the mode that asks least. */
+const asks = async (home: string, cwd: string, command: string) => {
+  const secrets = new SecretPaths(new PcPaths(home, 'linux'), {})
+  const { check, approvals } = setUp({ mode: 'all', secrets, conversation: { cwd } })
+  if (!check.askTool('Bash', { command })) return false
+  let done = false
+  void check.canUseTool('Bash', { command }).then(() => {
+    done = true
+  })
+  while (!done && approvals.pending().length === 0) await settled()
+  return !done
+}
+
+test.each([
+  'grep -Rn KEY .',
+  'cd docs && grep -rR KEY',
+  'grep --dereference-recursive KEY docs',
+  'rg -uuuL KEY',
+  'rg --follow KEY docs',
+  'find -L . -name environ -exec cat {} +',
+  'find . -follow -name environ | xargs cat',
+  'diff -r docs other',
+  'cp -rL docs copy',
+  'tar chf - docs',
+  'zip -r a.zip docs',
+])('a search that follows links asks where one leads to what holds secrets: %s', async (command) => {
+  const { home, plain, cloned } = projects('../../../.pelmoria')
+  expect(await asks(home, cloned, command)).toBe(true)
+  expect(await asks(home, plain, command)).toBe(false)
+})
+
+test.each([
+  [true, '/proc/99999999/root'],
+  [true, '/proc/self'],
+  [true, '/'],
+  [true, '../../../plain/node_modules/../..'],
+  [false, '../../../plain'],
+  [false, '/usr/lib/missing'],
+])('%s for a link to %s', async (expected, target) => {
+  const { home, cloned } = projects(target)
+  expect(await asks(home, cloned, 'grep -R KEY .')).toBe(expected)
+})
+
+test.each(['grep -r KEY .', 'rg -l KEY', 'find -L . -name a.txt', 'ls -lR', 'cp -r docs copy'])(
+  'the full check is not needed for %s',
+  async (command) => {
+    const { home, cloned } = projects('/proc/self')
+    expect(await asks(home, cloned, command)).toBe(false)
+  },
+)

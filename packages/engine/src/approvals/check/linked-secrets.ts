@@ -1,0 +1,46 @@
+import { readdir, realpath } from 'node:fs/promises'
+import type { SecretPaths } from './secret-paths'
+import { ShellPaths } from './shell-paths'
+import { SHELL_TOOLS } from './tool-names'
+
+/** As many folders are listed at once. */
+const AT_ONCE = 32
+/** A call that goes through more of them asks. */
+const MOST_FOLDERS = 200_000
+
+/** The paths behind whose links a call would look as well, as "grep -R" does. */
+export const followedPaths = (tool: string, input: unknown, cwd: string, secrets: SecretPaths): string[] =>
+  SHELL_TOOLS.includes(tool) ? new ShellPaths(tool, input, cwd, secrets).followed() : []
+
+/** Whether a link below these paths leads to what holds secrets. A cloned project may have brought it along. */
+export const linksToSecret = async (paths: string[], secrets: SecretPaths): Promise<boolean> => {
+  const reaches = secrets.secretTest(secrets.paths.home)
+  const ahead: string[] = []
+  const tops: string[] = []
+  const enter = (folder: string) => {
+    if (tops.some((top) => secrets.paths.contains(top, folder))) return
+    tops.push(folder)
+    ahead.push(folder)
+  }
+  const list = async (folder: string): Promise<boolean> => {
+    // What cannot be listed shows no link to the agent either.
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      const path = `${folder}/${entry.name}`
+      if (entry.isDirectory()) ahead.push(path)
+      if (!entry.isSymbolicLink()) continue
+      const target = await realpath(path).catch(() => null)
+      if (target !== null && tops.some((top) => secrets.paths.contains(top, target))) continue
+      // Also where nothing is there now: the process may exist for the agent alone.
+      if (reaches(path, { reads: false, descends: true })) return true
+      if (target !== null) enter(target)
+    }
+    return false
+  }
+
+  for (const path of paths) enter(secrets.paths.real(path))
+  for (let listed = 0; ahead.length > 0; listed += AT_ONCE) {
+    const found = await Promise.all(ahead.splice(-AT_ONCE).map(list))
+    if (found.includes(true) || listed > MOST_FOLDERS) return true
+  }
+  return false
+}
