@@ -8,6 +8,7 @@ import { PcPaths } from '../src/approvals/check/pc-paths'
 import { PermissionCheck } from '../src/approvals/check/permission-check'
 import { SecretPaths } from '../src/approvals/check/secret-paths'
 import { openDb, Settings, systemClock } from '../src/core'
+import { ownTools } from '../testing/own-tools'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
@@ -37,6 +38,7 @@ const check = new PermissionCheck(
     approvals: new ApprovalStore(db, systemClock),
     approvalSettings,
     secrets: new SecretPaths(new PcPaths(homedir()), {}),
+    ownTools,
     emit: () => {},
   },
 )

@@ -6,7 +6,7 @@ import type { ConversationKind, ProjectToolId } from '@pelmoria/contract'
 import type { PermissionDeps } from './approvals'
 import type { EventListener, HandlerFamily } from './core'
 import type { Conversation, TurnEnd } from './sessions'
-import type { AppServerName, CommandServer, ToolServer } from './tool-servers'
+import type { CommandServer, OwnServer, ToolServer } from './tool-servers'
 
 export interface Area {
   /** The families of engine methods that it answers. */
@@ -26,8 +26,7 @@ export interface Area {
 }
 
 /** One of the application's own tool servers. `APP_SERVER_ROUTE` gives its place and the providers that get it. */
-export interface AppServer {
-  name: AppServerName
+export interface AppServer extends OwnServer {
   /** The switch with which the person turns it off. */
   tool?: ProjectToolId
   /** Whether conversations of this kind can have it now. */
@@ -65,12 +64,5 @@ export interface SessionHooks {
 
 export type PermissionHooks = Pick<
   PermissionDeps,
-  | 'browser'
-  | 'desktopTargets'
-  | 'automation'
-  | 'describeSchedule'
-  | 'mailCardBody'
-  | 'toolEstimate'
-  | 'terminalFolders'
-  | 'terminalHolder'
+  'browser' | 'desktopTargets' | 'toolEstimate' | 'terminalFolders' | 'terminalHolder'
 >

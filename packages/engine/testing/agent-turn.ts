@@ -17,3 +17,10 @@ export const turn = async (child: AgentHandle, message: string) => {
   const result = events.find((event) => event.kind === 'result')
   return { id, events, result }
 }
+
+/** What the agent has said, with the tools that it has called in between. */
+export const told = (events: AgentEvent[]): string[] =>
+  events.flatMap((event) => {
+    if (event.kind === 'activity') return event.tool?.name ?? event.text ?? []
+    return 'text' in event ? event.text : []
+  })

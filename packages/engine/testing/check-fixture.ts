@@ -14,6 +14,7 @@ import type { VaultStore } from '../src/vault'
 import { vaultForAgents } from '../src/vault/for-agents'
 import { ScannerCache } from '../src/vault/scan/scanner-cache'
 import { FakeClock } from './fake-clock'
+import { ownTools } from './own-tools'
 import { tempDb, tempFolder } from './temp-db'
 
 export const settled = () => new Promise((resolve) => setImmediate(resolve))
@@ -89,6 +90,7 @@ export const setUp = ({
     approvals,
     approvalSettings,
     secrets: new SecretPaths(new PcPaths(homedir(), platform), {}),
+    ownTools,
     vault: vault?.gate,
     emit,
     ...deps,

@@ -39,6 +39,7 @@ export const setUp = ({
     zunDir: tempFolder(),
     accounts: tempAccounts(db, clock),
     ownAccountDir: '/login',
+    toolSummary: (tool) => tool,
     projectDir: (id) => dirs.get(id),
     autoHide: () => world.autoHide,
     handoffAuto: () => world.handoffAuto,

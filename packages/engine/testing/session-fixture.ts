@@ -53,6 +53,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
     },
     accounts: tempAccounts(db, clock),
     ownAccountDir: '/login',
+    toolSummary: (tool) => tool,
     onChildCount: () => {},
     mayStart: () => true,
     onIdle: () => {},

@@ -70,7 +70,7 @@ test('a side question knows the conversation and leaves no trace in it', async (
       runsUnasked: () => false,
       unaskedTurn: () => false,
     },
-    { toolSummary: (tool) => tool, claudePath: claudeProgram() },
+    { claudePath: claudeProgram() },
   )
   const { events } = await turn(agent, '나는 토리야')
   const resume = events.find((event) => event.kind === 'init')?.providerSessionId ?? ''

@@ -18,9 +18,6 @@ export type TodoOp =
 
 export type AgentError = 'rate_limit' | 'authentication_failed' | 'oauth_org_not_allowed' | 'other'
 
-/** The one line that the chat shows for a tool call. */
-export type ToolSummary = (tool: string, input: unknown) => string
-
 /** Everything that an agent does, in one vocabulary for all providers. */
 export type AgentEvent =
   | {
@@ -54,7 +51,9 @@ export type AgentEvent =
   | { kind: 'withdrawn'; id: string }
   | { kind: 'context'; tokens: number }
   | { kind: 'assistant-text'; text: string }
-  | { kind: 'activity'; text: string; tool?: { name: string; input: unknown } }
+  | { kind: 'activity'; text: string; tool?: undefined }
+  /** Without a text the conversation words it. */
+  | { kind: 'activity'; text?: string; tool: { name: string; input: unknown } }
   /** The results of all tools that the agent has called are there. */
   | { kind: 'tools-done' }
   | { kind: 'file-touched'; path: string }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { ApprovalMode } from '@pelmoria/contract'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ownTools } from '../../testing/own-tools'
 import { classify } from './check/classify'
 import { PcPaths } from './check/pc-paths'
 import { SecretPaths } from './check/secret-paths'
@@ -30,7 +31,7 @@ const asksIn = (tool: string, input: object, copied = false): string => {
   const secrets = new SecretPaths(new PcPaths(home, 'linux'), {}, () => copied)
   const known = JSON.parse(JSON.stringify(input).replaceAll('PID', String(process.pid)))
   const verdict = (mode: ApprovalMode) =>
-    classify(tool, known, { cwd, kind: 'project', checkout: false, rules: [], mode, secrets })
+    classify(tool, known, { cwd, kind: 'project', checkout: false, rules: [], mode, secrets, ownTools })
   return (['all', 'auto', 'ask'] as const).filter((mode) => verdict(mode).decision === 'ask').join(' ')
 }
 

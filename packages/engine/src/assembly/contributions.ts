@@ -1,3 +1,4 @@
+import { OwnTools } from '../approvals'
 import type { AppServer, Area, PermissionHooks, SessionHooks } from '../area'
 import { isAway } from '../core'
 import { APP_SERVER_ROUTE } from '../tool-servers'
@@ -13,6 +14,8 @@ export class Contributions {
   readonly permissionHooks: PermissionHooks = {}
   private readonly servers: AppServer[] = []
   private readonly hooks: Partial<SessionHooks>[] = []
+
+  constructor(private readonly ownTools = new OwnTools()) {}
 
   /** In the order of `APP_SERVER_ROUTE`. */
   get toolServers(): readonly AppServer[] {
@@ -43,6 +46,7 @@ export class Contributions {
         throw new Error(`tool server defined twice: ${server.name}`)
       }
       this.servers.push(server)
+      this.ownTools.add(server.name, server.tools)
     }
     this.servers.sort((a, b) => SERVER_ORDER.indexOf(a.name) - SERVER_ORDER.indexOf(b.name))
 

@@ -76,13 +76,13 @@ export const createEngine = ({ dataDir, pcId, deps }: EngineDeps): Engine => {
 
 /** A further area is a line that builds it, its name in `areas`, and its `start` and `stop` in the two orders. */
 const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
-  const contributions = new Contributions()
   /** For the areas that are built before the conversations. It must not be called until the engine is built. */
   const getSessions = (): SessionManager => sessions
   const relink = (): void => rooms.relinkGithub()
 
   // Stores, and the areas that need no conversation.
   const stores = createStores(core, world)
+  const contributions = new Contributions(stores.ownTools)
   const vault = vaultArea(core, {
     deps: world.vault,
     approvals: stores.approvals,

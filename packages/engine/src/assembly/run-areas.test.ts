@@ -22,12 +22,14 @@ const join = (areas: Record<string, Area>): Contributions => {
   }
 }
 
-const mail: Area = { toolServers: [{ name: 'google', available: () => true, server: () => undefined }] }
-const checks: Area = { permissionHooks: { automation: () => null } }
+const mail: Area = {
+  toolServers: [{ name: 'google', tools: {}, available: () => true, server: () => undefined }],
+}
+const checks: Area = { permissionHooks: { terminalHolder: async () => null } }
 
 test.each<[string, Record<string, Area>]>([
   ['tool server defined twice: google', { first: mail, second: mail }],
-  ['permission hook defined twice: automation', { first: checks, second: checks }],
+  ['permission hook defined twice: terminalHolder', { first: checks, second: checks }],
   ['tax.start is missing from the start order', { tax: { start: () => {} } }],
   ['tax.stop is missing from the stop order', { tax: { stop: () => {} } }],
 ])('a mistake in the wiring fails at once: %s', (error, areas) => {
@@ -36,7 +38,7 @@ test.each<[string, Record<string, Area>]>([
 
 test('a permission hook that no area gives stays absent', () => {
   const { permissionHooks } = join({ desktop: { permissionHooks: { desktopTargets: undefined } }, checks })
-  expect(Object.keys(permissionHooks)).toEqual(['automation'])
+  expect(Object.keys(permissionHooks)).toEqual(['terminalHolder'])
 })
 
 test('session hooks reach every area in order, also after one has thrown', () => {

@@ -1,6 +1,7 @@
 import { BROWSER_SERVER, browserMeetRefused, originOf, toBrowserUrl } from '@pelmoria/contract'
 import type { Area } from '../area'
 import { SESSION_TEXTS, type SessionManager } from '../sessions'
+import { BROWSER_TOOLS } from './declared-tools'
 import type { EngineBrowser } from './engine-browser'
 
 interface BrowserNeeds {
@@ -18,6 +19,7 @@ export const browserArea = ({ browser, sessions }: BrowserNeeds) => {
     toolServers: browser && [
       {
         name: BROWSER_SERVER,
+        tools: BROWSER_TOOLS,
         tool: 'browser',
         available: (kind) => kind !== 'check',
         server: ({ key }) => browser.mcp(key),

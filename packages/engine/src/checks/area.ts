@@ -7,10 +7,10 @@ import type { ProjectStore } from '../projects'
 import type { SessionManager } from '../sessions'
 import { isOwn } from '../tool-servers'
 import { automationSender } from './automations/automation-sender'
+import { automationTools } from './automations/declared-tools'
 import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
 import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
-import { describeSchedule } from './cron'
 import type { GitRun } from './hygiene/git'
 import { type GitState, gitState } from './hygiene/git-state'
 import { checkMethods } from './methods'
@@ -54,6 +54,7 @@ export const checksArea = (
     toolServers: [
       {
         name: AUTOMATIONS_SERVER,
+        tools: automationTools((id) => service.automation(id)),
         available: isOwn,
         server: (conversation) =>
           automationsMcpFor({
@@ -64,7 +65,6 @@ export const checksArea = (
           }),
       },
     ],
-    permissionHooks: { automation: (id) => service.automation(id), describeSchedule },
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
     prepare: () => service.prepare(),

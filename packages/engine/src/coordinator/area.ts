@@ -50,7 +50,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     pm,
     toolServers: [
       {
-        name: COORDINATOR_SERVER,
+        ...COORDINATOR_SERVER,
         available: (kind) => kind === 'project',
         offeredTo: (conversation) => coordinator.isCoordinator(conversation),
         server: ({ key }) => coordinatorMcpFor(coordinator, key, needs.remoteWork?.(), pm.questions),

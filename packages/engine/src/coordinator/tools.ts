@@ -1,11 +1,35 @@
-import { type ToolResult, toolServer } from '../tool-servers'
+import { plainName } from '@pelmoria/contract'
+import { askedLine, textField } from '../approvals'
+import { cut, oneLine } from '../core'
+import { type OwnServer, type ToolResult, toolServer } from '../tool-servers'
 import type { CoordinatorService } from './coordinator-service'
 import { ASK_LIMITS, type PmQuestions } from './pm/pm-questions'
 import { PROJECT_REF_MAX } from './target-project'
 import { THREAD_TEXT_MAX_BYTES, TITLE_MAX } from './task-text'
 import { COMPUTER_INSTRUCTIONS, COORDINATOR_INSTRUCTIONS, FIELD_TEXTS, TOOL_TEXTS } from './tool-texts'
 
-export const COORDINATOR_SERVER = 'pelmoria-coordinator'
+const titleOf = (input: unknown) => cut(oneLine(textField(input, 'title')), 80)
+const threadOf = (input: unknown) => cut(textField(input, 'thread'), 40)
+
+export const COORDINATOR_SERVER: OwnServer = {
+  name: 'pelmoria-coordinator',
+  tools: {
+    thread_start: { line: (input) => `스레드 열기 · ${titleOf(input)}`, unasked: 'always' },
+    thread_send: {
+      line: (input) => `스레드에 보내기 · ${threadOf(input)} · ${cut(oneLine(textField(input, 'text')), 80)}`,
+      unasked: 'always',
+    },
+    thread_list: { line: '스레드 목록 보기', unasked: 'always' },
+    thread_report: { line: (input) => `스레드 보고 읽기 · ${threadOf(input)}`, unasked: 'always' },
+    owner_ask: { line: askedLine, unasked: 'always' },
+    pm_inbox: { line: '받은 메시지 확인', unasked: 'always' },
+    computer_start: {
+      line: (input) =>
+        `다른 컴퓨터로 보내기 · ${cut(plainName(textField(input, 'computer')), 80)} · ${titleOf(input)}`,
+      unasked: 'auto',
+    },
+  },
+}
 
 /** Starts work on a teammate's computer. */
 export interface ComputerWork {
@@ -23,7 +47,7 @@ export const coordinatorMcpFor = (
   pm: Pick<PmQuestions, 'ask' | 'inbox'>,
 ) =>
   toolServer(
-    COORDINATOR_SERVER,
+    COORDINATOR_SERVER.name,
     COORDINATOR_INSTRUCTIONS + (remote ? COMPUTER_INSTRUCTIONS : ''),
     ({ tool, z }) => {
       const text = (max: number, about: string) => z.string().min(1).max(max).describe(about)

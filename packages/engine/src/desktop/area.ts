@@ -2,6 +2,7 @@ import type { Area } from '../area'
 import type { Core } from '../core'
 import type { SessionManager } from '../sessions'
 import { isOwn } from '../tool-servers'
+import { DESKTOP_SERVER } from './declared-tools'
 import { DesktopLease } from './desktop-lease'
 import type { EngineDesktop } from './engine-desktop'
 
@@ -20,7 +21,7 @@ export const desktopArea = ({ clock }: Core, { desktop, sessions }: DesktopNeeds
   return {
     toolServers: [
       {
-        name: 'pelmoria-desktop',
+        ...DESKTOP_SERVER,
         tool: 'desktop',
         optional: true,
         available: (kind) => desktop !== undefined && isOwn(kind),

@@ -44,7 +44,7 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
     methods: [handlers],
     toolServers: [
       {
-        name: DISPATCH_SERVER,
+        ...DISPATCH_SERVER,
         available: (kind) => central !== null && isOwn(kind) && enabled(),
         server: () => dispatchMcpFor({ reads, installed: enabled }),
       },

@@ -1,10 +1,27 @@
 import { setTimeout as timerWait } from 'node:timers/promises'
 import { DISPATCH_ACTIONS, type DispatchOrder, orderHasReport, orderRuns } from '@pelmoria/contract'
-import { refused, toolServer, toolTexts } from '../tool-servers'
+import { textField, withDetail } from '../approvals'
+import { type OwnServer, refused, toolServer, toolTexts } from '../tool-servers'
 import type { DispatchReads } from './dispatch-service'
 import { DISPATCH_MCP_COPY as COPY, DISPATCH_INSTRUCTIONS, DISPATCH_TOOL_TEXTS, UNNAMED_AGENT } from './texts'
 
-export const DISPATCH_SERVER = 'pelmoria-dispatch'
+/** The assistant looks after the remote PCs; other conversations do so on demand. */
+const looks =
+  (line: string): OwnServer['tools'][string] =>
+  (_, { kind }) => ({ line, unasked: kind === 'zun' ? 'always' : 'auto' })
+
+export const DISPATCH_SERVER: OwnServer = {
+  name: 'pelmoria-dispatch',
+  tools: {
+    dispatch_agents: looks('원격 PC 목록 보기'),
+    dispatch_order: {
+      line: (input) =>
+        withDetail('원격 점검 보내기', /^[a-z]+\.[a-z_]+$/.exec(textField(input, 'action'))?.[0] ?? ''),
+      unasked: 'auto',
+    },
+    dispatch_report: looks('원격 점검 보고 읽기'),
+  },
+}
 
 interface ToolDeps {
   reads: Pick<DispatchReads, 'list' | 'order'>
@@ -81,7 +98,7 @@ const dispatchToolHandlers = ({
 }
 
 export const dispatchMcpFor = (deps: ToolDeps) =>
-  toolServer(DISPATCH_SERVER, DISPATCH_INSTRUCTIONS, ({ tool, z }) => {
+  toolServer(DISPATCH_SERVER.name, DISPATCH_INSTRUCTIONS, ({ tool, z }) => {
     const words = DISPATCH_TOOL_TEXTS
     const handlers = dispatchToolHandlers(deps)
     const args = z.strictObject({

@@ -11,8 +11,8 @@ import type { OAuthClient } from './accounts/oauth-client'
 import { takeMailUploads } from './mailbox/mail-uploads'
 import { type MailboxDeps, mailboxMethods } from './mailbox/methods'
 import { reachGoogle } from './reach-google'
+import { googleTools } from './tools/declared-tools'
 import { FoundItems } from './tools/found-items'
-import { mailCardBody } from './tools/mail-card-body'
 import { GOOGLE_SERVER, googleMcp } from './tools/tools'
 
 interface GoogleWorld {
@@ -46,6 +46,7 @@ export const googleArea = (
     toolServers: [
       {
         name: GOOGLE_SERVER,
+        tools: googleTools(found),
         tool: 'google',
         available: (kind) => isOwn(kind) && store.list().length > 0,
         server: ({ cwd }) =>
@@ -59,7 +60,6 @@ export const googleArea = (
           }),
       },
     ],
-    permissionHooks: { mailCardBody: (...call) => mailCardBody(...call, found) },
     stop: () => store.stop(),
   } satisfies Area & { store: GoogleStore }
 }

@@ -8,8 +8,7 @@ import { isOwn } from '../tool-servers'
 import { fileIndex } from './jobs/job-index'
 import type { ImageServiceNeeds, LoadedImages } from './service/create-image-service'
 import type { ImageService } from './service/image-service'
-
-const IMAGE_SERVER = 'pelmoria-image'
+import { IMAGE_SERVER } from './tools/declared-tools'
 
 /** Listed here because the service that implements them is loaded later. */
 const METHODS = [
@@ -64,7 +63,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
     methods: [methods],
     toolServers: [
       {
-        name: IMAGE_SERVER,
+        ...IMAGE_SERVER,
         tool: 'image',
         available: (kind) => isOwn(kind) && apps.imageTools,
         server: async ({ key, cwd }) => {
@@ -73,7 +72,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
             import('./tools/image-tools'),
             import('./tools/timeline-tools'),
           ])
-          return imageMcpFor(IMAGE_SERVER, {
+          return imageMcpFor(IMAGE_SERVER.name, {
             ...{ service, sessionKey: key, cwd, video: apps.installed('video') },
             timelines: timelineTools({ timelines, sessionKey: key, cwd }),
           })

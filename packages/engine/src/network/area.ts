@@ -1,5 +1,6 @@
 import type { Area } from '../area'
 import type { Core } from '../core'
+import { NETWORK_TOOLS } from './declared-tools'
 import { networkMethods } from './methods'
 import { NETWORK_SERVER, NetworkDaemon, type NetworkPlaces, networkMcpServers } from './network-daemon'
 import { type DeliveryDeps, NetworkDelivery } from './network-delivery'
@@ -13,7 +14,9 @@ export const networkArea = ({ log }: Core, places: NetworkPlaces) => {
     daemon,
     teamGate: teamGateOf(daemon),
     methods: [networkMethods(daemon, log)],
-    toolServers: [{ name: NETWORK_SERVER, available: () => server() !== undefined, server }],
+    toolServers: [
+      { name: NETWORK_SERVER, tools: NETWORK_TOOLS, available: () => server() !== undefined, server },
+    ],
     stop: () => daemon.stop(),
   } satisfies Area & { daemon: NetworkDaemon; teamGate: TeamGate }
 }

@@ -1,16 +1,29 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
-import type { Project } from '@pelmoria/contract'
-import { toolServer, toolText } from '../tool-servers'
+import { type Project, plainFileName, plainName } from '@pelmoria/contract'
+import { textField, withDetail } from '../approvals'
+import { cut } from '../core'
+import { type OwnServer, toolServer, toolText } from '../tool-servers'
 import { PROJECT_ADD, PROJECTS_INSTRUCTIONS, PROJECTS_MCP_COPY } from './texts'
 
-export const PROJECTS_SERVER = 'pelmoria-projects'
+export const PROJECTS_SERVER: OwnServer = {
+  name: 'pelmoria-projects',
+  tools: {
+    project_add: {
+      line: (input) => {
+        const [dir, name] = [textField(input, 'dir'), textField(input, 'name')]
+        return withDetail(`프로젝트 추가 · ${plainFileName(dir)}`, cut(plainName(name), 40))
+      },
+      unasked: 'auto',
+    },
+  },
+}
 
 type AddProject = (dir: string, name?: string) => Promise<Pick<Project, 'name' | 'dir'>>
 
 /** The tool server that lets an agent register a folder as a project. */
 export const projectsMcpFor = (add: AddProject) =>
-  toolServer(PROJECTS_SERVER, PROJECTS_INSTRUCTIONS, ({ tool, z }) => {
+  toolServer(PROJECTS_SERVER.name, PROJECTS_INSTRUCTIONS, ({ tool, z }) => {
     const input = {
       dir: z.string().min(1).max(1024).describe(PROJECT_ADD.dir),
       name: z.string().max(80).optional().describe(PROJECT_ADD.name),

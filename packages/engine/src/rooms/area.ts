@@ -10,6 +10,7 @@ import { isOwn } from '../tool-servers'
 import { roomLiveMethods, roomMethods } from './methods'
 import type { RoomServer } from './room-server'
 import { ROOM_ANSWER_SERVER, ROOMS_SERVER } from './server-names'
+import { answerTools, roomTools } from './tools/declared-tools'
 import { repoDir } from './worker/repo-dir'
 import { RoomWorker } from './worker/room-worker'
 
@@ -40,6 +41,7 @@ export const roomsArea = (core: Core, needs: RoomsNeeds) => {
     toolServers: worker && [
       {
         name: ROOMS_SERVER,
+        tools: roomTools({ home: secrets.paths.home, isSecret }),
         available: isOwn,
         async server({ cwd }) {
           const { roomsMcpFor } = await import('./tools/room-tools')
@@ -49,6 +51,7 @@ export const roomsArea = (core: Core, needs: RoomsNeeds) => {
       },
       {
         name: ROOM_ANSWER_SERVER,
+        tools: answerTools({ isSecret }),
         available: (kind) => kind === 'room' && server.live !== undefined,
         async server(conversation) {
           const { roomAttachMcp } = await import('./tools/attach-tool')

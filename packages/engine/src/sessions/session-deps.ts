@@ -55,6 +55,8 @@ export interface SessionDeps {
   offersNow?(conversation: Conversation): string[]
   /** The to-do list that the agent program keeps for one of its sessions; null when there is none to read. */
   readTodos?(providerSessionId: string): Promise<TodoItem[] | null>
+  /** A tool call in one line. */
+  toolSummary(tool: string, input: unknown): string
   /** What the agent program wrote down of a sub-agent of one of its sessions. */
   readSubagent?(providerSessionId: string, id: string): Promise<unknown>
   /** Finds out whether the first message of a conversation asks for code work. */

@@ -3,10 +3,9 @@ import type { AppStore } from '../apps'
 import type { Area } from '../area'
 import type { Core } from '../core'
 import { isOwn } from '../tool-servers'
+import { TAX_SERVER } from './declared-tools'
 import { taxMethods } from './methods'
 import type { TaxPlanner } from './planner'
-
-const TAX_SERVER = 'pelmoria-tax'
 
 /** A freelancer's tax ledger and its estimate. The methods work with the app off too; the tools do not. */
 export const taxArea = (core: Core, { apps }: { apps: Pick<AppStore, 'installed'> }) => {
@@ -30,11 +29,15 @@ export const taxArea = (core: Core, { apps }: { apps: Pick<AppStore, 'installed'
     methods: [taxMethods(planner)],
     toolServers: [
       {
-        name: TAX_SERVER,
+        ...TAX_SERVER,
         tool: 'tax',
         available: (kind) => isOwn(kind) && installed(),
         server: async () =>
-          (await import('./tools')).taxMcpFor(TAX_SERVER, { store, installed, now: () => core.clock.now() }),
+          (await import('./tools')).taxMcpFor(TAX_SERVER.name, {
+            store,
+            installed,
+            now: () => core.clock.now(),
+          }),
       },
     ],
   } satisfies Area & { ledgerYear(year: number): Promise<TaxState | null> }

@@ -19,7 +19,7 @@ export const terminalArea = ({ emit, clock }: Core, { sessions, spawnPty }: Term
     methods: [terminalMethods(shells, (key) => sessions.existing(key).cwd)],
     toolServers: [
       {
-        name: TERMINAL_SERVER,
+        ...TERMINAL_SERVER,
         tool: 'terminal',
         available: (kind) => isOwn(kind) && spawnPty !== undefined,
         server: (conversation) => terminalMcpFor(shells, conversation.key, () => conversation.cwd),

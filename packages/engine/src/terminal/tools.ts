@@ -1,13 +1,28 @@
-import { toolServer, toolText } from '../tool-servers'
+import { clip } from '../core'
+import { type OwnServer, toolServer, toolText } from '../tool-servers'
 import { lastLines } from './screen-text'
 import type { TerminalShells } from './terminal-shells'
 import { READ_COPY, TERMINAL_INSTRUCTIONS, TYPE_COPY } from './texts'
-
-export const TERMINAL_SERVER = 'pelmoria-terminal'
+import { terminalAsk, typedKeys } from './typed-keys'
 
 const DEFAULT_LINES = 200
 const MOST_LINES = 2000
 const MOST_CHARS = 12_000
+
+export const TERMINAL_SERVER: OwnServer = {
+  name: 'pelmoria-terminal',
+  tools: {
+    terminal_read: ({ lines }) => ({
+      line: `터미널 화면 읽기 · 최근 ${typeof lines === 'number' ? lines : DEFAULT_LINES}줄`,
+      unasked: 'never',
+    }),
+    terminal_type: {
+      line: (input) => `터미널에 입력 · ${clip(typedKeys(input).replaceAll('\n', ' '), 400)}`,
+      unasked: 'never',
+      card: terminalAsk,
+    },
+  },
+}
 
 /** The tool server through which an agent reads and types into its conversation's main shell. */
 export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: () => string) => {
@@ -24,7 +39,7 @@ export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: 
     return toolText(enter ? TYPE_COPY.entered : TYPE_COPY.typed)
   }
 
-  return toolServer(TERMINAL_SERVER, TERMINAL_INSTRUCTIONS, ({ tool, z }) => {
+  return toolServer(TERMINAL_SERVER.name, TERMINAL_INSTRUCTIONS, ({ tool, z }) => {
     const lines = z.number().int().min(1).max(MOST_LINES).optional().describe(READ_COPY.lines(DEFAULT_LINES))
     const text = z.string().describe(TYPE_COPY.text)
     const enter = z.boolean().optional().describe(TYPE_COPY.enter)

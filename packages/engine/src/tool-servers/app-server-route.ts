@@ -1,4 +1,5 @@
 import type { ConversationKind } from '@pelmoria/contract'
+import type { ServerTools } from '../approvals'
 
 /**
  * The application's own tool servers, in the order in which agents see them: offered to the agents of every provider
@@ -24,6 +25,12 @@ export const APP_SERVER_ROUTE = {
 } as const
 
 export type AppServerName = keyof typeof APP_SERVER_ROUTE
+
+/** One of them with its tools, which say what they may do unasked and how a call of them reads. */
+export interface OwnServer {
+  name: AppServerName
+  tools: ServerTools
+}
 
 /** The person's own conversations, unlike those of guests and checks. */
 export const isOwn = (kind: ConversationKind): boolean => kind === 'zun' || kind === 'project'

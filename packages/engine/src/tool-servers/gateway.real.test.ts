@@ -72,7 +72,7 @@ test('the real gemini program gives up a call that waits too long, and goes on w
       gateway: { servers, token: gateway.token(KEY) },
     },
     {
-      ...{ launch, toolSummary: (tool) => tool, stepMs: 60_000, clock: systemClock, start: spawn },
+      ...{ launch, stepMs: 60_000, clock: systemClock, start: spawn },
       env: { ...acpSpawnEnv(launch, model.geminiEnv(cwd)), GEMINI_CLI_TRUST_WORKSPACE: 'true' },
       policy: keepAskingPolicy(cwd),
       fresh: new FreshSessions(),

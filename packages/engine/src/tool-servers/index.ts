@@ -1,4 +1,4 @@
-export { APP_SERVER_ROUTE, type AppServerName, isOwn } from './app-server-route'
+export { APP_SERVER_ROUTE, type AppServerName, isOwn, type OwnServer } from './app-server-route'
 export { projectMcpNames, userMcpNames } from './claude-config'
 export { connectorsOffSettings } from './connectors-off'
 export { type Gateway, type GatewayOptions, type ServerEntry, startGateway } from './gateway'

@@ -1,7 +1,17 @@
+import type { OwnServer } from './app-server-route'
 import { MODES_INSTRUCTIONS, SESSION_MODES } from './texts'
 import { toolServer, toolText } from './tool-server'
 
-export const MODES_SERVER = 'pelmoria-modes'
+export const MODES_SERVER: OwnServer = {
+  name: 'pelmoria-modes',
+  tools: {
+    session_modes: ({ workflowMode, codeMode }) => ({
+      line: '대화 모드 바꾸기',
+      unasked: 'always',
+      changes: workflowMode !== undefined || codeMode !== undefined ? 'modes' : undefined,
+    }),
+  },
+}
 
 interface ModesInput {
   workflowMode?: boolean
@@ -10,7 +20,7 @@ interface ModesInput {
 
 /** The tool server with which an agent reads the modes of its conversation, and changes what it may. */
 export const modesMcpFor = (set: (change: ModesInput) => Promise<{ ok: boolean; text: string }>) =>
-  toolServer(MODES_SERVER, MODES_INSTRUCTIONS, ({ tool, z }) => {
+  toolServer(MODES_SERVER.name, MODES_INSTRUCTIONS, ({ tool, z }) => {
     const input = {
       workflowMode: z.boolean().optional().describe(SESSION_MODES.workflowMode),
       codeMode: z.boolean().optional().describe(SESSION_MODES.codeMode),

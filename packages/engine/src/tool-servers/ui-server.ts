@@ -1,13 +1,21 @@
 import type { UiCard } from '@pelmoria/contract'
+import { withTarget } from '../approvals'
+import type { OwnServer } from './app-server-route'
 import { SHOW_UI, UI_INSTRUCTIONS, UI_MCP_COPY } from './texts'
 import { toolServer, toolText } from './tool-server'
 import { toUiCard } from './ui-card'
 
-export const UI_SERVER = 'pelmoria-ui'
+export const UI_SERVER: OwnServer = {
+  name: 'pelmoria-ui',
+  tools: {
+    // A card may load pictures from any address.
+    show_ui: { line: withTarget('대화에 화면 띄우기'), unasked: 'always', network: true, sends: true },
+  },
+}
 
 /** The tool server with which an agent shows interactive cards in its conversation. */
 export const uiMcpFor = (show: (card: UiCard) => void) =>
-  toolServer(UI_SERVER, UI_INSTRUCTIONS, ({ tool, z }) => {
+  toolServer(UI_SERVER.name, UI_INSTRUCTIONS, ({ tool, z }) => {
     const input = {
       title: z.string().describe(SHOW_UI.title),
       html: z.string().describe(SHOW_UI.html),

@@ -59,7 +59,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
       vaultMethods({ store, log, copy: deps?.copy, opened, valuesChanged, grantsChanged, changed }),
       agents.methods,
     ],
-    toolServers: [{ name: VAULT_SERVER, available: (kind) => !!deps && isOwn(kind), server: agents.server }],
+    toolServers: [{ ...VAULT_SERVER, available: (kind) => !!deps && isOwn(kind), server: agents.server }],
     onEvent: agents.onEvent,
     // The vault stays closed until the keychain answers.
     start: () => unlocked && bounded(unlocked, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),

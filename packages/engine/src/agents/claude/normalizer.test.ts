@@ -2,10 +2,8 @@ import { expect, test } from 'vitest'
 import type { AgentEvent } from '../agent'
 import { createNormalizer } from './normalizer'
 
-const normalizer = () => createNormalizer((tool) => `used ${tool}`)
-
 /** The events of some messages that one child sends in a row. */
-const eventsOf = (...messages: unknown[]): AgentEvent[] => messages.flatMap(normalizer())
+const eventsOf = (...messages: unknown[]): AgentEvent[] => messages.flatMap(createNormalizer())
 
 const result = (fields: object) => ({ type: 'result', subtype: 'success', is_error: false, ...fields })
 const says = (...content: object[]) => ({ type: 'assistant', message: { role: 'assistant', content } })
@@ -71,7 +69,6 @@ test('tells an ordinary turn', () => {
     { kind: 'assistant-text', text: 'Writing.' },
     {
       kind: 'activity',
-      text: 'used Write',
       tool: { name: 'Write', input: { file_path: 'a.txt', content: 'x' } },
     },
     { kind: 'tools-done' },
@@ -128,7 +125,7 @@ test('an answer that was too long for one piece is whole, without the tries that
     message: { content: [{ type: 'text', text: 'Output token limit hit. Resume directly — no …' }] },
     isSynthetic: true,
   }
-  const normalize = normalizer()
+  const normalize = createNormalizer()
   const events = [
     says({ type: 'text', text: '봅니다.' }, calls('t1', 'Bash')),
     message('m1', '하나'),
@@ -344,8 +341,11 @@ test('takes no harm from messages it does not know', () => {
     { type: 'assistant', message: { content: 'text' } },
   ]
   expect(eventsOf(...odd, { type: 'user', message: null }, { type: 'system', subtype: 'init' })).toEqual([])
-  const failing = createNormalizer(() => {
-    throw new Error('cannot be told')
-  })
-  expect(failing(says(calls('t1', 'Bash')))).toEqual([])
+  const failing = {
+    type: 'assistant',
+    get message() {
+      throw new Error('cannot be told')
+    },
+  }
+  expect(eventsOf(failing)).toEqual([])
 })

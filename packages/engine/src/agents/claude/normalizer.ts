@@ -1,6 +1,6 @@
 import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import { accountError } from '../account-error'
-import type { AgentEvent, ToolSummary } from '../agent'
+import type { AgentEvent } from '../agent'
 import { seconds } from '../epoch-seconds'
 import { failureText, isBlocked, isNoUsageLimit } from './failure-text'
 import { CallResults } from './pending-calls'
@@ -11,7 +11,7 @@ const GONE = /^No conversation found with session ID: \S+$/
 const GOES_ON = /^Output token limit hit\. Resume directly/
 
 /** Turns the messages of one Claude child into agent events. What it cannot read gives none. */
-export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) => AgentEvent[]) => {
+export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const calls = new CallResults()
   const begun = new Set<string>()
   /** What the agent reads now is a wake-up that it had planned. */
@@ -56,17 +56,18 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     const tokens = contextTokens(fields(usage))
     return [
       ...(tokens ? [{ kind: 'context', tokens } as const] : []),
-      ...records(content).flatMap((block) => {
+      ...records(content).flatMap((block): AgentEvent[] => {
         if (block.type === 'tool_use') {
           forgetWords()
-          return toolCall(text(block.name) ?? '', block.input)
+          const tool = { name: text(block.name) ?? '', input: block.input }
+          return [{ kind: 'activity', tool }]
         }
         const words = block.type === 'text' && !error && text(block.text)
         if (!words) return []
         if (saidIn !== id) said = earlier // Another message may be a new try of the one before.
         saidIn = id
         said += (said === earlier ? '' : '\n\n') + words
-        return [{ kind: 'assistant-text', text: said } as const]
+        return [{ kind: 'assistant-text', text: said }]
       }),
     ]
   }
@@ -77,12 +78,6 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     if (own && GOES_ON.test(text(block?.text) ?? '')) earlier = said
     return calls.events(message)
   }
-
-  const toolCall = (name: string, input: unknown): AgentEvent => ({
-    kind: 'activity',
-    text: toolSummary(name, input),
-    tool: { name, input },
-  })
 
   const result = (message: Fields): AgentEvent[] => {
     const answer = text(message.result) ?? ''

@@ -124,7 +124,7 @@ const limited = (ms: number, signal?: AbortSignal) => {
 }
 
 async function* ends(messages: AsyncIterable<unknown>): AsyncGenerator<OneShotEnd> {
-  const normalize = createNormalizer((tool) => tool)
+  const normalize = createNormalizer()
   let said: string[] = []
   for await (const message of messages) {
     const result = normalize(message).find((event) => event.kind === 'result')

@@ -6,7 +6,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
-import { turn, until } from '../../../testing/agent-turn'
+import { told, turn, until } from '../../../testing/agent-turn'
 import { stillGrows } from '../../../testing/still-grows'
 import { testWith } from '../../../testing/test-with'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
@@ -61,7 +61,7 @@ const start = async (name: string, options: Partial<AgentChildOptions> = {}) => 
       unaskedTurn: () => false,
       ...options,
     },
-    { toolSummary: (tool) => tool, claudePath: claudeProgram(), claudeVersion: '2.1.358' },
+    { claudePath: claudeProgram(), claudeVersion: '2.1.358' },
   )
   children.push(child)
   return { child, cwd }
@@ -85,12 +85,7 @@ describe.concurrent('the real agent program', () => {
     const { id, events, result } = await turn(child, 'look around')
     const kinds = events.map(({ kind }) => kind)
     expect(kinds.slice(0, 3)).toEqual(['running', 'picked-up', 'prompted'])
-    expect(events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([
-      'I look.',
-      'Bash',
-      'Nothing here.',
-      'Nothing here.',
-    ])
+    expect(told(events)).toEqual(['I look.', 'Bash', 'Nothing here.', 'Nothing here.'])
     expect(result).toMatchObject({ ok: true, text: 'Nothing here.', answers: [id] })
     const system = model.requests[0]?.system.map(({ text }) => text).join('') ?? ''
     expect(system.length).toBeGreaterThan(2000)

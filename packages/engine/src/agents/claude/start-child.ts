@@ -1,7 +1,7 @@
 import { setImmediate as laterTask } from 'node:timers/promises'
 import type { HookCallback } from '@anthropic-ai/claude-agent-sdk/core'
 import { fields, text } from '@pelmoria/contract'
-import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
+import type { AgentChildOptions, AgentEvent, AgentHandle } from '../agent'
 import { Channel } from '../channel'
 import { inertForOldClaude } from '../inert-text'
 import { childOptions } from './child-options'
@@ -25,7 +25,6 @@ import { userMessage } from './user-message'
 const PLAN = 'ExitPlanMode'
 
 interface ClaudeChildDeps {
-  toolSummary: ToolSummary
   /** The program; searched for at every start when it is not given. */
   claudePath?: string
   claudeVersion?: string | null
@@ -43,7 +42,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const plan = async () => (await conversation).setPermissionMode('plan')
   /** What the agent has said since its last call, but for that of a plan. */
   let words = ''
-  const normalizer = createNormalizer(deps.toolSummary)
+  const normalizer = createNormalizer()
   const normalize = (message: unknown) => {
     const read = normalizer(message)
     for (const event of read) {

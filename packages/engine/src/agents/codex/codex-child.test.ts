@@ -43,7 +43,6 @@ const open = (
     {
       launch: { command: 'codex', args: ['first'] },
       env: {},
-      toolSummary: (tool) => tool,
       start: (command, args, options) => {
         spawned = options
         return program.start(command, args, options)

@@ -1,14 +1,7 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
 import type { Start } from '../../process'
-import type {
-  AgentChildOptions,
-  AgentEvent,
-  AgentHandle,
-  AgentResult,
-  ImageInput,
-  ToolSummary,
-} from '../agent'
+import type { AgentChildOptions, AgentEvent, AgentHandle, AgentResult, ImageInput } from '../agent'
 import { ApprovalCards } from '../approval-cards'
 import { Channel } from '../channel'
 import { seconds } from '../epoch-seconds'
@@ -49,7 +42,6 @@ const FILE_CHANGE_ASKS: readonly string[] = ['item/fileChange/requestApproval', 
 export interface CodexChildDeps {
   launch: Launch
   env: Environment
-  toolSummary: ToolSummary
   /** Why Codex must not work in this folder, or null. */
   gate?: FolderGate
   /** How long Codex may take for each answer that it can give at once; 10 seconds when it is not said. */
@@ -109,10 +101,10 @@ class CodexChild implements AgentHandle {
 
   constructor(
     private readonly options: CodexChildOptions,
-    private readonly deps: CodexChildDeps,
+    deps: CodexChildDeps,
   ) {
     const { cwd, gateway, canUseTool } = options
-    const { launch, gate, toolSummary, start, stepMs = STEP_MS } = deps
+    const { launch, gate, start, stepMs = STEP_MS } = deps
     const env = { ...deps.env, ...(gateway && { [MCP_TOKEN_ENV]: gateway.token }) }
     const onEdited = () => this.note(CODEX_COPY.edited)
     this.cards = new ApprovalCards(canUseTool, onEdited)
@@ -126,7 +118,7 @@ class CodexChild implements AgentHandle {
     const { signal } = this.opening
     this.opened = openThread(this.codex, options, { gate, stepMs, signal }).then(
       ({ id, read }) => {
-        this.thread = { id, read, events: codexEvents(id, toolSummary) }
+        this.thread = { id, read, events: codexEvents(id) }
         this.events.push({ kind: 'init', providerSessionId: id })
       },
       (error) => {
@@ -276,7 +268,7 @@ class CodexChild implements AgentHandle {
   }
 
   private push(event: AgentEvent): void {
-    this.events.push(shownAs(event, this.options.gateway?.servers ?? [], this.deps.toolSummary))
+    this.events.push(shownAs(event, this.options.gateway?.servers ?? []))
   }
 
   private note(text: string): void {

@@ -13,10 +13,9 @@ const asked = (text: string) =>
   ] as const
 const ended = (turn: object, threadId = 't1') => ['turn/completed', { threadId, turn }] as const
 
-const mapper = () => codexEvents('t1', (tool, input) => `${tool} ${JSON.stringify(input)}`)
+const mapper = () => codexEvents('t1')
 const activity = (name: string, input: object) => ({
   kind: 'activity',
-  text: `${name} ${JSON.stringify(input)}`,
   tool: { name, input },
 })
 
@@ -173,13 +172,9 @@ test.each([
 
 test('tool servers of the application are shown under their own names', () => {
   const servers = [{ display: 'pelmoria-ui', name: 'pelmoria-ui-a1b2c3', url: '' }]
-  const summary = (tool: string) => `uses ${tool}`
-  const call = (name: string, text: string) =>
-    ({ kind: 'activity', text, tool: { name, input: {} } }) as const
-  expect(shownAs(call('mcp__pelmoria-ui-a1b2c3__show', ''), servers, summary)).toEqual(
-    call('mcp__pelmoria-ui__show', 'uses mcp__pelmoria-ui__show'),
-  )
-  expect(shownAs(call('mcp__other__show', 'as it was'), servers, summary).kind).toBe('activity')
+  const call = (name: string) => ({ kind: 'activity', tool: { name, input: {} } }) as const
+  expect(shownAs(call('mcp__pelmoria-ui-a1b2c3__show'), servers)).toEqual(call('mcp__pelmoria-ui__show'))
+  expect(shownAs(call('mcp__other__show'), servers)).toEqual(call('mcp__other__show'))
 })
 
 test('a command in another folder is judged with that folder', () => {

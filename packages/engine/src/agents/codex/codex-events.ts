@@ -1,5 +1,5 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
-import type { AgentEvent, ToolSummary } from '../agent'
+import type { AgentEvent } from '../agent'
 import { commandCall, type ToolCall } from '../command-call'
 import { failureText } from './failure-text'
 import { type FileEntry, fileCall, itemFiles } from './file-changes'
@@ -17,7 +17,7 @@ export interface CodexEvents {
  * Turns what Codex tells into the events of a conversation. Its sub-agents report over the same connection, each from a
  * thread of its own: their steps are shown, but they neither answer nor end the turn.
  */
-export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEvents => {
+export const codexEvents = (threadId: string): CodexEvents => {
   const changes = new Map<string, FileEntry[]>()
   let messages: Fields[] = []
   /** Where Codex has put the pictures that it drew in this turn. */
@@ -26,7 +26,6 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
 
   const activity = ({ tool, input }: ToolCall): AgentEvent => ({
     kind: 'activity',
-    text: toolSummary(tool, input),
     tool: { name: tool, input },
   })
 

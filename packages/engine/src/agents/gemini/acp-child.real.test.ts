@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { turn, until } from '../../../testing/agent-turn'
+import { told, turn, until } from '../../../testing/agent-turn'
 import { geminiProgram } from '../../../testing/gemini-program'
 import { stillGrows } from '../../../testing/still-grows'
 import { systemClock } from '../../core'
@@ -98,7 +98,6 @@ const start = async (options: Partial<AcpChildOptions> = {}): Promise<AgentHandl
       launch,
       env: acpSpawnEnv(launch, model.geminiEnv(root)),
       policy: keepAskingPolicy(root),
-      toolSummary: (tool) => tool,
       stepMs: 60_000,
       clock: systemClock,
       fresh,
@@ -160,13 +159,7 @@ describe.concurrent('the real gemini program', () => {
     asked.pop()
 
     const looked = await turn(child, 'look around')
-    expect(looked.events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([
-      'I look.',
-      'Bash',
-      'Bash',
-      'Nothing here.',
-      'Nothing here.',
-    ])
+    expect(told(looked.events)).toEqual(['I look.', 'Bash', 'Bash', 'Nothing here.', 'Nothing here.'])
     expect(asked).toHaveLength(3)
 
     const stopped = turn(child, 'work long')

@@ -56,7 +56,6 @@ const open = (
     {
       launch: { command: 'gemini', args: ['first'], kind: 'gemini' },
       env: { GEMINI_CLI_HOME: home, GEMINI_CLI_SYSTEM_SETTINGS_PATH: join(home, 'none') },
-      toolSummary: (tool) => tool,
       clock: systemClock,
       fresh: new FreshSessions(),
       start: program.start,

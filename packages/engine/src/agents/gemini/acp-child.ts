@@ -1,7 +1,7 @@
 import { fields } from '@pelmoria/contract'
 import { bounded, type Timer } from '../../core'
 import type { Start } from '../../process'
-import type { AgentChildOptions, AgentEvent, AgentHandle, ImageInput, ToolSummary } from '../agent'
+import type { AgentChildOptions, AgentEvent, AgentHandle, ImageInput } from '../agent'
 import { ApprovalCards } from '../approval-cards'
 import { Channel } from '../channel'
 import { notACommand } from '../inert-text'
@@ -45,7 +45,6 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
   launch: GeminiLaunch
   /** The program's whole environment. */
   env: Environment
-  toolSummary: ToolSummary
   /** How long the program may take for each answer that it can give at once; 30 seconds when it is not said. */
   stepMs?: number
   /** The file of a policy by which the `gemini` program asks when it should. */
@@ -103,7 +102,7 @@ class AcpChild implements AgentHandle {
     private readonly deps: AcpChildDeps,
   ) {
     const { cwd, canUseTool } = options
-    const { launch, env, policy, start, toolSummary, stepMs = STEP_MS } = deps
+    const { launch, env, policy, start, stepMs = STEP_MS } = deps
     const args = [...launch.args, ...acpArgs(launch.kind, this.gatewayNames)]
     if (policy) args.push(...policyArgs(policy, env, cwd))
     this.agent = startProgram({ ...launch, args }, { cwd, env }, start)
@@ -117,7 +116,7 @@ class AcpChild implements AgentHandle {
     )
     this.cards = new ApprovalCards(canUseTool, () => this.note(ACP_COPY.edited))
     this.watch = new UnaskedWatch(launch.kind, env, options)
-    this.reports = acpEvents(toolSummary)
+    this.reports = acpEvents()
     this.opened = this.open()
     this.turns = new Turns({
       events: this.events,
@@ -266,7 +265,7 @@ class AcpChild implements AgentHandle {
     }
     const { gateway } = this.options
     for (const event of this.reports.onUpdate(params)) {
-      this.events.push(shownAs(event, gateway?.servers ?? [], this.deps.toolSummary))
+      this.events.push(shownAs(event, gateway?.servers ?? []))
     }
   }
 

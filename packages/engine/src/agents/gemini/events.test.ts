@@ -12,7 +12,7 @@ const call = (toolCallId: string, status: string | undefined, more: object) => (
 })
 
 const open = () => {
-  const reports = acpEvents((tool, input) => `${tool} ${JSON.stringify(input)}`)
+  const reports = acpEvents()
   return {
     ...reports,
     tell: (...updates: object[]) => updates.flatMap((update) => reports.onUpdate({ update })),
@@ -46,7 +46,6 @@ test('a turn is told piece by piece, and its answer is what came after the last 
     { kind: 'assistant-text', text: 'Hello' },
     {
       kind: 'activity',
-      text: 'Edit {"file_path":"/p/a","paths":["/p/a","/p/b"]}',
       tool: { name: 'Edit', input: { file_path: '/p/a', paths: ['/p/a', '/p/b'] } },
     },
     { kind: 'file-touched', path: '/p/a' },

@@ -1,5 +1,5 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
-import type { AgentEvent, AgentResult, ToolSummary } from '../agent'
+import type { AgentEvent, AgentResult } from '../agent'
 import { failureText, isRefused, isUnfit } from './failure-text'
 import { callOf } from './mapped-call'
 import { ACP_COPY, ACP_NOTE } from './texts'
@@ -20,7 +20,7 @@ const TOPIC_SUMMARY = /\*\*Summary:\*\*\n(.+?)(?:\n\n> \[!STRATEGY\]|$)/s
 export type AcpEvents = ReturnType<typeof acpEvents>
 
 /** Turns what one Gemini child reports into agent events. What it cannot read gives none. */
-export const acpEvents = (toolSummary: ToolSummary) => {
+export const acpEvents = () => {
   let said = ''
   /** The latest whole piece of text: at the end of the turn it is the answer. */
   let last = ''
@@ -48,7 +48,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
     const title = text(call.title)?.replace(TOPIC_TITLE, '$1')
     if (!mapped) return title ? [{ kind: 'activity', text: title }] : []
     const { tool: name, input } = mapped
-    return [{ kind: 'activity', text: toolSummary(name, input), tool: { name, input } }]
+    return [{ kind: 'activity', tool: { name, input } }]
   }
 
   const step = (id: string, call: Fields): AgentEvent[] => {

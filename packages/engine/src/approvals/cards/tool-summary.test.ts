@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { dangerousKeys, desktopReads } from '../check/desktop-commands'
-import { automationAsk, terminalAsk } from './call-questions'
+import { ownTools } from '../../../testing/own-tools'
+import { commandReads, dangerousKeys } from '../check/desktop-commands'
 import { desktopAsk } from './desktop-ask'
 import { toolSummary } from './tool-summary'
 
@@ -49,34 +49,7 @@ test.each<[tool: string, input: unknown, line: string]>([
   ['Skill', { skill: 'deploy' }, '스킬 사용 · deploy'],
   ['AcpTool', { kind: 'other', title: 'Requesting plan approval' }, 'Requesting plan approval'],
 ])('%s with %o reads "%s"', (tool, input, line) => {
-  expect(toolSummary(tool, input)).toBe(line)
-})
-
-const TYPE = 'mcp__pelmoria-terminal__terminal_type'
-
-test.each([
-  [{ text: 'ls', enter: true }, '터미널에 입력하고 Enter 누르기\nls⏎'],
-  [{ text: 'a\r\nb\r', enter: true }, '터미널에 입력하고 Enter 누르기 (3번)\na⏎\nb⏎\n⏎'],
-  [{ text: '\x03\x7f' }, '터미널에 입력하기\n^C^?'],
-  [{}, '터미널에 입력하기\n(빈 입력)'],
-])('typing %o shows every key', (input, card) => {
-  expect(terminalAsk(TYPE, input)).toBe(card)
-})
-
-const SAVE = 'mcp__pelmoria-automations__automation_save'
-const saved = (id: string) => (id === 'a' ? { title: '백업', after: '빌드  끝' } : null)
-const describeSchedule = (schedule: string) => (schedule === '0 9 * * *' ? '매일 9시' : schedule)
-
-test.each([
-  [
-    SAVE,
-    { id: 'a', schedule: ' 0  9 * * * ', prompt: ' 정리해 줘 ' },
-    "머리\n바꿀 자동화: 백업 · '빌드 끝' 일이 끝날 때마다\n언제: 매일 9시 (0 9 * * *)\n할 일:\n정리해 줘",
-  ],
-  [SAVE, { after: '배포', prompt: 'x' }, "머리\n언제: '배포' 일이 끝날 때마다\n할 일:\nx"],
-  ['mcp__pelmoria-automations__automation_remove', { id: 'b' }, '머리\n지울 자동화: 없음 (b)'],
-])('%s with %o says what becomes of the automation', (tool, input, card) => {
-  expect(automationAsk(tool, input, '머리', { saved, describeSchedule })).toBe(card)
+  expect(toolSummary(ownTools)(tool, input)).toBe(line)
 })
 
 test('a desktop card shows where it acts, each warning once, and every value', () => {
@@ -93,16 +66,14 @@ test('a desktop card shows where it acts, each warning once, and every value', (
 })
 
 test('a desktop call only reads when nothing in it saves or acts', () => {
-  const reads = (command: string, input: unknown) =>
-    desktopReads(`mcp__pelmoria-desktop__desktop_${command}`, input)
   const batch = (...commands: string[]) => ({
     commands_json: JSON.stringify(commands.map((command) => ({ command }))),
   })
-  expect(reads('screenshot', {})).toBe(true)
-  expect(reads('screenshot', { output_path: 'a.png' })).toBe(false)
-  expect(reads('batch', batch('snapshot', 'list-apps'))).toBe(true)
-  expect(reads('batch', batch('snapshot', 'click'))).toBe(false)
-  expect(reads('batch', { commands_json: '[]' })).toBe(false)
+  expect(commandReads('screenshot', {})).toBe(true)
+  expect(commandReads('screenshot', { output_path: 'a.png' })).toBe(false)
+  expect(commandReads('batch', batch('snapshot', 'list-apps'))).toBe(true)
+  expect(commandReads('batch', batch('snapshot', 'click'))).toBe(false)
+  expect(commandReads('batch', { commands_json: '[]' })).toBe(false)
 })
 
 test.each(['Cmd + Q', 'alt+F4', 'Enter', 'shift+delete'])('%s is a dangerous key', (combo) => {

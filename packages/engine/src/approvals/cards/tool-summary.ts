@@ -1,19 +1,17 @@
 import { connectorTool } from '@pelmoria/contract'
 import { cut } from '../../core'
-import { desktopCommand, desktopReads } from '../check/desktop-commands'
 import { textField } from '../check/tool-input'
+import type { OwnTools } from '../own-tools'
 import { toolTarget } from './tool-target'
-import { desktopLine, TOOL_LINES } from './tool-texts'
+import { BUILT_IN } from './tool-texts'
 
-/** A tool call in one short line, for cards and for the steps shown in the chat. */
-export const toolSummary = (tool: string, input: unknown): string => {
-  const command = desktopCommand(tool)
-  if (command !== null) {
-    const target = ['app', 'ref_id', 'window_id', 'xy'].map((field) => textField(input, field)).find(Boolean)
-    return desktopLine(desktopReads(tool, input), command.replaceAll('_', ' '), cut(target ?? '', 60))
+/** Words a tool call in one short line, for cards and for the steps shown in the chat. */
+export const toolSummary =
+  (ownTools: OwnTools) =>
+  (tool: string, input: unknown): string => {
+    const line = Object.hasOwn(BUILT_IN, tool) ? BUILT_IN[tool] : ownTools.find(tool, input)?.line
+    return (typeof line === 'function' ? line(input) : line) ?? connectorLine(tool, input) ?? tool
   }
-  return TOOL_LINES.get(tool)?.(input) ?? connectorLine(tool, input) ?? tool
-}
 
 const connectorLine = (tool: string, input: unknown): string | null => {
   const connector = connectorTool(tool)

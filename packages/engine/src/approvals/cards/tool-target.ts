@@ -11,3 +11,13 @@ export const toolTarget = (input: unknown): string | null => {
   const line = firstLine(value)
   return line.length > 60 ? `${cut(line, 59)}…` : line
 }
+
+export const withDetail = (what: string, detail: string): string => (detail ? `${what} · ${detail}` : what)
+
+/** A question to the person. */
+export const askedLine = (input: unknown): string => `나에게 묻기 · ${cut(textField(input, 'question'), 60)}`
+
+export const withTarget =
+  (what: string) =>
+  (input: unknown): string =>
+    withDetail(what, toolTarget(input) ?? '')

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { ApprovalMode } from '@pelmoria/contract'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { ownTools } from '../../../testing/own-tools'
 import { type ClassifyContext, classify } from './classify'
 import { PcPaths } from './pc-paths'
 import { SecretPaths } from './secret-paths'
@@ -44,6 +45,7 @@ const verdictOn = (tool: string, input: unknown, context: Partial<ClassifyContex
     rules: [],
     mode: 'ask',
     secrets: new SecretPaths(new PcPaths(home), {}),
+    ownTools,
     ...context,
   })
 

@@ -1,11 +1,9 @@
-import { browserAsk } from '../cards/call-questions'
 import { desktopAsk } from '../cards/desktop-ask'
 import type { ToolVerdict } from './classify'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
 import { TERMINAL_TYPE } from './terminal-typing'
 import { textField } from './tool-input'
-import { BROWSER_ACT_TOOLS } from './tool-names'
 
 export const DESKTOP_TOOL = 'mcp__pelmoria-desktop__'
 const BROWSER_NAVIGATE = 'mcp__pelmoria-browser__browser_navigate'
@@ -34,7 +32,8 @@ export const consentQuestion = (
   classify: (input: unknown) => ToolVerdict,
   deps: PermissionDeps,
 ): ConsentQuestion | Promise<ConsentQuestion | string> => {
-  if (BROWSER_ACT_TOOLS.includes(tool)) return browserQuestion(key, tool, input, deps)
+  const action = deps.ownTools.find(tool, input)?.onSite
+  if (action) return browserQuestion(key, tool, input, action, deps)
   if (tool.startsWith(DESKTOP_TOOL)) return desktopQuestion(key, tool, input, deps)
   const { summary } = classify(input)
   if (tool === TERMINAL_TYPE) return terminalQuestion(key, summary, deps)
@@ -65,6 +64,7 @@ const browserQuestion = async (
   key: string,
   tool: string,
   input: unknown,
+  action: string,
   { browser }: PermissionDeps,
 ): Promise<ConsentQuestion> => {
   const opens = tool === BROWSER_NAVIGATE
@@ -72,7 +72,7 @@ const browserQuestion = async (
   const front = await frontNow()
   const siteOf = (input: unknown) => (opens ? browser?.addressOrigin(textField(input, 'url')) : front) ?? null
   return {
-    summary: browserAsk(tool, siteOf(input)),
+    summary: `${siteOf(input) || '이 페이지'}에서 ${action}할까요?`,
     covers: (agreed) => {
       const site = siteOf(agreed)
       return site === null ? [] : [`site ${site}`]

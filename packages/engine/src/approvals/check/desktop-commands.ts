@@ -43,11 +43,6 @@ export const commandReads = (command: string, args: unknown): boolean => {
   return READ.has(command)
 }
 
-export const desktopReads = (tool: string, input: unknown): boolean => {
-  const command = desktopCommand(tool)
-  return command !== null && commandReads(command, input)
-}
-
 /** The key of a combination such as "ctrl+v", and the modifiers held with it. */
 export const keyCombo = (combo: string) => {
   const modifiers = combo.toLowerCase().replace(/\s/g, '').split('+')

@@ -2,12 +2,12 @@ import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pe
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import { isSameCall, type LateCall, lateCallOf } from '../late-calls'
+import type { ImageEstimate } from '../own-tools'
 import { commandRule } from '../shell/shell-rules'
 import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
 import type { CardOptions, VaultCall } from '../vault/vault-gate'
 import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
-import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
 import { showsCopied } from './guarded-files'
@@ -17,9 +17,11 @@ import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
 import { textField } from './tool-input'
-import { IMAGE_RUN, TERMINAL_TOOLS } from './tool-names'
 
 const BROWSER_TOOL = 'mcp__pelmoria-browser__'
+const TERMINAL_TOOL = 'mcp__pelmoria-terminal__'
+/** It is priced before it is decided. */
+const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
 
 /** Cards that other services wait for; they outlive the turn in which they were asked. */
 const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
@@ -150,7 +152,7 @@ export class PermissionCheck extends ToolGates {
     // A call that was refused has read nothing, and has typed nothing that could end the terminal's line.
     if (decision.behavior === 'deny') return decision
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
-    if (readsOthers(tool)) this.conversation.raiseOrigin('exposed', agentId)
+    if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.raiseOrigin('exposed', agentId)
     return decision
   }
 
@@ -165,12 +167,13 @@ export class PermissionCheck extends ToolGates {
     if (settled) return settled
     const { tool } = call
     const desktop = tool.startsWith(DESKTOP_TOOL)
-    if (network && TERMINAL_TOOLS.includes(tool)) {
+    const terminal = tool.startsWith(TERMINAL_TOOL)
+    if (network && terminal) {
       return this.refuse(REFUSALS.networkTerminal, 'network.tool-refused', { tool })
     }
     if (network && desktop) return this.refuse(REFUSALS.networkDesktop, 'network.tool-refused', { tool })
     if (desktop && !this.deps.desktopTargets) return deny(REFUSALS.noDesktop)
-    if (TERMINAL_TOOLS.includes(tool) && (await this.typesUnasked(call, from))) {
+    if (terminal && (await this.typesUnasked(call, from))) {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }

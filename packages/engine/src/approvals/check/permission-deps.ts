@@ -1,10 +1,9 @@
 import type { Emit } from '../../core'
 import type { ApprovalSettings } from '../approval-settings'
 import type { ApprovalStore } from '../approval-store'
-import type { SavedAutomation } from '../cards/call-questions'
 import type { DesktopTarget } from '../cards/desktop-ask'
+import type { ImageEstimate, OwnTools } from '../own-tools'
 import type { VaultGate } from '../vault/vault-gate'
-import type { ImageEstimate } from './classify'
 import type { SecretPaths } from './secret-paths'
 
 /** What the permission check works with. The optional members belong to services that may be absent. */
@@ -12,6 +11,7 @@ export interface PermissionDeps {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   secrets: SecretPaths
+  ownTools: OwnTools
   emit: Emit
   /** Whether the conversation manages a project. */
   isPmSeat?(key: string): boolean
@@ -23,11 +23,6 @@ export interface PermissionDeps {
   terminalFolders?(key: string): Promise<string[]>
   /** Who would get a line typed into it, in words for the card. Null when it would be a command of its own. */
   terminalHolder?(key: string): Promise<string | null>
-  automation?(id: string): SavedAutomation | null
-  /** An automation's schedule in words. */
-  describeSchedule?(schedule: string): string
-  /** Recipients, copies and attachments of a mail that goes out. */
-  mailCardBody?(tool: string, input: unknown, cwd: string): string | null
   /** Prices an image run before its call is decided; null when it cannot be priced. */
   toolEstimate?(key: string, cwd: string, input: unknown): Promise<ImageEstimate | null>
 }

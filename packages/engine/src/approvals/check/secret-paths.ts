@@ -1,9 +1,8 @@
 import { ABOVE_PROCESS_PATH, PROCESS_PATH, secretFolders } from '../secret-holders'
-import { mailAttachments } from './mail-attachments'
 import { writesKeyMention } from './note-mentions'
 import type { PcPaths } from './pc-paths'
 import { textField } from './tool-input'
-import { GOOGLE_UPLOAD, READ_TOOLS, WRITE_TOOLS } from './tool-names'
+import { READ_TOOLS, WRITE_TOOLS } from './tool-names'
 
 /** Files that usually hold a key or a password, by their name. */
 const SECRET_FILE =
@@ -113,9 +112,9 @@ export class SecretPaths {
     return Object.hasOwn(this.env, name) ? this.env[name] : undefined
   }
 
-  /** Whether a file that would leave the PC with the call is a key. */
-  attachesSecret(tool: string, input: unknown, cwd: string): boolean {
-    const paths = tool === GOOGLE_UPLOAD ? [textField(input, 'path')] : mailAttachments(tool, input)
+  /** Whether one of the files that would leave the PC with a call is a key. */
+  attachesSecret(files: unknown, cwd: string): boolean {
+    const paths = Array.isArray(files) ? files.filter((file) => typeof file === 'string') : []
     return paths.flatMap((path) => this.paths.seen(cwd, path)).some((path) => this.secretPath(path))
   }
 

@@ -1,30 +1,20 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
-import { type ApprovalMode, fields } from '@pelmoria/contract'
+import type { ApprovalMode } from '@pelmoria/contract'
 import { isAway, isWithin } from '../../core'
 import { callOrigin, modesOrigin } from '../call-origin'
+import type { ImageEstimate, OwnCall } from '../own-tools'
 import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
 import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
-import { classify, type ImageEstimate, type ToolVerdict } from './classify'
+import { classify, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
 import { followedPaths } from './linked-secrets'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
 import { writtenPath } from './tool-input'
-import {
-  AUTOMATION_CHANGES,
-  BROWSER_ACT_TOOLS,
-  CHECK_TOOLS,
-  IMAGE_RUN,
-  SHELL_TOOLS,
-  TERMINAL_TOOLS,
-  TODO_TOOLS,
-  WRITE_TOOLS,
-} from './tool-names'
-
-export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
+import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WRITE_TOOLS } from './tool-names'
 
 /** What the agent program does for itself. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
@@ -47,8 +37,7 @@ export class ToolGates {
     return (
       this.refuseInHandoff(tool, input) ??
       this.refuseLostFolder(tool, input) ??
-      this.refuseModes(tool, input, agentId) ??
-      this.refuseAutomations(tool, agentId)
+      this.refuseChange(tool, input, agentId)
     )
   }
 
@@ -56,15 +45,14 @@ export class ToolGates {
   askTool(tool: string, input: unknown, agentId?: string): boolean {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
-    if (isVaultGated(tool) || AUTOMATION_CHANGES.includes(tool)) return true
+    if (isVaultGated(tool)) return true
     const reading = this.deps.vault?.reading() // The full check waits for that.
     if (!reading && this.vaultLeak(input)) return true
     if (PERSONS_OWN.includes(tool)) return false
     if (reading) return true
-    if (tool === IMAGE_RUN) return true // it starts only after the full check has priced it
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
-    if (!isWatched(from) && readsOthers(tool)) return true // the full check takes note of it
+    if (!isWatched(from) && readsOthers(tool, this.ownCall(tool, input))) return true // the full check takes note of it
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
     if (!followsOthers(from) && kind !== 'room' && !acts) {
       return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
@@ -82,9 +70,8 @@ export class ToolGates {
     // The call has run already, so a search that is not ready yet is left out: it would hold the engine up.
     if (!this.deps.vault?.reading() && this.vaultLeak(input)) return false
     if (this.conversation.kind === 'check' || this.inHandoff) return false
-    if (this.refuseModes(tool, input) !== null || this.refuseAutomations(tool) !== null) return false
-    if ([...TERMINAL_TOOLS, ...BROWSER_ACT_TOOLS].includes(tool) || tool.startsWith(DESKTOP_TOOL))
-      return false
+    if (this.refuseChange(tool, input) !== null) return false
+    if (this.ownCall(tool, input)?.onSite || tool.startsWith(DESKTOP_TOOL)) return false
     return this.classifyCall(tool, input, callOrigin(this.conversation).from).decision === 'auto'
   }
 
@@ -113,18 +100,23 @@ export class ToolGates {
     return isWithin(cwd, path.resolve(cwd, writtenPath(input))) ? REFUSALS.lostFolder : null
   }
 
-  refuseModes(tool: string, input: unknown, agentId?: string): string | null {
-    const { workflowMode, codeMode } = fields(input)
-    const changes = tool === SESSION_MODES && (workflowMode !== undefined || codeMode !== undefined)
-    return changes ? this.refuseChange(REFUSALS.modes, agentId) : null
+  private refuseChange(tool: string, input: unknown, agentId?: string): string | null {
+    const changes = this.ownCall(tool, input)?.changes
+    return changes ? this.changeRefusal(changes, agentId) : null
   }
 
-  refuseAutomations(tool: string, agentId?: string): string | null {
-    return AUTOMATION_CHANGES.includes(tool) ? this.automationChangeRefusal(agentId) : null
+  automationChangeRefusal(): string | null {
+    return this.changeRefusal('automations')
   }
 
-  automationChangeRefusal(agentId?: string): string | null {
-    return this.refuseChange(REFUSALS.automations, agentId)
+  private changeRefusal(what: 'modes' | 'automations', agentId?: string): string | null {
+    const origin = modesOrigin(this.conversation, agentId)
+    if (origin === false) return null
+    return origin === null ? REFUSALS[what].noTurn : REFUSALS[what].notPerson
+  }
+
+  protected ownCall(tool: string, input: unknown): OwnCall | null {
+    return this.deps.ownTools.find(tool, input, this.conversation)
   }
 
   /** The running turn writes a handoff note; it has limits of its own and asks nothing. */
@@ -140,7 +132,7 @@ export class ToolGates {
     moreRules: readonly string[] = [],
   ): ToolVerdict {
     const { cwd, kind, checkout, turn } = this.conversation
-    const { approvalSettings, secrets, automation, describeSchedule, mailCardBody } = this.deps
+    const { approvalSettings, secrets, ownTools } = this.deps
     return classify(tool, input, {
       cwd,
       kind: kind === 'check' ? 'project' : kind,
@@ -150,9 +142,7 @@ export class ToolGates {
       mode: this.modeFor(from),
       origin: from === true ? 'network' : from === 'exposed' ? 'exposed' : 'owner',
       secrets,
-      automation,
-      describeSchedule,
-      mailCardBody,
+      ownTools,
       estimate,
     })
   }
@@ -165,7 +155,8 @@ export class ToolGates {
 
   /** Checks look around and propose; keys are none of their business. */
   protected checkMayUse(tool: string, input: unknown): boolean {
-    return CHECK_TOOLS.includes(tool) && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
+    const isOffered = READ_TOOLS.includes(tool) || this.ownCall(tool, input)?.check === true
+    return isOffered && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
   }
 
   /**
@@ -186,11 +177,5 @@ export class ToolGates {
       (from === 'coordinated' && isThread) ||
       (from === 'pm' && (isThread || deps.isPmSeat?.(conversation.key) === true))
     )
-  }
-
-  private refuseChange(texts: { noTurn: string; notPerson: string }, agentId?: string): string | null {
-    const origin = modesOrigin(this.conversation, agentId)
-    if (origin === false) return null
-    return origin === null ? texts.noTurn : texts.notPerson
   }
 }

@@ -9,6 +9,7 @@ import { AppServers } from './app-servers'
 
 const entry = (name: AppServerName, more: Partial<AppServer> = {}): AppServer => ({
   name,
+  tools: {},
   available: isOwn,
   server: () => ({ type: 'stdio', command: name, args: [], env: {} }),
   ...more,

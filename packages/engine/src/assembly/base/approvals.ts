@@ -7,7 +7,7 @@ import {
   type PermissionDeps,
   type VaultGate,
 } from '../../approvals'
-import type { Area, PermissionHooks } from '../../area'
+import type { Area } from '../../area'
 import type { Core } from '../../core'
 import type { Contributions } from '../contributions'
 import type { BaseNeeds } from './base-needs'
@@ -29,41 +29,17 @@ export const createApprovals = (
   { stores, contributions, vault, decideInRoom }: ApprovalNeeds,
 ) => {
   const { emit } = core
-  const { approvals, approvalSettings, secrets, projects } = stores
-  const hooks = contributions.permissionHooks
-  const checkDeps: PermissionDeps & Record<keyof PermissionHooks, unknown> = {
+  const { approvals, approvalSettings, secrets, ownTools, projects } = stores
+  // The areas add their hooks to this record later, when the assistant's check has been made already.
+  const checkDeps: PermissionDeps = Object.assign(contributions.permissionHooks, {
     approvals,
     approvalSettings,
     secrets,
+    ownTools,
     vault,
     emit,
-    isPmSeat: (key) => projects.isPmSeat(key),
-    // Getters, since the assistant's check is made before the hooks are collected.
-    get browser() {
-      return hooks.browser
-    },
-    get desktopTargets() {
-      return hooks.desktopTargets
-    },
-    get automation() {
-      return hooks.automation
-    },
-    get describeSchedule() {
-      return hooks.describeSchedule
-    },
-    get mailCardBody() {
-      return hooks.mailCardBody
-    },
-    get terminalFolders() {
-      return hooks.terminalFolders
-    },
-    get terminalHolder() {
-      return hooks.terminalHolder
-    },
-    get toolEstimate() {
-      return hooks.toolEstimate
-    },
-  }
+    isPmSeat: (key: string) => projects.isPmSeat(key),
+  })
   return {
     permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),
     methods: [approvalMethods({ ...core, approvals, approvalSettings, vault, decideInRoom })],

@@ -18,7 +18,7 @@ interface ChildExtrasNeeds extends BaseNeeds {
 
 /** The options of a Claude child that its conversation cannot know: tool servers, plug-in, environment, settings. */
 export const claudeChildExtras = ({ world, stores, settings, servers, apps }: ChildExtrasNeeds) => {
-  const { approvalSettings, secrets, harness, folderTrust } = stores
+  const { approvalSettings, secrets, ownTools, harness, folderTrust } = stores
 
   const runsUnasked = ({ kind, cwd, checkout }: Conversation, command: string): boolean => {
     if (kind === 'check') return false
@@ -29,6 +29,7 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
       rules: approvalSettings.rules(),
       mode: approvalSettings.mode(),
       secrets,
+      ownTools,
     }
     return classify('Bash', { command }, context).decision === 'auto'
   }

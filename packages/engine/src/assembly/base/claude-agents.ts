@@ -7,7 +7,6 @@ import {
   resolveClaudePath,
   startChild,
 } from '../../agents'
-import { toolSummary } from '../../approvals'
 import type { Clock, Timer } from '../../core'
 import type { CommandServer, ToolServer } from '../../tool-servers'
 
@@ -30,7 +29,6 @@ export class ClaudeAgents {
 
   readonly startChild = ({ mcpServers = {}, ...options }: AgentChildOptions): AgentHandle =>
     startChild(options, {
-      toolSummary,
       claudePath: this.path(),
       claudeVersion: this.version(),
       notes: this.notes,

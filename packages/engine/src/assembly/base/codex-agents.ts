@@ -6,7 +6,6 @@ import {
   ProviderRefusal,
   startCodexChild,
 } from '../../agents'
-import { toolSummary } from '../../approvals'
 import type { TeamGate } from '../../network'
 import type { EngineWorld } from '../engine-world'
 
@@ -27,7 +26,6 @@ export const codexAgents =
       launch,
       env,
       gate: (cwd) => teamGate(env, { cwd }),
-      toolSummary,
       stepMs: agentStepMs,
     })
   }

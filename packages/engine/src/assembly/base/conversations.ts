@@ -12,6 +12,7 @@ import {
   readTodoDir,
   transcriptCodeMode,
 } from '../../agents'
+import { toolSummary } from '../../approvals'
 import type { Area } from '../../area'
 import type { AttachmentStore } from '../../attachments'
 import type { Core } from '../../core'
@@ -44,7 +45,7 @@ interface ConversationNeeds extends BaseNeeds {
 /** The conversations, joined to everything that they need of the engine. */
 export const createConversations = (core: Core, needs: ConversationNeeds) => {
   const { world, stores, contributions, attachments, claude, jobs, providers, teamGate, tools } = needs
-  const { approvals, accounts, harness, projects } = stores
+  const { approvals, accounts, harness, projects, ownTools } = stores
   const { zunDir, userConfigDir } = world
   const settings = conversationSettings(core.settings, userConfigDir)
   const machine = new MachineLoad(core.clock)
@@ -105,6 +106,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     offersNow: tools.offersNow,
     childEnded: tools.childEnded,
     codeModeBlocked: claude.codeModeBlocked,
+    toolSummary: toolSummary(ownTools),
     readSubagent: world.subagentMessages ?? readSubagent,
     readTodos: (providerSessionId) => readTodoDir(userConfigDir, providerSessionId),
     transcriptCodeMode: (providerSessionId) => transcriptCodeMode(userConfigDir, providerSessionId),

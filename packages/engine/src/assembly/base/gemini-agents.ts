@@ -17,7 +17,6 @@ import {
   type ProviderStatus,
   startAcpChild,
 } from '../../agents'
-import { toolSummary } from '../../approvals'
 import type { Core } from '../../core'
 import type { TeamGate } from '../../network'
 import type { EngineWorld } from '../engine-world'
@@ -81,7 +80,6 @@ export const geminiAgents = ({
         gate: (cwd) => teamGate(env, { agent: 'gemini', cwd }),
         clock,
         fresh,
-        toolSummary,
         attachedIn,
         stepMs: world.agentStepMs,
       },

@@ -36,6 +36,6 @@ export const createProjects = (
   return {
     addProject: add,
     methods: [projectMethods(deps)],
-    toolServers: [{ name: PROJECTS_SERVER, available: isOwn, server: () => projectsMcpFor(add) }],
+    toolServers: [{ ...PROJECTS_SERVER, available: isOwn, server: () => projectsMcpFor(add) }],
   } satisfies Area & Projects
 }

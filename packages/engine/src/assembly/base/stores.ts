@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { AccountStore, LoginApi, type LoginIdentity, tokenIdentity } from '../../accounts'
-import { ApprovalSettings, ApprovalStore, PcPaths, SecretPaths } from '../../approvals'
+import { ApprovalSettings, ApprovalStore, OwnTools, PcPaths, SecretPaths } from '../../approvals'
 import type { Core } from '../../core'
 import { FolderTrust } from '../../folder-trust'
 import { Harness, Programs } from '../../harness'
@@ -16,6 +16,8 @@ export interface Stores {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   secrets: SecretPaths
+  /** Filled by `runAreas`. */
+  ownTools: OwnTools
   folderTrust: FolderTrust
   accounts: AccountStore
   loginApi: LoginApi
@@ -49,6 +51,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
     approvals: new ApprovalStore(db, clock, core.writes),
     approvalSettings: new ApprovalSettings(settings),
     secrets,
+    ownTools: new OwnTools(),
     folderTrust: new FolderTrust(settings, world.userClaudeJson, path.join(dataDir, 'no-settings')),
     accounts: new AccountStore({ ...core, root: path.join(dataDir, 'accounts'), identity }),
     loginApi,

@@ -1,7 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
+import { ownTools } from '../../../testing/own-tools'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
 import { connectTo } from '../../../testing/tool-client'
@@ -82,7 +84,7 @@ test('the assistant gets the tools and skills of an app that is installed while 
   expect(await ask('세금')).toBe(4)
 })
 
-test('the instructions of every server are short enough for the Claude program, which cuts them', async () => {
+test('every server has declared its tools, and its instructions are short enough for the Claude program', async () => {
   let servers: Record<string, unknown> = {}
   const { call } = openEngine(tempFolder(), {
     startChild: ({ mcpServers = {} }) => {
@@ -94,11 +96,15 @@ test('the instructions of every server are short enough for the Claude program, 
   const { id } = (await call('project.add', { dir: tempFolder() })).project
   const { key } = (await call('session.create', { projectId: id })).session
   await call('session.send', { key, text: '안녕' })
-  const lengths = Object.entries(servers).map(async ([name, make]) => {
+  const faults = Object.entries(servers).map(async ([server, make]) => {
     const agent = await connectTo(await (make as () => Promise<ToolServer>)())
-    return [name, agent.getInstructions()?.length ?? 0] as const
+    const { tools } = await agent.listTools()
+    const undeclared = tools.filter(({ name }) =>
+      isDeepStrictEqual(ownTools.find(`mcp__${server}__${name}`, {}), { unasked: 'never' }),
+    )
+    const isLong = (agent.getInstructions()?.length ?? 0) > 4096
+    return [...undeclared.map(({ name }) => name), ...(isLong ? [server] : [])]
   })
-  const long = (await Promise.all(lengths)).filter(([, length]) => length > 4096)
-  expect(long).toEqual([])
+  expect((await Promise.all(faults)).flat()).toEqual([])
   expect(Object.keys(servers)).toContain('pelmoria-image')
 })

@@ -30,14 +30,14 @@ export interface ToolServers
 /** The servers that need nothing but their conversation. */
 const CONVERSATION_SERVERS: readonly AppServer[] = [
   {
-    name: UI_SERVER,
+    ...UI_SERVER,
     tool: 'ui',
     available: isOwn,
     server: (conversation) =>
       uiMcpFor((card) => conversation.post('assistant', card.title, { kind: 'ui', ui: card })),
   },
   {
-    name: MODES_SERVER,
+    ...MODES_SERVER,
     available: isOwn,
     server: (conversation) => modesMcpFor((change) => conversation.agentModes(change)),
   },

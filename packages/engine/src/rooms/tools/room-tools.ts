@@ -1,4 +1,3 @@
-import path from 'node:path'
 import {
   clientMessageId,
   mentionsAi,
@@ -9,21 +8,21 @@ import {
   roomFilesExpired,
   typeOfName,
 } from '@pelmoria/contract'
-import { checkRoomFile, fileList, ROOM_FILE_WHY, type SentFile } from '../../approvals'
 import { type Clock, errorText } from '../../core'
 import { toolServer } from '../../tool-servers'
 import { putFile, readSized, sendAndConfirm } from '../file-transfer'
+import { fileList, type SentFile } from '../files/file-card'
+import { checkRoomFile, ROOM_FILE_WHY } from '../files/posted-files'
 import { isRefusal } from '../refusals'
 import type { RoomServer } from '../room-server'
 import { ROOMS_SERVER } from '../server-names'
+import { roomFilesDir } from './declared-tools'
 import { roomLabel, roomsNamed } from './rooms-named'
 import { saveNew } from './save-new'
 import { ROOMS_MCP_COPY as COPY, FIELD_TEXTS, ROOMS_INSTRUCTIONS, TOOL_TEXTS } from './texts'
 import { pathList, toolAnswer } from './tool-answer'
 
 const ROOM_POST_MAX = 4000
-
-const roomFilesDir = (home: string): string => path.join(home, 'Downloads', 'pelmoria')
 
 interface RoomToolDeps {
   server: RoomServer

@@ -1,6 +1,7 @@
 import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
-import { type ApprovalStore, fitCard } from '../../approvals'
+import type { ApprovalStore } from '../../approvals'
 import type { Db } from '../../core'
+import { fitCard } from '../files/file-card'
 import { refusesForGood } from '../refusals'
 import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'

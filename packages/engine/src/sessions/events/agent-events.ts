@@ -116,7 +116,7 @@ const onIdle = (session: SessionState): void => {
   } // Else this is the end of what the agent did before.
 }
 
-const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
+const onActivity = (session: SessionState, { text: words, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
   if (tool) {
     notePlan(session, tool.name, tool.input)
@@ -128,6 +128,7 @@ const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void
     session.runsTools = true
     noteTool(session, turn.id, tool.name)
   }
+  const text = words ?? deps.toolSummary(tool?.name ?? '', tool?.input)
   if (turn.steps.at(-1) !== text) turn.steps.push(text)
   if (turn.steps.length > STEPS_MAX) turn.steps.shift()
   deps.emit({ type: 'turn.activity', sessionKey: key, text })

@@ -1,10 +1,11 @@
 import { fields } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
-import { SESSION_MODES } from '../../approvals'
 import type { ModesAnswer } from '../conversation'
 import type { SessionState } from '../state/session-state'
 import { codeLabel, MODE_COPY, MODES_COPY } from './texts'
 import { changeWorkflow } from './workflow-mode'
+
+const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
 
 export const agentModes = async (session: SessionState, input: unknown): Promise<ModesAnswer> => {
   if (session.lacks('workflowMode')) {

@@ -1,5 +1,5 @@
 import { type ChatMessage, type Fields, fields, records, type SubagentView, text } from '@pelmoria/contract'
-import { toolSummary } from '../../approvals'
+import type { SessionDeps } from '../session-deps'
 import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { type Subagent, toRow } from './background-views'
@@ -13,7 +13,7 @@ export const subagentTranscript = async (
   if (!row) throw new Error(SESSION_TEXTS.noSubagent)
   const found = toRow(row, session.liveChild)
   const { providerSessionId, prompt, ...subagent } = found
-  return { subagent, messages: transcriptMessages(found, await recordsOf(session, found)) }
+  return { subagent, messages: transcriptMessages(found, await recordsOf(session, found), session.deps) }
 }
 
 const recordsOf = async (session: SessionState, { id, providerSessionId }: Subagent): Promise<unknown> => {
@@ -26,25 +26,27 @@ const recordsOf = async (session: SessionState, { id, providerSessionId }: Subag
   }
 }
 
-const transcriptMessages = ({ id, prompt, startedAt: ts }: Subagent, transcript: unknown): ChatMessage[] => [
+const transcriptMessages = (
+  { id, prompt, startedAt: ts }: Subagent,
+  transcript: unknown,
+  deps: SessionDeps,
+): ChatMessage[] => [
   { id: `${id}:prompt`, role: 'user', text: prompt, ts },
   ...records(transcript).flatMap(({ type, uuid, message }) =>
     type !== 'assistant'
       ? []
       : records(fields(message).content).flatMap((block, place) => {
-          const shown = shownBlock(block)
+          const shown = shownBlock(block, deps)
           return shown ? { id: `${uuid}:${place}`, ...shown, ts } : []
         }),
   ),
 ]
 
 /** Words as an answer, a tool call as one line. */
-const shownBlock = ({
-  type,
-  text: words,
-  name,
-  input,
-}: Fields): Pick<ChatMessage, 'role' | 'text'> | null => {
+const shownBlock = (
+  { type, text: words, name, input }: Fields,
+  { toolSummary }: SessionDeps,
+): Pick<ChatMessage, 'role' | 'text'> | null => {
   if (type === 'tool_use') return { role: 'system', text: toolSummary(text(name) ?? '', input) }
   return type === 'text' && text(words)?.trim() ? { role: 'assistant', text: String(words) } : null
 }

@@ -1,5 +1,6 @@
 import { secretRequestOf } from '@pelmoria/contract'
-import { toolServer, toolText } from '../../tool-servers'
+import { withTarget } from '../../approvals'
+import { type OwnServer, toolServer, toolText } from '../../tool-servers'
 import { REQUEST_COPY } from '../requests/texts'
 import { MAX_ARGS, MAX_ENTRIES, RUN_TIMEOUT_MAX_S } from '../run/run-input'
 import type { VaultStore } from '../vault-store'
@@ -7,11 +8,19 @@ import { secretListItem } from './secret-list'
 import type { RunCaller, SecretRuns } from './secret-runs'
 import { VAULT_MCP_COPY } from './texts'
 
-export const VAULT_SERVER = 'pelmoria-vault'
+/** The vault's gate decides about them. */
+export const VAULT_SERVER: OwnServer = {
+  name: 'pelmoria-vault',
+  tools: {
+    secret_list: { line: '비밀 보관함 목록 보기', unasked: 'never' },
+    secret_request: { line: withTarget('비밀 보관함에 넣을 값 부탁하기'), unasked: 'never' },
+    secret_run: { line: '비밀 보관함의 값으로 명령 실행', unasked: 'never' },
+  },
+}
 
 /** One conversation's tools over the vault. They run only after the gate has allowed the call, and give no value. */
 export const vaultMcpFor = (store: VaultStore, runs: SecretRuns, conversation: RunCaller) =>
-  toolServer(VAULT_SERVER, VAULT_MCP_COPY.instructions, ({ tool, z }) => {
+  toolServer(VAULT_SERVER.name, VAULT_MCP_COPY.instructions, ({ tool, z }) => {
     const request = {
       name: z.string(),
       kind: z.literal('token'),

@@ -1,16 +1,13 @@
 import { lstatSync, realpathSync } from 'node:fs'
 import path from 'node:path'
-import { fields } from '@pelmoria/contract'
-import { GOOGLE_UPLOAD, hasAttachments, SEND_MAIL } from '../../approvals'
+import { type Fields, fields } from '@pelmoria/contract'
 import { attachPath } from '../gmail/mail-files'
-import type { FoundItems } from './found-items'
 import { CARD_TEXTS } from './texts'
 
-const SHARE_FILE = 'mcp__google__share_file'
 const LINE_MAX = 4000
 
 /** A value on one line, so that it cannot pass for other lines of the card. */
-const line = (value: unknown): string => {
+export const oneLine = (value: unknown): string => {
   const text = typeof value === 'string' ? value : JSON.stringify(value)
   const flat = text.replace(/(?:[\s\x7f]|[^ -\u{10FFFF}])+/gu, ' ').trim()
   return flat.length <= LINE_MAX ? flat : flat.slice(0, LINE_MAX) + CARD_TEXTS.more(flat.length - LINE_MAX)
@@ -33,44 +30,46 @@ const fileLine = (given: string, cwd: string): { text: string; bytes: number } =
   const file = attachPath(given, cwd)
   const entry = orNone(() => lstatSync(file))
   const real = orNone(() => realpathSync.native(file))
-  const target = real && real !== file ? ` → ${line(real)}` : ''
-  const leftOut = (why: string) => ({ text: `· ${line(given)} — ${why}`, bytes: 0 })
+  const target = real && real !== file ? ` → ${oneLine(real)}` : ''
+  const leftOut = (why: string) => ({ text: `· ${oneLine(given)} — ${why}`, bytes: 0 })
   if (!entry) return leftOut(CARD_TEXTS.missing)
   if (entry.isSymbolicLink()) return leftOut(CARD_TEXTS.link + target)
   if (!entry.isFile()) return leftOut(CARD_TEXTS.notFile)
   return {
-    text: `· ${line(path.basename(file))} (${size(entry.size)}) — ${line(file)}${target}`,
+    text: `· ${oneLine(path.basename(file))} (${size(entry.size)}) — ${oneLine(file)}${target}`,
     bytes: entry.size,
   }
 }
 
 const attachmentLines = (attachments: unknown, cwd: string): string[] => {
   if (!Array.isArray(attachments) || attachments.some((given) => typeof given !== 'string')) {
-    return [CARD_TEXTS.odd(line(attachments))]
+    return [CARD_TEXTS.odd(oneLine(attachments))]
   }
   const files = attachments.map((given) => fileLine(given, cwd))
   const total = files.reduce((sum, { bytes }) => sum + bytes, 0)
   return [CARD_TEXTS.files(files.length, size(total)), ...files.map(({ text }) => text)]
 }
 
-/** The lines of an approval card that say who gets a mail or a file, and which files leave the PC. */
-export const mailCardBody = (tool: string, input: unknown, cwd: string, found: FoundItems): string | null => {
-  const { to, cc, bcc, attachments, id, email, role, path } = fields(input)
-  const withFiles = hasAttachments(tool, input)
-  if (tool === SEND_MAIL || withFiles) {
-    return [
-      CARD_TEXTS.to(line(to ?? '')),
-      ...(cc ? [CARD_TEXTS.cc(line(cc))] : []),
-      ...(bcc ? [CARD_TEXTS.bcc(line(bcc))] : []),
-      ...(withFiles ? attachmentLines(attachments, cwd) : []),
-    ].join('\n')
-  }
-  // In the Drive it may get another name.
-  if (tool === GOOGLE_UPLOAD) return typeof path === 'string' ? line(attachPath(path, cwd)) : null
-  if (!tool.startsWith('mcp__google__')) return null
-  // What is read, shared or trashed stands in the call as an id only.
-  const may = CARD_TEXTS.roles.get(role) ?? line(role ?? '')
-  return [line(found.titleOf(id)), tool === SHARE_FILE && CARD_TEXTS.shared(line(email ?? ''), may)]
-    .filter(Boolean)
-    .join('\n')
+/** Whether files go out with a mail. A value that is no list of paths counts as some. */
+export const hasAttachments = ({ attachments }: Fields): boolean =>
+  attachments !== undefined && !(Array.isArray(attachments) && attachments.length === 0)
+
+/** Who gets a mail, and which files leave the PC with it. */
+export const mailLines = (input: unknown, { cwd }: { cwd: string }): string[] => {
+  const { to, cc, bcc, attachments } = fields(input)
+  return [
+    CARD_TEXTS.to(oneLine(to ?? '')),
+    ...(cc ? [CARD_TEXTS.cc(oneLine(cc))] : []),
+    ...(bcc ? [CARD_TEXTS.bcc(oneLine(bcc))] : []),
+    ...(hasAttachments(fields(input)) ? attachmentLines(attachments, cwd) : []),
+  ]
+}
+
+/** The file that is uploaded. In the Drive it may get another name. */
+export const uploadLine = (file: unknown, cwd: string): string =>
+  typeof file === 'string' ? oneLine(attachPath(file, cwd)) : ''
+
+export const sharedLine = (input: unknown): string => {
+  const { email, role } = fields(input)
+  return CARD_TEXTS.shared(oneLine(email ?? ''), CARD_TEXTS.roles.get(role) ?? oneLine(role ?? ''))
 }

@@ -1,5 +1,5 @@
 import { fields } from '@pelmoria/contract'
-import { typedText } from '../check/terminal-typing'
+import { typedText } from '../approvals'
 
 /** Every key that a call types into the terminal, made visible: "⏎" for Enter, "^C" for the control keys. */
 export const typedKeys = (input: unknown): string => {
@@ -9,4 +9,12 @@ export const typedKeys = (input: unknown): string => {
     .replaceAll('\x7f', '^?')
     .replaceAll('\n', '⏎\n')
   return fields(input).enter === true ? `${keys}⏎` : keys
+}
+
+/** The card of typed text: how often Enter is pressed, and every key. */
+export const terminalAsk = (input: unknown): string => {
+  const keys = typedKeys(input)
+  const returns = typedText(input).split('\n').length - (fields(input).enter === true ? 0 : 1)
+  const times = returns > 1 ? ` (${returns}번)` : ''
+  return `터미널에 입력하${returns === 0 ? '기' : `고 Enter 누르기${times}`}\n${keys || '(빈 입력)'}`
 }
