@@ -1,4 +1,5 @@
 import { homedir } from 'node:os'
+import { isDeepStrictEqual } from 'node:util'
 import { OwnTools } from '../src/approvals'
 import { BROWSER_TOOLS } from '../src/browser/declared-tools'
 import { automationTools } from '../src/checks/automations/declared-tools'
@@ -15,6 +16,7 @@ import { TAX_SERVER } from '../src/tax/declared-tools'
 import { TERMINAL_SERVER } from '../src/terminal/tools'
 import { MODES_SERVER, type OwnServer, UI_SERVER } from '../src/tool-servers'
 import { VAULT_SERVER } from '../src/vault/tools/vault-server'
+import type { connectTo } from './tool-client'
 
 const files = { home: homedir(), isSecret: () => false }
 
@@ -32,3 +34,11 @@ const SERVERS: OwnServer[] = [
 /** What all areas declare, for tests without an engine. */
 export const ownTools = new OwnTools()
 for (const { name, tools } of SERVERS) ownTools.add(name, tools)
+
+/** The tools of a server that no area has declared. They would always ask. */
+export const undeclared = async (server: string, client: Awaited<ReturnType<typeof connectTo>>) => {
+  const { tools } = await client.listTools()
+  const isMissing = (name: string) =>
+    isDeepStrictEqual(ownTools.find(`mcp__${server}__${name}`, {}), { unasked: 'never' })
+  return tools.map(({ name }) => name).filter(isMissing)
+}

@@ -160,6 +160,7 @@ test.each<[tool: string, input: unknown, modes: string]>([
   [`${server('dispatch')}__dispatch_report`, {}, 'ask'],
   [`${server('tax')}__tax_state`, {}, 'ask'],
   [`${server('tax')}__tax_propose_income`, {}, ''],
+  [`${server('tax')}__tax_undeclared`, {}, 'all auto ask'],
   ['mcp__claude_ai_Gmail__send_email', {}, 'auto ask'],
   ['mcp__claude_ai_Gmail__search_emails', {}, 'ask'],
 ])('%s %o asks in the modes "%s"', (tool, input, modes) => {

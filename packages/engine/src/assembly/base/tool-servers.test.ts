@@ -1,9 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { isDeepStrictEqual } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
-import { ownTools } from '../../../testing/own-tools'
+import { undeclared } from '../../../testing/own-tools'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
 import { connectTo } from '../../../testing/tool-client'
@@ -98,12 +97,8 @@ test('every server has declared its tools, and its instructions are short enough
   await call('session.send', { key, text: '안녕' })
   const faults = Object.entries(servers).map(async ([server, make]) => {
     const agent = await connectTo(await (make as () => Promise<ToolServer>)())
-    const { tools } = await agent.listTools()
-    const undeclared = tools.filter(({ name }) =>
-      isDeepStrictEqual(ownTools.find(`mcp__${server}__${name}`, {}), { unasked: 'never' }),
-    )
     const isLong = (agent.getInstructions()?.length ?? 0) > 4096
-    return [...undeclared.map(({ name }) => name), ...(isLong ? [server] : [])]
+    return [...(await undeclared(server, agent)), ...(isLong ? [server] : [])]
   })
   expect((await Promise.all(faults)).flat()).toEqual([])
   expect(Object.keys(servers)).toContain('pelmoria-image')

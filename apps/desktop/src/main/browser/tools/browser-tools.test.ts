@@ -1,3 +1,4 @@
+import { undeclared } from '@pelmoria/engine/testing/own-tools'
 import { connectTo } from '@pelmoria/engine/testing/tool-client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ScriptedPage, ScriptedView } from '../../../../test/support/scripted-view'
@@ -57,6 +58,13 @@ test('a vault tool is offered only with its operations', async () => {
     'browser_fill_secret',
     'browser_fill_new_password',
   ])
+})
+
+test('the permission check knows every tool', async () => {
+  const all = { login: () => null, newPassword: () => null, requestFill: () => ({ ok: true }) as never }
+  const { connect } = await setUp(all)
+  vi.useRealTimers()
+  expect(await undeclared('pelmoria-browser', await connect())).toEqual([])
 })
 
 test('the AI counts as active until 8 s after its last call, whichever server took it', async () => {
