@@ -11,6 +11,7 @@ import { registerShellIpc } from './bridge/shell-channels'
 import { registerBrowser } from './browser/register-browser'
 import { registerSelfPick } from './browser/self-pick'
 import { FilledSecrets } from './browser/tools/filled-secrets'
+import { pruneCompileCache } from './compile-cache'
 import { startDesktopControl } from './desktop-control'
 import { googleSettings } from './google-settings'
 import { harnessDeps } from './harness-deps'
@@ -194,6 +195,7 @@ export const assemble = async (
   await updates
     .start(worksAlone)
     .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))
+  await pruneCompileCache(dataFolder).catch(() => {}) // it only takes room
 
   return engine
 }

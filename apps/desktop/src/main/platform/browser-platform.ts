@@ -215,6 +215,7 @@ export function createDesktopPlatform<Data>(
       }
       return started
     },
+    spawned: host.spawned,
     quit: quitSequence.quit,
     onBeforeQuit: quitSequence.onBeforeQuit,
     onWillQuit: quitSequence.onWillQuit,

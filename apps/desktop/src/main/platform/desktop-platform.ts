@@ -18,6 +18,8 @@ export interface DesktopPlatform {
 
   /** Serves the pages and brings the browser up. Needs nothing but the instance lock: start the engine meanwhile. */
   start(options: { headless: boolean }): Promise<void>
+  /** Resolves when `start` has begun the browser's process. It comes up by itself from then on. */
+  readonly spawned: Promise<void>
   /**
    * Runs the `onBeforeQuit` work, closes the windows, runs the `onWillQuit` work and ends the process with
    * `process.exitCode`. A signal, or "quit" in the browser's own menu, begins the same sequence.
