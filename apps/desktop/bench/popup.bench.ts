@@ -8,7 +8,6 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { startModelServer } from '@pelmoria/stand-ins/model'
 import Database from 'better-sqlite3'
-import { popupPage } from '../test/support/popup-page'
 import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
 
@@ -33,12 +32,19 @@ process.on('exit', () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 })
 
-const page = await started.page()
-await page.getByRole('textbox', { name: '메시지 입력' }).fill('인사')
-await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
-await page.keyboard.press('Enter')
-const popup = await popupPage(page)
-await page.getByText('안녕하세요!').waitFor()
+/** Sends a message in the main window and waits for the end of its turn. */
+const turn = (text: string) => `new Promise((resolve) => {
+  const stop = pelmoria.onEvent(({ type }) => {
+    if (type !== 'turn.ended') return
+    stop()
+    resolve(1)
+  })
+  pelmoria.call('zun.send', { text: '${text}' })
+})`
+
+await started.numberFrom(`document.querySelector('#composer') && 1`)
+await started.numberFrom(`pelmoria.call('approval.setMode', { mode: 'ask' }).then(() => 1)`)
+await started.numberFrom(turn('인사'))
 screen.pressCloseButton('pelmoria')
 while (screen.shows('pelmoria')) await pause(20)
 screen.openOtherWindow('editor')
@@ -49,30 +55,35 @@ const windowList = spawn('xprop', ['-display', screen.display, '-root', '-spy', 
 const nextWindowChange = () => once(windowList.stdout, 'data').then(() => Date.now())
 await nextWindowChange()
 
-/** Gives the next card's id, and the time of the frame after the one that drew it. */
-const PAINTED = `new Promise((resolve) => {
+/** `painted` becomes the time of the frame after the one that drew the next card. */
+const WATCH = `globalThis.painted = new Promise((resolve) => {
   const stop = pelmoriaShell.approvalPopup.onCards(([card]) => {
     if (!card) return
     stop()
-    const painted = () => resolve([card.approval.id, Date.now()])
-    const look = () => requestAnimationFrame(document.querySelector('main') ? painted : look)
+    const drawn = () => resolve(Date.now())
+    const look = () => requestAnimationFrame(document.querySelector('main') ? drawn : look)
     requestAnimationFrame(look)
   })
-})`
+}), 1`
 
 const db = new Database(path.join(folder, 'data', 'engine.db'), { readonly: true })
-const requestedAt = db.prepare('SELECT created_at FROM approvals WHERE id = ?').pluck()
+const pending = db.prepare<[], { id: string; created_at: number }>(
+  `SELECT id, created_at FROM approvals WHERE status = 'pending'`,
+)
 
 const round = async (): Promise<number> => {
-  const appeared = Promise.all([popup.evaluate<[string, number]>(PAINTED), nextWindowChange()])
-  await page.evaluate(`pelmoria.call('zun.send', { text: '지워' })`)
-  const [[id, paintedAt], shownAt] = await appeared
-  const declined = page.evaluate(`new Promise((resolve) => {
-    pelmoria.onEvent(({ type }) => type === 'turn.ended' && resolve())
-    pelmoria.call('approval.decide', { id: '${id}', decision: 'decline' })
-  })`)
-  await Promise.all([declined, nextWindowChange()])
-  return Math.max(paintedAt, shownAt) - Number(requestedAt.get(id))
+  await started.numberFrom(WATCH, 'popup.html')
+  const shown = nextWindowChange()
+  const ended = started.numberFrom(turn('지워'))
+  const appearedAt = Math.max(await started.numberFrom('painted', 'popup.html'), await shown)
+  const approval = pending.get()
+  if (!approval) throw new Error('The pop-up shows a card that nobody asked for.')
+  const gone = nextWindowChange()
+  await started.numberFrom(
+    `pelmoria.call('approval.decide', { id: '${approval.id}', decision: 'decline' }).then(() => 1)`,
+  )
+  await Promise.all([ended, gone])
+  return appearedAt - approval.created_at
 }
 
 export default {

@@ -56,13 +56,13 @@ export class DebuggedBrowser {
   }
 
   /**
-   * The number that an expression gives in the page of the application's window, once that is there. It is for
-   * measuring: a page that the library is connected to compiles its scripts twice.
+   * The number that an expression gives in a page of the application, once that is there. It is for measuring: a page
+   * that the library is connected to compiles its scripts twice, and takes itself to have the focus.
    */
-  async numberFrom(expression: string): Promise<number> {
+  async numberFrom(expression: string, page = 'index.html'): Promise<number> {
     for (;;) {
       const { address } = this
-      const window = address && (await windowAt(address))
+      const window = address && (await windowAt(address, page))
       const number = window && (await numberAt(window, expression))
       if (typeof number === 'number') return number
       await pause(20)
@@ -79,11 +79,11 @@ export class DebuggedBrowser {
 
 type WindowTarget = { url: string; webSocketDebuggerUrl: string }
 
-const windowAt = async (address: string): Promise<WindowTarget | undefined> => {
+const windowAt = async (address: string, page = '.html'): Promise<WindowTarget | undefined> => {
   const targets = await fetch(new URL('/json/list', address.replace('ws', 'http')))
     .then((answer) => answer.json() as Promise<WindowTarget[]>)
     .catch(() => []) // that browser has ended, and the application may start another
-  return targets.find(({ url }) => /^(isolated-app|http):.*\.html$/.test(url))
+  return targets.find(({ url }) => /^(isolated-app|http):/.test(url) && url.endsWith(page))
 }
 
 /** Nothing when the document was replaced meanwhile. */

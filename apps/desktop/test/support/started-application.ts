@@ -91,8 +91,8 @@ export class StartedApplication {
   }
 
   /** See `DebuggedBrowser`. */
-  numberFrom(expression: string): Promise<number> {
-    return this.browser.numberFrom(expression)
+  numberFrom(expression: string, page?: string): Promise<number> {
+    return this.browser.numberFrom(expression, page)
   }
 
   /** The page of the application that this one starts in its place. */
