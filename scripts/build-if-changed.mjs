@@ -7,26 +7,33 @@ import { inTurn } from './first-run/turn.mjs'
 
 const builtFrom = path.join(root, 'apps/desktop/dist/.built-from')
 
-/** @param {string} folder @returns {string[]} */
-function filesBelow(folder) {
-  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-    if (entry.name === 'node_modules' || entry.name === 'dist') return []
-    const place = path.join(folder, entry.name)
-    return entry.isDirectory() ? filesBelow(place) : [place]
-  })
+const NO_SOURCE = /^(node_modules|dist)$|\.(test|bench)\.tsx?$/
+
+/**
+ * A line for each file, since every start waits for this: paths are joined by hand, and tests are left out.
+ * @param {string} folder @returns {string}
+ */
+function stateOf(folder) {
+  let state = ''
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (NO_SOURCE.test(entry.name)) continue
+    const place = `${folder}/${entry.name}`
+    state += entry.isDirectory() ? stateOf(place) : stateOfFile(place)
+  }
+  return state
+}
+
+/** @param {string} file */
+function stateOfFile(file) {
+  const { size, mtimeMs } = statSync(file)
+  return `${file} ${size} ${mtimeMs}\n`
 }
 
 function sourceState() {
-  const sources = ['packages', 'apps', 'plugins', '.claude-plugin'].flatMap((folder) =>
-    filesBelow(path.join(root, folder)),
-  )
-  const tools = ['package-lock.json', 'scripts/build.mjs'].map((file) => path.join(root, file))
-  const hash = createHash('sha256')
-  for (const file of [...sources, ...tools].sort()) {
-    const { size, mtimeMs } = statSync(file)
-    hash.update(`${file} ${size} ${mtimeMs}\n`)
-  }
-  return hash.digest('hex')
+  const folders = ['packages', 'apps', 'plugins', '.claude-plugin'].map((name) => path.join(root, name))
+  const tools = ['package-lock.json', 'scripts/build.mjs'].map((name) => path.join(root, name))
+  const state = [...folders.map(stateOf), ...tools.map(stateOfFile)].join('')
+  return createHash('sha256').update(state).digest('hex')
 }
 
 const isBuilt = () => existsSync(builtFrom) && readFileSync(builtFrom, 'utf8') === sourceState()
