@@ -7,14 +7,17 @@ import path from 'node:path'
 import { installDebianPackages, isDebianRoot } from './debian.mjs'
 import { npm, root, run, say, Unable } from './run.mjs'
 
-const folder = path.join(root, 'node_modules', 'better-sqlite3')
-const binary = path.join(folder, 'build', 'Release', 'better_sqlite3.node')
+const ours = path.join(root, 'node_modules', 'better-sqlite3')
 
-export const isDatabaseBuilt = () => existsSync(binary)
+const binaryIn = (/** @type {string} */ folder) =>
+  path.join(folder, 'build', 'Release', 'better_sqlite3.node')
 
-function works() {
+export const isDatabaseBuilt = (folder = ours) => existsSync(binaryIn(folder))
+
+/** @param {string} folder */
+function works(folder) {
   const openOne = `new (require(${JSON.stringify(folder)}))(':memory:').close()`
-  return isDatabaseBuilt() && spawnSync(process.execPath, ['-e', openOne]).status === 0
+  return isDatabaseBuilt(folder) && spawnSync(process.execPath, ['-e', openOne]).status === 0
 }
 
 function cacheFolder() {
@@ -24,8 +27,8 @@ function cacheFolder() {
   return process.env.XDG_CACHE_HOME || path.join(homedir(), '.cache')
 }
 
-/** Named after all that it must fit. */
-function keptBinary() {
+/** Named after all that it must fit. @param {string} folder */
+function keptBinary(folder) {
   const { version } = JSON.parse(readFileSync(path.join(folder, 'package.json'), 'utf8'))
   const name = `better-sqlite3-${version}-node${process.versions.modules}-${process.platform}-${process.arch}.node`
   return path.join(cacheFolder(), 'pelmoria', name)
@@ -43,13 +46,14 @@ function copyWhole(from, to) {
   renameSync(unfinished, to)
 }
 
-/** The package's own installer fetches a ready-made module, which exists for Node.js 22 and later. */
-function download() {
+/** The package's own installer fetches a ready-made module, which exists for Node.js 22 and later. @param {string} folder */
+function download(folder) {
   const installer = createRequire(path.join(folder, 'package.json')).resolve('prebuild-install/bin.js')
   return run(process.execPath, [installer], { cwd: folder })
 }
 
-function compile() {
+/** @param {string} folder */
+function compile(folder) {
   const nodeFolder = path.resolve(process.execPath, '..', '..')
   const hasHeaders = existsSync(path.join(nodeFolder, 'include', 'node', 'node.h'))
   // Without headers beside Node.js, the compiling tool fetches them.
@@ -59,19 +63,21 @@ function compile() {
   })
 }
 
-export async function prepareDatabase() {
-  const kept = keptBinary()
-  if (!works() && existsSync(kept)) copyWhole(kept, binary)
-  if (!works()) {
+/** Makes the package in this folder fit the Node.js that runs. */
+export async function prepareDatabase(folder = ours) {
+  const binary = binaryIn(folder)
+  const kept = keptBinary(folder)
+  if (!works(folder) && existsSync(kept)) copyWhole(kept, binary)
+  if (!works(folder)) {
     say('Looking for a ready-made database module …')
-    await download()
+    await download(folder)
   }
-  if (!works()) {
+  if (!works(folder)) {
     say('Compiling the database module, about a minute …')
-    let done = await compile()
+    let done = await compile(folder)
     if (!done && isDebianRoot())
-      done = (await installDebianPackages(['python3', 'make', 'g++'])) && (await compile())
-    if (!done || !works()) {
+      done = (await installDebianPackages(['python3', 'make', 'g++'])) && (await compile(folder))
+    if (!done || !works(folder)) {
       throw new Unable(
         'The database module could be neither downloaded nor compiled. Use Node.js 22 or newer, for which it comes ready-made, or install Python 3, make and a C++ compiler.',
       )

@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { StartedApplication } from '../test/support/started-application'
+import { type ApplicationOptions, StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
 import { bareBrowserIn } from './bare-browser'
 
@@ -29,9 +29,9 @@ const shownAt = (selector: string) => `Promise.all([
   }),
 ]).then((times) => Math.max(...times))`
 
-const application = async () => {
+const application = async (options?: ApplicationOptions) => {
   const start = Date.now()
-  const started = new StartedApplication(folder, env)
+  const started = new StartedApplication(folder, env, options)
   const shown = await started.numberFrom(shownAt('#composer'))
   await started.end('SIGTERM')
   return shown - start
@@ -58,10 +58,15 @@ const bareBrowser = async () => {
   return shown - start
 }
 
+const { onNewestNode } = await import(path.resolve('scripts/testing/newest-node.mjs'))
+const newest: ApplicationOptions = await onNewestNode(String(process.env.PELMORIA_BUILD))
+await application(newest) // what it compiles is kept for the next start
+
 export default {
   'start to a chat that takes words, against the bare browser': {
     aim: 1.3,
-    run: application,
+    run: () => application(),
     against: bareBrowser,
   },
+  'the same on the newest Node.js': { aim: 1.3, run: () => application(newest), against: bareBrowser },
 }

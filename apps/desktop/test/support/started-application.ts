@@ -20,8 +20,12 @@ const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 export interface ApplicationOptions {
   /** A script that starts the application, whose script it gets as its argument. */
   launcher?: string
-  /** Flags for the Node.js that runs it. */
+  /** The Node.js that runs it, in place of the one that runs the test. */
+  node?: string
+  /** Flags for that Node.js. */
   nodeFlags?: string[]
+  /** The folder of the built application. */
+  build?: string
   /** More flags for its browser, as a shell reads them. */
   browserFlags?: string
   /** Leaves the first-run guide on. */
@@ -44,7 +48,14 @@ export class StartedApplication {
   constructor(
     folder: string,
     env: NodeJS.ProcessEnv,
-    { launcher, nodeFlags = [], browserFlags, guide = false }: ApplicationOptions = {},
+    {
+      launcher,
+      node = process.execPath,
+      nodeFlags = [],
+      build = String(process.env.PELMORIA_BUILD),
+      browserFlags,
+      guide = false,
+    }: ApplicationOptions = {},
   ) {
     this.guide = guide
     this.browser = new DebuggedBrowser(folder, undefined, browserFlags)
@@ -53,8 +64,8 @@ export class StartedApplication {
     for (const name of TOOLS) {
       writeFileSync(path.join(this.tools, name), TOOL, { mode: 0o700 })
     }
-    const script = path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')
-    this.program = spawn(process.execPath, [...(launcher ? [launcher] : []), ...nodeFlags, script], {
+    const script = path.join(build, 'main.mjs')
+    this.program = spawn(node, [...(launcher ? [launcher] : []), ...nodeFlags, script], {
       env: {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,

@@ -1,0 +1,39 @@
+// What `npm start` takes besides the application itself. Without a display that says so and ends, which is soon told.
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+
+const ROUNDS = 9
+
+const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
+process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+const env = {
+  ...process.env,
+  HOME: folder,
+  PELMORIA_USER_DATA: path.join(folder, 'data'),
+  DISPLAY: undefined,
+  WAYLAND_DISPLAY: undefined,
+  DBUS_SESSION_BUS_ADDRESS: undefined,
+}
+
+const timeOf = (program: string, ...args: string[]): number => {
+  const start = performance.now()
+  const { status, stderr } = spawnSync(program, args, { env, encoding: 'utf8' })
+  if (status !== 1) throw new Error(`${program} was expected to end without a display.\n${stderr}`)
+  return performance.now() - start
+}
+
+const npmStart = () => timeOf('npm', 'start')
+const application = () => timeOf(process.execPath, 'apps/desktop/dist/main.mjs')
+
+export default {
+  '`npm start` before the process of the application begins': {
+    aim: 350,
+    run: () => {
+      npmStart() // builds what has changed
+      const times = Array.from({ length: ROUNDS }, () => npmStart() - application())
+      return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]
+    },
+  },
+}
