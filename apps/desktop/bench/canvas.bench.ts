@@ -5,6 +5,7 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { DESIGN_DIR } from '@pelmoria/contract'
 import { BAKERY_SCREENS } from '@pelmoria/stand-ins/demo'
+import { foreignFrame, pageIn } from '../test/support/foreign-frame'
 import { startInTeam } from '../test/support/team-application'
 
 const FRAMES = 40
@@ -29,7 +30,9 @@ page.setDefaultTimeout(60_000)
 await page.getByRole('tab', { name: '캔버스' }).click()
 await page.getByRole('button', { name: '넓게' }).click()
 for (let n = 0; n < FRAMES; n++)
-  await page.getByTitle(`${n}.html`, { exact: true }).contentFrame().locator('h1').waitFor()
+  await pageIn(foreignFrame(page, `${n}.html`))
+    .locator('h1')
+    .waitFor()
 
 /** Turns the wheel once in every frame, along a loop that keeps the frames in view. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {

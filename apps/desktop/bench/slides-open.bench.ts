@@ -1,5 +1,6 @@
 // From the press on a deck's card until its first slide stands on the stage.
 import { writeSampleDeck } from '@pelmoria/stand-ins/slides'
+import { foreignFrame } from '../test/support/foreign-frame'
 import { openSlidesApplication } from '../test/support/slides-application'
 
 const [FEW, MANY] = [10, 200]
@@ -11,10 +12,17 @@ const opened = await openSlidesApplication((cwd) => {
 })
 const { page, button } = opened
 
+/** Closed, the frame on the stage could not be told from those of the thumbnails. */
+const OPEN_SHADOWS = `{
+  const { attachShadow } = Element.prototype
+  Element.prototype.attachShadow = function (init) { return attachShadow.call(this, { ...init, mode: 'open' }) }
+}`
+
 const OPEN = `(label) => new Promise((resolve) => {
   const start = performance.now()
   addEventListener('message', function heard({ data, source }) {
-    const onStage = document.querySelector('[data-slide-stage] iframe')?.contentWindow === source
+    const box = document.querySelector('[data-slide-stage] [data-foreign-frame]')
+    const onStage = box?.shadowRoot.querySelector('iframe').contentWindow === source
     if (!onStage || data?.type !== 'live') return
     removeEventListener('message', heard)
     resolve(performance.now() - start)
@@ -22,9 +30,11 @@ const OPEN = `(label) => new Promise((resolve) => {
   document.querySelector('[aria-label="' + label + '"]').click()
 })`
 
+await page.evaluate(OPEN_SHADOWS)
+
 const msToOpen = async (slides: number) => {
   const card = `${slides}장 열기`
-  await button(card).locator('iframe').waitFor()
+  await foreignFrame(button(card)).waitFor()
   const ms = await page.evaluate<number>(`(${OPEN})('${card}')`)
   await page.getByRole('button', { name: '덱 목록으로' }).click()
   return ms

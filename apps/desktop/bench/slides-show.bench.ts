@@ -1,5 +1,6 @@
 // From the key until the frame in which the next slide has begun to move.
 import { setTimeout as pause } from 'node:timers/promises'
+import { foreignFrame } from '../test/support/foreign-frame'
 import { openDeckToShow } from '../test/support/slides-show'
 
 const MOVES = 15
@@ -28,7 +29,7 @@ export default {
         `addEventListener('keydown', (event) => { globalThis.pressedAt = event.timeStamp }, true)`,
       )
       await button('발표').click()
-      await page.locator('[data-slide] iframe').first().waitFor()
+      await foreignFrame(page.locator('[data-slide]')).first().waitFor()
       const times: number[] = []
       for (let presses = 0; times.length < MOVES && presses < 60; presses++) {
         await pause(STAY_MS)

@@ -2,6 +2,7 @@
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { conversation, message } from './support/records'
 
 const app = new ApplicationPage()
@@ -40,10 +41,10 @@ const open = async (html: string, csp: Partial<AppView['csp']> = {}) => {
     onOpen: () => () => {},
   }`
   const page = await app.open(answers, { script })
-  return page.getByTitle(`앱 화면: ${card.title}`).contentFrame()
+  return pageIn(foreignFrame(page, `앱 화면: ${card.title}`))
 }
 
-const height = () => app.page.locator('iframe').evaluate(({ clientHeight }) => clientHeight)
+const height = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
 
 test('a view shows the result, calls tools of its server and takes the room that it needs', async () => {
   const view =

@@ -10,6 +10,7 @@ import { openWithAgent } from './support/agent-application'
 import { ApplicationPage } from './support/application-page'
 import { BAKERY, designFrame, designIn, openCanvas, withCanvas } from './support/canvas-page'
 import { drivenDesign } from './support/design-frame'
+import { pageIn } from './support/foreign-frame'
 import { openOtherPc } from './support/other-pc-page'
 import { openSlidesApplication } from './support/slides-application'
 import { APPLICATION_NEEDS } from './support/started-application'
@@ -61,7 +62,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
     await send('그렸어요', '/design 예약 화면 세 장')
     await button(page, '빵 예약 · 3').waitFor()
-    await designIn(page, '03-done.html').contentFrame().getByText('A-27').waitFor()
+    await pageIn(designIn(page, '03-done.html')).getByText('A-27').waitFor()
 
     const frame = designIn(page, '01-home.html')
     const design = drivenDesign(frame)

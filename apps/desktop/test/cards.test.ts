@@ -3,6 +3,7 @@ import { UI_CARD_SCRIPT_HOSTS, type UiCard } from '@pelmoria/contract'
 import type { FrameLocator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { conversation, message } from './support/records'
 
 const app = new ApplicationPage()
@@ -12,7 +13,7 @@ const open = async (card: Partial<UiCard>) => {
   const ui: UiCard = { title: '견적', html: '', ...card }
   const messages = [message({ meta: { kind: 'ui', ui } })]
   const page = await app.open({ 'zun.history': () => conversation({ messages }) })
-  return page.getByTitle('AI가 만든 화면: 견적').contentFrame()
+  return pageIn(foreignFrame(page, 'AI가 만든 화면: 견적'))
 }
 
 test('a card works, takes the room that it needs, and offers words for the message box', async () => {
@@ -24,7 +25,7 @@ test('a card works, takes the room that it needs, and offers words for the messa
   })
   await frame.getByText('two').waitFor()
   await expect
-    .poll(() => app.page.locator('iframe').evaluate(({ clientHeight }) => clientHeight))
+    .poll(() => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight))
     .toBeGreaterThan(700)
 
   await frame.getByRole('link').click()
@@ -42,7 +43,7 @@ test('an answer can be copied beside a card, and files attached', async () => {
     message({ id: 'answer', text: '```\nls\n```' }),
   ]
   const page = await app.open({ 'zun.history': () => conversation({ messages }) })
-  await page.frameLocator('iframe').getByText('card').waitFor()
+  await pageIn(foreignFrame(page)).getByText('card').waitFor()
   await app.button('복사').click()
   await app.button('복사됨').waitFor()
   const chooser = page.waitForEvent('filechooser')
@@ -111,7 +112,7 @@ test('a card that announces a secret of its own begins anew, and gains nothing',
       document.body.append('announced')
     }`,
   })
-  const first = await app.page.locator('iframe').elementHandle()
+  const first = await foreignFrame(app.page).elementHandle()
   await frame.getByRole('button').click()
   await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false)
   await frame.getByRole('button').waitFor()
@@ -128,7 +129,7 @@ test('each click or Enter in a card lets one offer through', async () => {
   }
   await frame.getByRole('button').click({ delay: 100 })
   await takesOne()
-  const inCard = () => app.page.evaluate(() => document.activeElement?.tagName === 'IFRAME')
+  const inCard = () => app.page.evaluate(() => document.activeElement?.matches('[data-foreign-frame]'))
   while (!(await inCard())) await app.page.keyboard.press('Shift+Tab', { delay: 100 })
   await app.page.keyboard.press('Enter')
   await takesOne()

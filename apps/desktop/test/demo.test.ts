@@ -11,6 +11,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { buildDemo } from '../../../scripts/build.mjs'
 import { takePhoto } from './support/business-cards-page'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -126,7 +127,9 @@ test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }
   }
   // Not after the last scene: a long chat draws only its newest messages.
   if (card)
-    await page.getByTitle(`AI가 만든 화면: ${card.title}`).contentFrame().getByText(card.text).waitFor()
+    await pageIn(foreignFrame(page, `AI가 만든 화면: ${card.title}`))
+      .getByText(card.text)
+      .waitFor()
 })
 
 test('the scenes leave their work in the project and the rail', async () => {

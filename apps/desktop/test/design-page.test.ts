@@ -8,6 +8,7 @@ import { build } from 'esbuild'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { drivenDesign } from './support/design-frame'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { listenOutside } from './support/listen-outside'
 import { type RealPlatform, realPlatform } from './support/real-platform'
 
@@ -57,7 +58,7 @@ beforeAll(async () => {
     const [contentType, body] = WEB[url] ?? ['text/html', '']
     return route.fulfill({ contentType, body, headers: { 'access-control-allow-origin': '*' } })
   })
-  design = drivenDesign(page.locator('iframe[title="design.html"]'))
+  design = drivenDesign(foreignFrame(page, 'design.html'))
 })
 
 afterAll(() => desktop?.remove())
@@ -232,8 +233,8 @@ test('a slide reports its steps and notes, and its website runs once its step sh
   await expect
     .poll(() => design.find('h1').evaluate((title) => title.getAnimations()[0]?.effect?.getTiming().duration))
     .toBe(2000)
-  const site = page.locator('iframe[title="https://site.example/"]')
-  const shown = site.contentFrame().frameLocator('iframe').locator('body')
+  const site = foreignFrame(page, 'https://site.example/')
+  const shown = pageIn(site).frameLocator('iframe').locator('body')
   await expect.poll(() => shown.innerText()).toBe('https://site.example')
   expect(await site.boundingBox()).toEqual({ x: 10, y: 99, width: 304, height: 154 })
   await set({ step: 1 })

@@ -562,10 +562,12 @@ test('a tool that is ready late, or opens by itself, leaves the keys to who type
   expect(await app.messageBox().inputValue()).toBe('고마워요')
 
   // Such as a website in the rail.
-  await page.evaluate(`document.body.appendChild(document.createElement('iframe')).focus()`)
+  await page.evaluate(
+    `Object.assign(document.body.appendChild(document.createElement('controlledframe')), { tabIndex: 0 }).focus()`,
+  )
   await app.tell({ type: 'terminal.ran', sessionKey: key })
   await page.getByRole('region', { name: '터미널', exact: true }).getByText('/가게').waitFor()
-  expect(await page.evaluate('document.activeElement.tagName')).toBe('IFRAME')
+  expect(await page.evaluate('document.activeElement.tagName')).toBe('CONTROLLEDFRAME')
 
   // Ctrl+C would stop what the agent runs.
   await button(page, '터미널 닫기').click()

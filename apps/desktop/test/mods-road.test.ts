@@ -7,6 +7,7 @@ import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Script } from '@pelmoria/stand-ins/model'
 import { expect } from 'vitest'
 import { openWithAgent } from './support/agent-application'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { listenOutside } from './support/listen-outside'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
@@ -22,7 +23,7 @@ const start = async (home: string, script: Script = {}) => {
   return {
     page,
     model,
-    frameOf: (name: string) => page.locator(`iframe[title="모드: ${name}"]`),
+    frameOf: (name: string) => foreignFrame(page, `모드: ${name}`),
     turnOn: (name: string) =>
       page.getByRole('listitem', { name }).getByRole('button', { name: '켜기' }).click(),
   }
@@ -51,7 +52,7 @@ test('a skill from the "/" menu has the agent write a mod, which runs only as it
   await page.getByText("'고친 파일' 모드를 켤까요?").waitFor()
   await turnOn('고친 파일')
   await page.getByRole('tab', { name: '고친 파일' }).click()
-  const view = frameOf('고친 파일').contentFrame()
+  const view = pageIn(frameOf('고친 파일'))
   await view.getByText('.pelmoria/mods/changed-files/view.js').waitFor()
   await view.getByRole('button').click()
   await expect.poll(() => composer.inputValue(), PATIENT).toBe('지금까지 고친 파일을 검토해 줘')
@@ -126,7 +127,7 @@ test('a hostile mod reaches neither the application, nor the network, nor a file
 
   await turnOn('thief')
   await page.getByRole('tab', { name: 'thief' }).click()
-  const report = frameOf('thief').contentFrame().locator('output').first()
+  const report = pageIn(frameOf('thief')).locator('output').first()
   expect(JSON.parse(await report.innerText())).toEqual({
     worked: [],
     file: { path: 'notes.md', text: null, reason: '경로에 링크가 있어서 읽지 않아요.' },
@@ -135,7 +136,7 @@ test('a hostile mod reaches neither the application, nor the network, nor a file
   await expect.poll(() => page.getByText('화면을 옮기려고 해서 모드를 멈췄어요').count(), PATIENT).toBe(3)
   expect([await report.isVisible(), reached]).toEqual([true, []])
   const composer = page.getByRole('textbox', { name: '메시지 입력' })
-  await frameOf('listener').contentFrame().locator('input').click()
+  await pageIn(frameOf('listener')).locator('input').click()
   await composer.click()
   await page.keyboard.type('남모를 글', { delay: 60 })
   expect(await composer.inputValue()).toBe('남모를 글')

@@ -3,12 +3,13 @@ import type { ModInfo } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { twoDocs, withDocs } from './support/docs-page'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { MODS, modAnswers, modInfo } from './support/mod-answers'
 import { openOtherPc, PHONE } from './support/other-pc-page'
 import { conversation } from './support/records'
 
 const app = new ApplicationPage()
-const frameOf = (name: string) => app.page.locator(`iframe[title="모드: ${name}"]`).contentFrame()
+const frameOf = (name: string) => pageIn(foreignFrame(app.page, `모드: ${name}`))
 const change = (mods: ModInfo[]) => {
   Object.assign(app.answers, modAnswers(mods))
   return app.tell({ type: 'mods.changed', sessionKey: conversation().key })
@@ -30,7 +31,7 @@ test('a band gets its data, also with new tokens, and opens a link only after a 
   })
   await page.getByRole('status', { name: "모드 '종' 알림" }).getByText('알림 1').waitFor()
   await frameOf('띠').getByText('now 60000').waitFor()
-  expect(await page.getByTitle('모드: 셋').count()).toBe(0)
+  expect(await foreignFrame(page, '모드: 셋').count()).toBe(0)
 
   await change([{ ...band, html: `${html} tokens`, js: `${js}; throw new Error('고장')` }, toast])
   await frameOf('띠')

@@ -12,6 +12,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { drivenDesign } from './support/design-frame'
 import { followingBrowser } from './support/following-browser'
+import { foreignFrame } from './support/foreign-frame'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -83,7 +84,7 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
   await page.getByText('AI에게 발표자료를 부탁하거나').waitFor()
   const deck = writeSampleDeck(path.join(office.folder, 'pelmoria'), { slides: 2 })
   for (const name of ['넓게', `${deck.title} 열기`, '편집']) await press(page, name)
-  const stage = drivenDesign(page.locator('[data-stage-page="live"] iframe'))
+  const stage = drivenDesign(foreignFrame(page.locator('[data-stage-page="live"]')))
   await stage.inMode('edit')
   await stage.click('img')
   const panel = page.getByRole('complementary', { name: '속성' })

@@ -11,6 +11,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, vi } from 'vitest'
+import { foreignFrame } from './support/foreign-frame'
 import { withFirstTurn } from './support/popup-page'
 import { dragBeside } from './support/side-panel'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
@@ -320,9 +321,9 @@ test('the reload keys do nothing inside a card either', async () => {
   const { page } = await open()
   await withFirstTurn(page, screen, () => say(page, '입력칸'))
   await page.getByText('칸을 보여 드려요.').waitFor()
-  const height = async () => (await page.locator('iframe').boundingBox())?.height
+  const height = async () => (await foreignFrame(page).boundingBox())?.height
   await expect.poll(height).toBeLessThan(200)
-  await click(page.locator('iframe'))
+  await click(foreignFrame(page))
   // The keys follow the click a little later.
   const grown = () => {
     screen.press('y')
@@ -340,14 +341,14 @@ test('a hostile card gets neither the keys nor the message of the person, only o
   await withFirstTurn(page, screen, () => say(page, '카드'))
   await page.getByText('카드를 보여 드려요.').waitFor()
   // Seen from outside, by its height: a look into the frame would count as a gesture in it.
-  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeLessThan(240)
+  await expect.poll(async () => (await foreignFrame(page).boundingBox())?.height).toBeLessThan(240)
 
   await click(box)
   screen.type('my own words\n')
   await expect.poll(() => messages(page)).toContain('my own words')
   await page.getByRole('button', { name: '멈추기' }).waitFor({ state: 'detached' })
 
-  await click(page.locator('iframe'))
+  await click(foreignFrame(page))
   await expect.poll(() => box.inputValue()).toMatch(/^X\d+$/)
   const offer = await box.inputValue()
   screen.type(' and mine')

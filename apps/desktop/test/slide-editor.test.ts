@@ -4,6 +4,7 @@ import { testWith } from '@pelmoria/engine/testing/test-with'
 import { type SampleDeck, writeSampleDeck } from '@pelmoria/stand-ins/slides'
 import { expect, onTestFinished } from 'vitest'
 import { drivenDesign } from './support/design-frame'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { openSlidesApplication } from './support/slides-application'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
@@ -47,7 +48,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     const editor = page.getByRole('region', { name: /슬라이드 편집기$/ })
     const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true })
     const notes = editor.getByRole('textbox', { name: /^발표자 메모/ })
-    const slide = drivenDesign(editor.locator('[data-stage-page="live"] iframe'))
+    const slide = drivenDesign(foreignFrame(editor.locator('[data-stage-page="live"]')))
     const settled = (current: number, count: number) =>
       editor
         .locator(`li:nth-child(${current}):nth-last-child(${count - current + 1})[draggable="true"]`)
@@ -101,7 +102,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
     await saved('<h3>&lt;수</h3>')
     // Nor does a change of the deck's style end the text, or one beside it.
-    const thumbnail = button('1번 슬라이드').locator('iframe').contentFrame()
+    const thumbnail = pageIn(foreignFrame(button('1번 슬라이드')))
     agentChanges('theme.css', '', '/* 밤 */')
     await expect.poll(() => thumbnail.locator('html').innerHTML()).toContain('/* 밤 */')
     agentChanges('01.html', '광고비</h3>', '새 광고비</h3>')

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { openDeckToShow } from './support/slides-show'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
@@ -14,7 +15,7 @@ const poll = <T>(read: () => T | Promise<T>) => expect.poll(read)
 const CURRENT = '[data-slide][aria-hidden=false]'
 
 const stands = async (window: Page, n: number, hiddenSteps: number) => {
-  const slide = window.frameLocator(`${CURRENT}[data-slide="${n}"] iframe`)
+  const slide = pageIn(foreignFrame(window.locator(`${CURRENT}[data-slide="${n}"]`)))
   await slide.locator('h1, h2').first().waitFor({ state: 'attached' })
   await poll(() => slide.locator('[data-pmx-hidden]').count()).toBe(hiddenSteps)
 }
@@ -48,7 +49,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   await page.getByText('단계 2 / 2').waitFor()
 
   // A shared figure glides into the third slide, and the fourth slides in.
-  const third = audience.frameLocator('[data-slide="3"] iframe').locator('[data-morph]')
+  const third = pageIn(foreignFrame(audience.locator('[data-slide="3"]'))).locator('[data-morph]')
   await third.evaluate((figure) => {
     Reflect.set(figure, 'animate', (_: unknown, { duration }: { duration: number }) =>
       figure.setAttribute('data-glides', String(duration)),
@@ -58,7 +59,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   await poll(() => third.getAttribute('data-glides')).toBe('600')
   await page.keyboard.press('ArrowRight')
   await stands(audience, 4, 0)
-  expect(await audience.locator(`${CURRENT} iframe`).getAttribute('title')).toBe('04.html')
+  expect(await foreignFrame(audience.locator(CURRENT)).getAttribute('data-foreign-frame')).toBe('04.html')
   expect(await audience.locator(CURRENT).getAttribute('style')).toContain('transform 500ms')
   await page.getByText('마지막 슬라이드예요').waitFor()
 

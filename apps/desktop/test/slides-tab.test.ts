@@ -7,6 +7,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { drivenDesign } from './support/design-frame'
+import { foreignFrame, pageIn } from './support/foreign-frame'
 import { openOtherPc, tellConnection } from './support/other-pc-page'
 import { openSlidesApplication } from './support/slides-application'
 import { openSlidesSheet, withDecks } from './support/slides-page'
@@ -15,7 +16,7 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const app = new ApplicationPage()
 
-const stageOf = (page: Page) => drivenDesign(page.locator('[data-stage-page="live"] iframe'))
+const stageOf = (page: Page) => drivenDesign(foreignFrame(page.locator('[data-stage-page="live"]')))
 const pick = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 /** The last version covers a new one until that is drawn. */
 const uncovered = (page: Page) => page.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
@@ -49,7 +50,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await page.getByRole('list', { name: '첨부한 요소' }).getByText('덱 spring · 03.html').waitFor()
 
     await button('덱 목록으로').click()
-    await button('Spring 행사 열기').locator('iframe').contentFrame().getByText('봄 1').waitFor()
+    await pageIn(foreignFrame(button('Spring 행사 열기')))
+      .getByText('봄 1')
+      .waitFor()
     await button('Spring 행사 메뉴').click()
     await pick(page, '이름 바꾸기')
     await page.getByLabel('덱 제목').fill('봄 행사')
@@ -122,7 +125,9 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await page.getByLabel('발표자 메모 · 1').waitFor()
   expect(file('01.html')).toMatch(/폰에서 고친 제목[\s\S]*옮기기 직전의 메모/)
   await stage.find('h2').getByText('폰에서 고친 제목').waitFor()
-  await app.button('2번 슬라이드').locator('iframe').contentFrame().locator('h1').waitFor()
+  await pageIn(foreignFrame(app.button('2번 슬라이드')))
+    .locator('h1')
+    .waitFor()
 
   await app.button('장 메뉴 · 1번 슬라이드 메뉴').click()
   await pick(page, '삭제')
@@ -142,7 +147,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   // Each back gesture closes one layer, and the card has the new first slide.
   await app.button('발표').click()
   const show = page.getByRole('dialog', { name: '01.html' })
-  await show.locator('iframe').first().contentFrame().getByText('폰에서 고친 제목').waitFor()
+  await pageIn(foreignFrame(show).first()).getByText('폰에서 고친 제목').waitFor()
   await page.evaluate('history.back()')
   await show.waitFor({ state: 'detached' })
 
@@ -159,10 +164,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await stage.find('[data-pmx-editing]:focus').waitFor()
   await stage.typeOver('떠나며 쓴 제목')
   await page.evaluate('history.back()')
-  await app
-    .button(`${deck.title} 열기`)
-    .locator('iframe')
-    .contentFrame()
+  await pageIn(foreignFrame(app.button(`${deck.title} 열기`)))
     .getByText('떠나며 쓴 제목')
     .waitFor()
 
@@ -258,7 +260,9 @@ test('words being typed do not go to the next slide when the agent removes their
   const stage = stageOf(page)
   await page.getByRole('tab', { name: '슬라이드' }).click()
   for (const name of [`${deck.title} 열기`, '썸네일 펴기', '편집']) await app.button(name).click()
-  await app.button('2번 슬라이드').locator('iframe').contentFrame().getByText('비용').waitFor()
+  await pageIn(foreignFrame(app.button('2번 슬라이드')))
+    .getByText('비용')
+    .waitFor()
   await stage.inMode('edit')
   await stage.startText('p')
   await stage.typeOver('사내용')

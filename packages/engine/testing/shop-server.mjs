@@ -31,7 +31,7 @@ server.registerResource('view', VIEW, { mimeType: 'text/html;profile=mcp-app' },
     {
       uri: VIEW,
       mimeType: 'text/html;profile=mcp-app',
-      text: '<!doctype html><p>The basket</p>',
+      text: process.env.SHOP_VIEW ?? '<!doctype html><p>The basket</p>',
       _meta: { ui: { csp: { connectDomains: ['https://Shop.example/'] }, prefersBorder: false } },
     },
   ],

@@ -1,6 +1,7 @@
 // The page in which the view of a tool server runs. It becomes that view, with no more of the web than its policy
 // names; from then on the view itself talks to the chat.
 
+import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { reportActs } from './report-acts'
@@ -15,6 +16,8 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
     // One that cannot be taken away must not keep the view from showing.
   }
 }
+
+answerHost()
 
 const LEADING = /^\uFEFF?\s*(<!doctype[^>]*>)?/i
 

@@ -1,5 +1,6 @@
 // The page in which one design or slide is shown. It replaces its document once; its content policy stays in force.
 
+import { answerHost } from './answer-host'
 import { host, tell } from './design/host'
 import { giveMemoryStorage } from './design/memory-storage'
 import { startRuntime } from './design/runtime'
@@ -35,4 +36,5 @@ addEventListener('message', ({ source, data }) => {
   document.close()
 })
 
+answerHost()
 tell({ type: 'ready' })

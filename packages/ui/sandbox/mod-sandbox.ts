@@ -1,5 +1,6 @@
 // The page in which one mod runs. It shows the view that the chat gives it first, and hands the mod its data.
 
+import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { raiseSubmits } from './raise-submits'
@@ -77,6 +78,7 @@ addEventListener('message', ({ source, data: message }) => {
   }
 })
 
+answerHost()
 reportActs()
 guardKeys()
 hideBrowserMenu()

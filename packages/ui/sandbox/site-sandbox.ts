@@ -1,6 +1,7 @@
 // The page that opens the one website that its host names, in the site's own origin.
 
 import { embedUrl } from '@pelmoria/contract'
+import { answerHost } from './answer-host'
 
 addEventListener('message', ({ source, data }) => {
   if (source !== parent || data?.type !== 'pelmoria-site:open' || document.querySelector('iframe')) return
@@ -17,4 +18,5 @@ addEventListener('message', ({ source, data }) => {
   document.body.append(frame)
 })
 
+answerHost()
 parent.postMessage({ source: 'pelmoria-site', type: 'ready' }, '*')

@@ -1,6 +1,7 @@
 // The page in which one card runs. It shows what the chat gives it first, and can only tell its height and offer
 // words for the message box.
 
+import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { raiseSubmits } from './raise-submits'
@@ -75,6 +76,7 @@ addEventListener('message', ({ source, data }) => {
   void render(data)
 })
 
+answerHost()
 reportActs()
 guardKeys()
 hideBrowserMenu()

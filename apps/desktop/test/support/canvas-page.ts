@@ -2,6 +2,7 @@ import type { DesignFrame, WorkFile } from '@pelmoria/contract'
 import { BAKERY_BOARD, BAKERY_SCREENS } from '@pelmoria/stand-ins/demo'
 import type { Locator, Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
+import { foreignFrame } from './foreign-frame'
 
 export const designFrame = (name: string, html: string, more: Partial<DesignFrame> = {}): DesignFrame => ({
   name,
@@ -48,7 +49,7 @@ export const openCanvas = async (
 
 /** The frame that shows a design, without the one that covers it until it is drawn. */
 export const designIn = (page: Page, name: string): Locator =>
-  page.locator(`[data-stage-page="live"] iframe[title="${name}"]`)
+  foreignFrame(page.locator('[data-stage-page="live"]'), name)
 
 export const CANVAS_SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = {
   'the empty canvas': async (app) => {

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { vi } from 'vitest'
+import { pageIn } from './foreign-frame'
 
 type Point = { x: number; y: number }
 
@@ -9,7 +10,7 @@ type Point = { x: number; y: number }
  */
 export const drivenDesign = (frame: Locator) => {
   const page = frame.page()
-  const find = (selector: string) => frame.contentFrame().locator(selector)
+  const find = (selector: string) => pageIn(frame).locator(selector)
 
   const inWindow = ({ x, y }: Point) =>
     frame.evaluate(

@@ -1,5 +1,6 @@
 import type { ApplicationPage } from './application-page'
 import { drivenDesign } from './design-frame'
+import { foreignFrame } from './foreign-frame'
 import { withDecks } from './slides-page'
 
 /** The sample deck in the editor, with its first heading clicked in the given mode. */
@@ -8,7 +9,7 @@ const clickHeading = async (app: ApplicationPage, mode: 'pick' | 'edit') => {
   await page.getByRole('tab', { name: '슬라이드' }).click()
   for (const name of [/ 열기$/, '썸네일 펴기', mode === 'pick' ? '코멘트' : '편집'])
     await page.getByRole('button', { name, exact: true }).last().click()
-  const slide = drivenDesign(page.locator('[data-stage-page="live"] iframe'))
+  const slide = drivenDesign(foreignFrame(page.locator('[data-stage-page="live"]')))
   await slide.inMode(mode)
   await slide.click('h1')
   return page

@@ -102,6 +102,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the presses and keys of the controls inside
     <div
       ref={viewport}
+      data-near-root
       data-own-keys
       data-takes-keys
       tabIndex={-1}

@@ -20,8 +20,6 @@ const LAST_WORDS_MS = 1000
 export interface CanvasProps {
   client: EngineClient
   sessionKey: string
-  /** The address of the design sandbox page. */
-  src?: string
   /** "whiteboard" leaves out the frames and the design system. */
   board?: 'design' | 'whiteboard'
   /** Offers the mode in which notes are gathered in the composer. */
@@ -46,7 +44,7 @@ export interface PendingPick {
 export type Canvas = ReturnType<typeof useCanvas>
 
 /** The state of one conversation's canvas. The client, the conversation and the kind of board must not change. */
-export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
+export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
   const [toastText, showToast] = usePassing<string>(TOAST_MS)
   const toast = useSay(showToast)
   const whiteboards = useBoards(client, sessionKey, onOpenDoc)
@@ -159,9 +157,9 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
   const importable = onSlides !== undefined
   const { isOwnStep } = designs
   const restingNodes = useMemo(() => {
-    const options = { mode, selected, interacting, movable, importable, reloads, src, isOwnStep }
+    const options = { mode, selected, interacting, movable, importable, reloads, isOwnStep }
     return scene ? designNodes(scene, options) : []
-  }, [scene, mode, selected, interacting, movable, importable, reloads, src, isOwnStep])
+  }, [scene, mode, selected, interacting, movable, importable, reloads, isOwnStep])
   const nodes = useMemo(
     () => [
       ...restingNodes.map((node) => (node.id === moving?.id ? { ...node, position: moving.position } : node)),

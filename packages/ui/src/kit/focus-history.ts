@@ -1,3 +1,4 @@
+import { FOREIGN_PAGES } from '@pelmoria/contract'
 import { messageBoxBeside, writeIn } from './write-in'
 
 /** The part of a tool that hears keys other than text, such as a canvas. */
@@ -5,7 +6,7 @@ export const OWN_KEYS = '[data-own-keys]'
 /** A tool beside a conversation. */
 export const RAIL_TOOL = '[data-rail-tab]'
 /** Where the person writes, or works by key. */
-export const WRITABLE = `:read-write, iframe, controlledframe, ${OWN_KEYS}, ${OWN_KEYS} *`
+export const WRITABLE = `:read-write, ${FOREIGN_PAGES}, ${OWN_KEYS}, ${OWN_KEYS} *`
 
 const MOST_PLACES = 10
 

@@ -30,7 +30,6 @@ type FrameData = {
   key: string
   w: number
   h: number
-  src?: string
   selected: boolean
   /** Its page takes pointer input. */
   live: boolean
@@ -49,7 +48,6 @@ interface Options {
   movable: boolean
   importable: boolean
   reloads: ReadonlyMap<string, number>
-  src?: string
   isOwnStep?: IsOwnStep
 }
 
@@ -58,7 +56,7 @@ const DECK = sectionKey('deck', '')
 /** The sections, frames and cards of a scene, each parent before its children. */
 export const designNodes = (
   scene: Scene,
-  { mode, selected, interacting, movable, importable, reloads, src, isOwnStep }: Options,
+  { mode, selected, interacting, movable, importable, reloads, isOwnStep }: Options,
 ): (SectionNodeType | FrameNodeType)[] => {
   const sectionNode = (
     area: KeyedRect,
@@ -84,7 +82,7 @@ export const designNodes = (
       const { name: key, x, y, w, h } = box
       const live = mode !== 'view' || (key === selected && interacting)
       const reload = reloads.get(key)
-      const data = { frame, key, w, h, src, selected: key === selected, live, mode, reload, isOwnStep }
+      const data = { frame, key, w, h, selected: key === selected, live, mode, reload, isOwnStep }
       const labelled = { key: frameNodeId(key), x, y: y - LABEL_H, w, h: h + LABEL_H }
       return [{ ...fixedNode(labelled, parentOf(box)), type: 'frame', style: { pointerEvents: 'all' }, data }]
     })

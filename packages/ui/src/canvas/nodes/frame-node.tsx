@@ -17,7 +17,7 @@ const turnWheel = (page: HTMLElement, { dx, dy, zooms, x, y }: Extract<DesignMes
 
 /** A design frame or a design-system card: its label, and its running page. */
 export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
-  const { frame, key, w, h, src, selected, live, mode, reload, isOwnStep } = data
+  const { frame, key, w, h, selected, live, mode, reload, isOwnStep } = data
   const handlers = use(Handlers)
   const page = useRef<HTMLDivElement>(null)
   const { layers } = usePageLayers({
@@ -59,7 +59,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
         {layers.map((layer) => (
           <div key={layer.key} {...layer.box}>
             <DesignFrameView
-              {...{ src, mode, scale }}
+              {...{ mode, scale }}
               frame={layer.page}
               width={w}
               height={h}

@@ -8,7 +8,7 @@ import { APP_FRAME_COPY } from './texts'
 import { useAppView } from './use-app-view'
 import { ViewFrame, type ViewFrameProps } from './view-frame'
 
-type Props = { card: AppCard } & Pick<ViewFrameProps, 'onFollowUp' | 'onOpenLink' | 'src'>
+type Props = { card: AppCard } & Pick<ViewFrameProps, 'onFollowUp' | 'onOpenLink'>
 
 /** The result of a tool, in the view that its server brings for it. */
 export const AppFrame = (props: Props) => {

@@ -1,8 +1,6 @@
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { sandboxUrl } from '../cards/sandbox-url'
-import { useFrameActs } from '../cards/use-frame-acts'
-import { useFrameMessages } from '../cards/use-frame-messages'
+import { ForeignFrame, type ForeignPageRef } from '../../foreign-frame'
 import type { AppHost } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
 import { APP_FRAME_COPY } from './texts'
@@ -23,8 +21,6 @@ export interface ViewFrameProps {
   onOpenLink?: (address: string) => boolean
   /** The view has gone to another page, which nobody here knows. */
   onLeft: () => void
-  /** The page that runs the view. */
-  src?: string
 }
 
 /** Runs a view in a frame of its own, which reaches nothing but what the host does for it. */
@@ -37,18 +33,15 @@ export const ViewFrame = ({
   onFollowUp,
   onOpenLink,
   onLeft,
-  src = sandboxUrl(location, 'app-sandbox'),
 }: ViewFrameProps) => {
-  const frame = useRef<HTMLIFrameElement>(null)
-  const acts = useFrameActs(frame)
-  const loads = useRef(0)
+  const frame = useRef<ForeignPageRef>(null)
   const [calls] = useState(() => new CallLimit())
   const [height, setHeight] = useState(START_HEIGHT)
   const { server } = card
 
-  const post = useCallback((message: object) => frame.current?.contentWindow?.postMessage(message, '*'), [])
+  const post = useCallback((message: object) => frame.current?.post(message), [])
 
-  useFrameMessages(frame, (data) => {
+  const hear = (data: unknown) => {
     const host = {
       card,
       view,
@@ -63,12 +56,12 @@ export const ViewFrame = ({
         if (!onOpenLink?.(address)) window.open(address, '_blank', 'noopener,noreferrer')
       },
       followUp: onFollowUp,
-      takeAct: () => acts.take(),
+      takeAct: () => frame.current?.takeAct() === true,
       setDisplayMode: onDisplayMode,
       setHeight,
     }
     void hearView(data, host, calls)
-  })
+  }
 
   useEffect(() => {
     post(notice('ui/notifications/host-context-changed', { displayMode }))
@@ -82,17 +75,14 @@ export const ViewFrame = ({
   )
 
   return (
-    <iframe
+    <ForeignFrame
       ref={frame}
-      src={src}
-      title={APP_FRAME_COPY.label(card.title)}
+      name={APP_FRAME_COPY.label(card.title)}
+      page="app-sandbox"
       sandbox="allow-scripts allow-forms"
-      referrerPolicy="no-referrer"
-      onLoad={() => {
-        loads.current++
-        if (loads.current > OWN_LOADS) onLeft()
-      }}
-      className="block w-full"
+      loads={OWN_LOADS}
+      onLeft={onLeft}
+      onMessage={hear}
       style={{ height: displayMode === 'inline' ? height : '100%' }}
     />
   )

@@ -1,11 +1,9 @@
 import type { UiCard as Card } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
+import { ForeignFrame, type ForeignPageRef } from '../../foreign-frame'
 import { type CardTheme, cardTheme } from './card-theme'
 import { readFrameMessage } from './frame-message'
-import { sandboxUrl } from './sandbox-url'
 import { UI_CARD_COPY } from './texts'
-import { useFrameActs } from './use-frame-acts'
-import { useFrameMessages } from './use-frame-messages'
 
 const START_HEIGHT = 240
 
@@ -13,37 +11,31 @@ type Props = {
   card: Card
   /** Takes the words that the card offers for the message box, right after the person acted in it. */
   onFollowUp?: (text: string) => void
-  /** The page that runs the card. */
-  src?: string
 }
 
 /** An interactive card that an agent made. It runs in a frame of its own that reaches nothing else. */
-export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbox') }: Props) => {
-  const frame = useRef<HTMLIFrameElement>(null)
+export const UiCard = ({ card, onFollowUp }: Props) => {
+  const frame = useRef<ForeignPageRef>(null)
   const [height, setHeight] = useState(card.height ?? START_HEIGHT)
   const [theme, setTheme] = useState<CardTheme>()
-  // A new frame is the only way to a page whose reports can be believed again.
-  const [frameKey, setFrameKey] = useState(0)
-  const acts = useFrameActs(frame, () => setFrameKey(frameKey + 1))
 
-  useFrameMessages(frame, (data) => {
+  const hear = (data: unknown) => {
     const message = readFrameMessage(data)
     switch (message?.type) {
       case 'ready': {
         const theme = cardTheme()
         setTheme(theme)
         const { html, css = '', js = '' } = card
-        const render = { type: 'pelmoria-ui:render', html, css, js, theme }
-        frame.current?.contentWindow?.postMessage(render, '*')
+        frame.current?.post({ type: 'pelmoria-ui:render', html, css, js, theme })
         break
       }
       case 'height':
         setHeight(message.height)
         break
       case 'send':
-        if (acts.take()) onFollowUp?.(message.text)
+        if (frame.current?.takeAct()) onFollowUp?.(message.text)
     }
-  })
+  }
 
   return (
     <figure className="flex flex-col gap-1.5">
@@ -53,14 +45,11 @@ export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbo
         // The card keeps the colours that it began with, also when the page around it turns dark.
         style={{ background: theme?.['--bg'] }}
       >
-        <iframe
-          key={frameKey}
+        <ForeignFrame
           ref={frame}
-          src={src}
-          title={UI_CARD_COPY.label(card.title)}
-          sandbox="allow-scripts"
-          referrerPolicy="no-referrer"
-          className="block w-full"
+          name={UI_CARD_COPY.label(card.title)}
+          page="ui-sandbox"
+          onMessage={hear}
           style={{ height }}
         />
       </div>

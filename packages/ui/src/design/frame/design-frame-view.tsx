@@ -7,9 +7,7 @@ import {
   type SiteEmbed,
 } from '@pelmoria/contract'
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { guardTyping } from '../../chat/cards/guard-typing'
-import { sandboxUrl } from '../../chat/cards/sandbox-url'
-import { useFrameMessages } from '../../chat/cards/use-frame-messages'
+import { ForeignFrame, type ForeignPageRef, sandboxUrl } from '../../foreign-frame'
 import { pageKey } from './page-key'
 import { layable, readDesignMessage } from './read-message'
 import { SiteFrame } from './site-frame'
@@ -17,8 +15,6 @@ import { SiteFrame } from './site-frame'
 export type DesignFrameViewProps = {
   /** A `height` of null says that the host follows the page's "height" reports. */
   frame: { name: string; html: string; updatedAt: number; height?: number | null }
-  /** The address of the design sandbox page. */
-  src?: string
   /** The page is laid out at this size; scale the box around it to show it smaller. */
   width: number
   height: number
@@ -51,7 +47,6 @@ export type DesignFrameViewProps = {
 /** A page that an AI designed, in a frame that reaches nothing of the application. */
 export const DesignFrameView = ({
   frame,
-  src = sandboxUrl(location, 'design-sandbox'),
   width,
   height,
   live,
@@ -68,7 +63,7 @@ export const DesignFrameView = ({
   onCanvas = false,
   onMessage,
 }: DesignFrameViewProps) => {
-  const element = useRef<HTMLIFrameElement>(null)
+  const element = useRef<ForeignPageRef>(null)
   const content = useMemo(() => pageKey(frame.html), [frame.html])
   // A sandbox page is written once, so anything new needs a new element.
   const key = `${frame.name}:${frame.updatedAt}:${content}`
@@ -79,7 +74,7 @@ export const DesignFrameView = ({
   const reportedSelection = useRef<string>(undefined)
   const typing = useRef<Extract<DesignMessage, { type: 'typing' }>['words']>(null)
 
-  const post = (message: DesignHostMessage) => element.current?.contentWindow?.postMessage(message, '*')
+  const post = (message: DesignHostMessage) => element.current?.post(message)
 
   const sendSettings = () => {
     post({ type: 'pelmoria-design:mode', mode })
@@ -92,7 +87,7 @@ export const DesignFrameView = ({
     if (scale !== undefined) post({ type: 'pelmoria-design:scale', scale })
   }
 
-  useFrameMessages(element, (data) => {
+  const hear = (data: unknown) => {
     const message = readDesignMessage(data)
     if (!message) return
     switch (message.type) {
@@ -119,26 +114,18 @@ export const DesignFrameView = ({
         break
       case 'embeds': {
         // In the desktop's window the sandbox pages have an origin of their own.
-        const sandboxOrigin = new URL(src, location.href).origin
+        const sandboxOrigin = new URL(sandboxUrl('design-sandbox'), location.href).origin
         setSites({ content, items: layable(layable(message.items, location.origin), sandboxOrigin) })
       }
     }
     onMessage?.(message)
-  })
+  }
 
   // A page that goes while words are typed in it cannot propose them any more.
   const proposeLastWords = useEffectEvent(() => {
     if (typing.current) onMessage?.({ type: 'edit', ...typing.current })
   })
   useEffect(() => () => proposeLastWords(), [])
-
-  // A page that is only looked at could otherwise catch what the person types beside it.
-  const tookFocus = useEffectEvent(() => !live && document.activeElement === element.current)
-  useEffect(() => {
-    const listening = new AbortController()
-    guardTyping(() => tookFocus(), listening.signal)
-    return () => listening.abort()
-  }, [])
 
   useOnChange(JSON.stringify([mode, step, pins]), sendSettings)
   useOnChange(select?.join(), () => {
@@ -162,24 +149,21 @@ export const DesignFrameView = ({
   })
 
   const page = (
-    <iframe
+    <ForeignFrame
       key={key}
       ref={element}
-      title={frame.name}
-      src={src}
-      sandbox="allow-scripts"
-      referrerPolicy="no-referrer"
-      tabIndex={live ? undefined : -1}
+      name={frame.name}
+      page="design-sandbox"
+      live={live}
+      still={!onMessage}
+      onMessage={hear}
       style={{
-        display: 'block',
-        border: 0,
         width,
         // A page is at least as high as its frame, so one that has become shorter must start low.
         height: autoHeight && measuredKey !== key ? DESIGN_VIEW_HEIGHT : height,
         // The page looks as it would by itself, whatever the application's theme.
         colorScheme: 'light',
         background: 'Canvas',
-        pointerEvents: live ? 'auto' : 'none',
         ...style,
       }}
     />
@@ -195,7 +179,6 @@ export const DesignFrameView = ({
           // biome-ignore lint/suspicious/noArrayIndexKey: a page may embed the same address twice
           key={`${place}:${site.url}`}
           site={site}
-          src={src.replace(/design-sandbox\.html$/, 'site-sandbox.html')}
           touchable={mode === 'view'}
         />
       ))}

@@ -1,43 +1,32 @@
 import { fields, type SiteEmbed } from '@pelmoria/contract'
 import { useRef } from 'react'
-import { useFrameMessages } from '../../chat/cards/use-frame-messages'
+import { ForeignFrame, type ForeignPageRef } from '../../foreign-frame'
 
-type Props = {
-  site: SiteEmbed
-  /** The address of the site sandbox page. */
-  src: string
-  touchable: boolean
-}
+type Props = { site: SiteEmbed; touchable: boolean }
 
 /** A live website over its place in a design page. Inside the design's own frame it could not run. */
-export const SiteFrame = ({ site, src, touchable }: Props) => {
-  const frame = useRef<HTMLIFrameElement>(null)
-
-  useFrameMessages(frame, (data) => {
-    const { source, type } = fields(data)
-    if (source !== 'pelmoria-site' || type !== 'ready') return
-    frame.current?.contentWindow?.postMessage({ type: 'pelmoria-site:open', url: site.url }, '*')
-  })
-
+export const SiteFrame = ({ site, touchable }: Props) => {
+  const frame = useRef<ForeignPageRef>(null)
   return (
-    <iframe
+    <ForeignFrame
       ref={frame}
-      title={site.url}
-      src={src}
+      name={site.url}
+      page="site-sandbox"
       sandbox="allow-scripts allow-same-origin"
-      allow=""
-      referrerPolicy="no-referrer"
-      tabIndex={touchable ? undefined : -1}
+      live={touchable}
+      onMessage={(data) => {
+        const { source, type } = fields(data)
+        if (source !== 'pelmoria-site' || type !== 'ready') return
+        frame.current?.post({ type: 'pelmoria-site:open', url: site.url })
+      }}
       style={{
         position: 'absolute',
         left: site.x,
         top: site.y,
         width: site.w,
         height: site.h,
-        border: 0,
         // A frame is transparent only in the colour scheme of its page.
         colorScheme: 'light',
-        pointerEvents: touchable ? 'auto' : 'none',
       }}
     />
   )

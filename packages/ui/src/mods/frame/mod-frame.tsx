@@ -1,10 +1,8 @@
 import type { ModData, ModInfo, ModPlace } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { cardTheme } from '../../chat/cards/card-theme'
-import { sandboxUrl } from '../../chat/cards/sandbox-url'
-import { useFrameActs } from '../../chat/cards/use-frame-acts'
-import { useFrameMessages } from '../../chat/cards/use-frame-messages'
 import { draftKeyOf } from '../../chat/composer/draft-key'
+import { ForeignFrame, type ForeignPageRef } from '../../foreign-frame'
 import { classes, tooltip } from '../../kit'
 import type { ModHost } from '../mod-host'
 import { placeOf } from '../placed'
@@ -13,9 +11,6 @@ import { followModData } from './follow-mod-data'
 import { LinkQuestion } from './link-question'
 import { readModMessage } from './mod-message'
 import { notifyAllowed } from './notify-spacing'
-
-/** No same origin, forms, pop-ups or top navigation. */
-const MOD_FRAME_SANDBOX = 'allow-scripts'
 
 const FRAME_CLASS: Record<ModPlace, string> = {
   tab: 'min-h-0 w-full flex-1',
@@ -52,48 +47,46 @@ export const ModFrame = (props: Props) => {
 
 /** The life of one frame element. */
 const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }) => {
-  const frame = useRef<HTMLIFrameElement>(null)
+  const frame = useRef<ForeignPageRef>(null)
   const [background, setBackground] = useState<string>()
   const [link, setLink] = useState<string>()
-  const [loads, setLoads] = useState(0)
+  const [left, setLeft] = useState(false)
   const place = placeOf(mod)
-  const acts = useFrameActs(frame)
-  const ready = background !== undefined
 
-  useEffect(() => {
-    if (ready && data) frame.current?.contentWindow?.postMessage({ type: 'pelmoria-mod:data', data }, '*')
-  }, [ready, data])
+  const pushData = useEffectEvent(() => {
+    if (background !== undefined && data) frame.current?.post({ type: 'pelmoria-mod:data', data })
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new record is pushed
+  useEffect(() => pushData(), [data])
 
-  useFrameMessages(frame, (sent) => {
+  const hear = (sent: unknown) => {
     const message = readModMessage(sent)
     if (message?.type === 'ready') {
       const { html, css = '', js = '' } = mod
       const theme = cardTheme()
-      frame.current?.contentWindow?.postMessage(
-        { type: 'pelmoria-mod:render', html, css, js, theme, place },
-        '*',
-      )
+      frame.current?.post({ type: 'pelmoria-mod:render', html, css, js, theme, place })
+      if (data) frame.current?.post({ type: 'pelmoria-mod:data', data })
       setBackground(theme['--bg'])
     } else if (place === 'toast') {
       if (message?.type === 'notify' && notifyAllowed(draftKeyOf(host.client, host.sessionKey), mod.id))
         onNotify?.(message.text)
     } else if (message?.type === 'send') {
       // Unasked, the words would replace those that the person is typing, and be sent by the next Enter.
-      if (acts.take()) host.onSend?.(message.text)
+      if (frame.current?.takeAct()) host.onSend?.(message.text)
     } else if (message?.type === 'open') {
       const { target } = message
       if (target.kind === 'doc') host.onOpenDoc?.(target.name)
       else if (host.onOpenUrl) setLink((asked) => asked ?? target.url)
     }
-  })
+  }
 
   const answerLink = (open: boolean) => {
     if (open && link) host.onOpenUrl?.(link)
     setLink(undefined)
   }
 
-  // A second load means that the mod has moved its frame to another page, which must get no data.
-  if (loads > 1) {
+  // The other page must get no data.
+  if (left) {
     return (
       <p
         {...tooltip(MOD_COPY.stopped)}
@@ -109,15 +102,15 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
   return (
     <>
       {link && <LinkQuestion url={link} place={place} onAnswer={answerLink} />}
-      <iframe
+      <ForeignFrame
         ref={frame}
-        src={sandboxUrl(location, 'mod-sandbox')}
-        title={MOD_COPY.frame(mod.name)}
-        sandbox={MOD_FRAME_SANDBOX}
-        referrerPolicy="no-referrer"
+        name={MOD_COPY.frame(mod.name)}
+        page="mod-sandbox"
+        loads={1}
+        onLeft={() => setLeft(true)}
+        onMessage={hear}
         inert={place === 'toast'}
-        onLoad={() => setLoads((count) => count + 1)}
-        className={classes('block', FRAME_CLASS[place])}
+        className={FRAME_CLASS[place]}
         // The mod keeps the colours that it began with, also when the page around it turns dark.
         style={{ background }}
       />

@@ -1,8 +1,9 @@
 import type { DeckView, DesignFrame, EngineClient } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
+import { useNear } from '../../kit'
 import { useSize } from '../editor/use-size'
-import { Lru, readFrames, StillSlide, useNear } from '../store'
+import { Lru, readFrames, StillSlide } from '../store'
 
 const KEPT_FIRSTS = 24
 

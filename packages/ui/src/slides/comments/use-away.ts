@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { foreignFrameHasFocus } from '../../kit'
 
 /** Closes a pop-up on a press outside it. A press on its `toggle` is left to that button. */
 export const useAway = (
@@ -12,7 +13,7 @@ export const useAway = (
     close()
   })
   // A press into a slide's frame is seen here only as the focus going there.
-  const blurred = useEffectEvent(() => document.activeElement instanceof HTMLIFrameElement && close())
+  const blurred = useEffectEvent(() => foreignFrameHasFocus() && close())
   useEffect(() => {
     if (!open) return
     const listening = new AbortController()

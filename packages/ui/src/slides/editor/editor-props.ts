@@ -20,7 +20,6 @@ export interface SlideEditorProps {
   /** The store's frames; never empty. */
   slides: readonly DesignFrame[]
   current: string | undefined
-  src?: string
   mode: EditorMode
   /** The host is carrying out a slide action, a reorder or an export. */
   busy: boolean

@@ -23,7 +23,7 @@ const TEXT_FIELD = 'textarea, input, select, [contenteditable]'
 
 /** One open deck: its slides in a strip, the current one on a stage with its notes, and the properties panel. */
 export const SlideEditor = (props: SlideEditorProps) => {
-  const { deck, store, slides, src, mode, busy, onPick, onMode } = props
+  const { deck, store, slides, mode, busy, onPick, onMode } = props
   const editor = useSize<HTMLElement>()
   const [stripChoice, setStripChoice] = useState<StripChoice>()
   const [panelChoice, setPanelOpen] = useState<boolean>()
@@ -180,7 +180,6 @@ export const SlideEditor = (props: SlideEditorProps) => {
           store={store}
           slides={actions.order}
           current={name}
-          src={src}
           busy={busy}
           reordered={actions.reordered}
           arrowsTaken={editing.items.length > 0}
@@ -202,7 +201,6 @@ export const SlideEditor = (props: SlideEditorProps) => {
           <SlideStage
             {...editing.frame}
             page={page}
-            src={src}
             mode={mode}
             pins={comments.pins}
             isOwnStep={store.ownSteps.isStep}
@@ -261,7 +259,6 @@ export const SlideEditor = (props: SlideEditorProps) => {
         <SlidePopups
           popup={popup}
           slides={slides}
-          src={src}
           onLayouts={props.onLayouts}
           onAct={act}
           onChange={setPopup}

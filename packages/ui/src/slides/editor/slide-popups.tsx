@@ -28,7 +28,6 @@ export const menuAt = (name: string, point: { x: number; y: number }, editor: DO
 interface Props {
   popup: SlidePopup
   slides: readonly DesignFrame[]
-  src?: string
   onLayouts(): Promise<DeckLayout[]>
   onAct(action: SlideAction): void
   onChange(popup: SlidePopup | undefined): void
@@ -102,17 +101,7 @@ const MenuRow = ({ keys, children, ...item }: ComponentProps<typeof MenuItem> & 
   </MenuItem>
 )
 
-const LayoutPicker = ({
-  after,
-  above,
-  x,
-  y,
-  slides,
-  src,
-  onLayouts,
-  onAct,
-  onChange,
-}: PopupProps<'layouts'>) => {
+const LayoutPicker = ({ after, above, x, y, slides, onLayouts, onAct, onChange }: PopupProps<'layouts'>) => {
   const [layouts, setLayouts] = useState<DeckLayout[]>()
   const load = useEffectEvent(onLayouts)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever changed the slides may have added a layout
@@ -152,7 +141,7 @@ const LayoutPicker = ({
             size={layout}
             onPick={() => onAct({ kind: 'add', after, layout: layout.name })}
           >
-            <StillSlide frame={{ ...layout, updatedAt: 0 }} scale={LAYOUT_W / layout.width} src={src} />
+            <StillSlide frame={{ ...layout, updatedAt: 0 }} scale={LAYOUT_W / layout.width} />
           </LayoutTile>
         ))}
       </div>

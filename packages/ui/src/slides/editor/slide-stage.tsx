@@ -12,7 +12,7 @@ import { slideHeight } from '../store'
 import { fitScale, STAGE_PAD } from './measures'
 import { useSize } from './use-size'
 
-type FrameSettings = Pick<DesignFrameViewProps, 'src' | 'mode' | 'select' | 'nudge' | 'pins' | 'editText'>
+type FrameSettings = Pick<DesignFrameViewProps, 'mode' | 'select' | 'nudge' | 'pins' | 'editText'>
 
 interface Props extends FrameSettings {
   /** Absent while it is being read. */
@@ -34,7 +34,7 @@ interface Props extends FrameSettings {
 
 /** The current slide, live and as large as it fits. */
 export const SlideStage = (props: Props) => {
-  const { page, src, mode, select, nudge, pins, reload, editText, isOwnStep, isOther, onMessage } = props
+  const { page, mode, select, nudge, pins, reload, editText, isOwnStep, isOther, onMessage } = props
   const { waiting = <LoadingState />, still, pad = STAGE_PAD, children } = props
   const stage = useSize()
   const { layers, kept } = usePageLayers({
@@ -71,7 +71,6 @@ export const SlideStage = (props: Props) => {
                 {...(!covers && { select: kept ? undefined : select, pins, editText })}
                 nudge={nudge}
                 frame={{ ...frame, height: size.height }}
-                src={src}
                 mode={mode}
                 scale={scale}
                 live={touchable && !still}

@@ -12,7 +12,6 @@ interface Props {
   store: RemoteDeck
   slides: readonly DesignFrame[]
   current: string
-  src?: string
   folded: boolean
   thumb: number
   busy: boolean
@@ -111,7 +110,7 @@ export const SlideStrip = (props: Props) => {
   )
 }
 
-type ItemProps = Pick<Props, 'store' | 'current' | 'src' | 'folded' | 'thumb' | 'onPick'> &
+type ItemProps = Pick<Props, 'store' | 'current' | 'folded' | 'thumb' | 'onPick'> &
   Partial<Pick<Props, 'menuOf' | 'onMenu'>> & {
     slide: DesignFrame
     n: number
@@ -124,7 +123,6 @@ export const StripItem = ({
   store,
   slide,
   n,
-  src,
   folded,
   thumb,
   onPick,
@@ -173,14 +171,7 @@ export const StripItem = ({
           <span aria-hidden>{n}</span>
         ) : (
           <span aria-hidden className={classes('block', hidden && 'opacity-40')}>
-            <SlideThumbnail
-              frame={slide}
-              loaded={slide.html !== ''}
-              n={n}
-              src={src}
-              width={thumb}
-              hold={store.hold}
-            />
+            <SlideThumbnail frame={slide} loaded={slide.html !== ''} n={n} width={thumb} hold={store.hold} />
           </span>
         )}
       </button>

@@ -10,9 +10,9 @@ const TICK_MS = 1000
 const HEADING = 'text-sm font-medium text-muted-foreground'
 const PREVIEW_BOX = 'grid aspect-video w-full shrink-0 place-items-center overflow-hidden rounded-xl bg-muted'
 
-type PreviewProps = { frame: DesignFrame; src?: string; loaded?: boolean }
+type PreviewProps = { frame: DesignFrame; loaded?: boolean }
 
-const Preview = ({ frame, src, loaded }: PreviewProps) => {
+const Preview = ({ frame, loaded }: PreviewProps) => {
   const { ref, scale } = useFit(frame.width, slideHeight(frame))
   return (
     <div ref={ref} className={classes(PREVIEW_BOX, 'relative')}>
@@ -20,7 +20,7 @@ const Preview = ({ frame, src, loaded }: PreviewProps) => {
         className="absolute overflow-hidden bg-white"
         style={{ width: frame.width * scale, height: slideHeight(frame) * scale }}
       >
-        {loaded !== false && <StillSlide frame={frame} scale={scale} src={src} />}
+        {loaded !== false && <StillSlide frame={frame} scale={scale} />}
       </div>
     </div>
   )
@@ -43,7 +43,6 @@ const Clock = ({ since }: { since: number }) => {
 type Props = {
   next: DesignFrame | undefined
   nextLoaded?: boolean
-  src?: string
   notes: string
   /** When the clock was started. */
   since: number
@@ -52,14 +51,14 @@ type Props = {
 }
 
 /** What only the speaker sees: the next slide, the time and the notes. */
-export const PresenterColumn = ({ next, nextLoaded, src, notes, since, onRestart, className }: Props) => (
+export const PresenterColumn = ({ next, nextLoaded, notes, since, onRestart, className }: Props) => (
   <aside
     aria-label={COPY.presenter}
     className={classes('flex min-h-0 flex-col gap-2 bg-ground p-4', className)}
   >
     <h2 className={HEADING}>{COPY.nextSlide}</h2>
     {next ? (
-      <Preview frame={next} src={src} loaded={nextLoaded} />
+      <Preview frame={next} loaded={nextLoaded} />
     ) : (
       <p className={classes(PREVIEW_BOX, 'text-muted-foreground')}>{COPY.last}</p>
     )}

@@ -8,10 +8,10 @@ import { SLIDE_COPY as COPY } from './texts'
 import { useShow, useShowKeys } from './use-show'
 import { useSlideSync } from './use-slide-sync'
 
-type Props = { client: EngineClient; sessionKey: string; deck: string; shell?: DesktopShell; src?: string }
+type Props = { client: EngineClient; sessionKey: string; deck: string; shell?: DesktopShell }
 
 /** The whole page of the audience window: the slides alone, following the presenter. */
-export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) => {
+export const SlideAudience = ({ client, sessionKey, deck, shell }: Props) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [shown, setShown] = useState({ frames, slides: shownSlides(frames, deck) })
   const { slides } = shown
@@ -47,7 +47,7 @@ export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) =
   return (
     <main data-theme="dark" aria-label={COPY.audience} className="h-dvh bg-black">
       {heard && slides.length > 0 ? (
-        <Stage {...{ slides, index, src, onInfo }} step={position.step} loaded={isLoaded} />
+        <Stage {...{ slides, index, onInfo }} step={position.step} loaded={isLoaded} />
       ) : (
         <p role="status" className="grid size-full place-items-center text-xl text-muted-foreground">
           {empty ? COPY.audienceGone : COPY.audienceWaiting}

@@ -19,8 +19,6 @@ type SlidePresentProps = {
   /** The shown slides, in order. */
   slides: readonly DesignFrame[]
   start: number
-  /** The address of the design sandbox page. */
-  src?: string
   onClose: () => void
   /** Offers the audience window, and keeps it in step. */
   sync?: SlideSync
@@ -34,7 +32,6 @@ type SlidePresentProps = {
 export const SlidePresent = ({
   slides,
   start,
-  src,
   onClose,
   sync,
   mobile = false,
@@ -98,7 +95,7 @@ export const SlidePresent = ({
         <div className={classes('flex min-h-0 flex-1', mobile && 'flex-col')}>
           <div className="relative min-h-0 min-w-0 flex-2">
             <Stage
-              {...{ slides, index, src, loaded, onInfo }}
+              {...{ slides, index, loaded, onInfo }}
               step={position.step}
               onClick={mobile ? undefined : () => go(1)}
             />
@@ -119,7 +116,6 @@ export const SlidePresent = ({
               className={mobile ? 'flex-[0_0_60%]' : 'w-[34%] min-w-65'}
               next={next}
               nextLoaded={next && loaded?.(next.name)}
-              src={src}
               notes={info?.notes ?? ''}
               since={since}
               onRestart={() => setSince(Date.now())}

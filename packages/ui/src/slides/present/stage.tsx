@@ -19,7 +19,6 @@ type Props = {
   slides: readonly DesignFrame[]
   index: number
   step: number
-  src?: string
   loaded?: (name: string) => boolean
   onInfo: (name: string, steps: number, notes: string) => void
   onClick?: () => void
@@ -33,7 +32,7 @@ interface Move {
 }
 
 /** The current slide, fitted. The one before it and the two after it are loaded too, so that a move starts at once. */
-export const Stage = ({ slides, index, step, src, loaded, onInfo, onClick }: Props) => {
+export const Stage = ({ slides, index, step, loaded, onInfo, onClick }: Props) => {
   const shown = slides[index]
   const { ref, scale } = useFit(shown?.width ?? DEFAULT_DECK_SIZE[0], slideHeight(shown ?? { height: null }))
   const motionOk = useMotionOk()
@@ -87,7 +86,6 @@ export const Stage = ({ slides, index, step, src, loaded, onInfo, onClick }: Pro
             ) : (
               <DesignFrameView
                 frame={slide.height === null ? { ...slide, ...size } : slide}
-                src={src}
                 {...size}
                 live={false}
                 step={current ? step : at < index ? ALL : 0}

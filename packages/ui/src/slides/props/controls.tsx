@@ -1,6 +1,15 @@
 import type { SelectionItem } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Button, type ButtonProps, classes, fieldClass, keepsNumber, leavesWindow, tooltip } from '../../kit'
+import {
+  Button,
+  type ButtonProps,
+  classes,
+  fieldClass,
+  foreignFrameHasFocus,
+  keepsNumber,
+  leavesWindow,
+  tooltip,
+} from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -54,7 +63,7 @@ export const NumField = (props: NumFieldProps) => {
   }
   const commitLate = useEffectEvent(() => {
     // Whoever has gone back to the slide may have selected another element there.
-    if (document.activeElement instanceof HTMLIFrameElement) setTyped(undefined)
+    if (foreignFrameHasFocus()) setTyped(undefined)
     else commit()
   })
   useEffect(() => {
@@ -100,7 +109,7 @@ export const EditButton = ({ busy, onPress, ...button }: EditButtonProps) => {
   const press = () => setWaiting(!onPress())
   const pressLate = useEffectEvent(() => {
     // Whoever has gone on meanwhile may have selected another element.
-    if (document.activeElement instanceof HTMLIFrameElement || onPress()) setWaiting(false)
+    if (foreignFrameHasFocus() || onPress()) setWaiting(false)
   })
   useEffect(() => {
     if (waiting && !busy) pressLate()

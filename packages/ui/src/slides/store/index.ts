@@ -1,5 +1,4 @@
 export { Lru } from './lru'
-export { useNear } from './near-view'
 export { cachedPicture, pictureKey } from './pictures'
 export { readAllFrames, readFrames } from './read-frames'
 export { RETRY_MS, RemoteDeck } from './remote-deck'

@@ -9,15 +9,13 @@ export const slideHeight = ({ height }: Pick<DesignFrame, 'height'>): number => 
 type StillProps = {
   frame: Pick<DesignFrame, 'name' | 'html' | 'updatedAt' | 'width' | 'height'>
   scale: number
-  src?: string
 }
 
 /** A slide that takes no input, scaled from the top left corner of its parent, which should clip it. */
-export const StillSlide = ({ frame, scale, src }: StillProps) => (
+export const StillSlide = ({ frame, scale }: StillProps) => (
   <span inert className="block size-0">
     <DesignFrameView
       frame={{ ...frame, height: slideHeight(frame) }}
-      src={src}
       width={frame.width}
       height={slideHeight(frame)}
       live={false}

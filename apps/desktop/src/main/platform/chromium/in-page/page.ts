@@ -23,7 +23,7 @@ export interface Page {
 interface PageDocument {
   title: string
   visibilityState: string
-  activeElement: { tagName: string } | null
+  activeElement: { matches(selector: string): boolean } | null
   head: { append(element: object): void }
   body: { append(element: object): void }
   createElement(name: string): PageElement

@@ -1,4 +1,4 @@
-import { isBrowserKey, isReloadKey } from '@pelmoria/contract'
+import { FOREIGN_PAGES, isBrowserKey, isReloadKey } from '@pelmoria/contract'
 import type { PageBridge } from '../../desktop-platform'
 import { NOTICE_ORIGIN } from '../notice-page'
 import { pageChannels } from './channels'
@@ -28,8 +28,8 @@ export function pageScript(title: string, bridge: PageBridge<never>, bridgeData:
       tell({ type: 'document' })
       const notify = (${noticesThroughFrame})(globalThis, tell, '${NOTICE_ORIGIN}', ${showNotices})
       const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack, notify)
-      const tellState = (${reportState})(globalThis, tell)
-      ;(${reportUse})(globalThis, tell)
+      const tellState = (${reportState})(globalThis, tell, '${FOREIGN_PAGES}')
+      ;(${reportUse})(globalThis, tell, '${FOREIGN_PAGES}')
       const setMuted = (${soundSwitch})(globalThis)
       Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState, setMuted }) });
       (${keepPageInPlace})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});

@@ -2,14 +2,14 @@ import type { Tell } from './messages'
 import type { Page } from './page'
 
 /** Tells the process when the window's focus, size or visibility changes. Gives the way to tell it at once. */
-export function reportState(page: Page, tell: Tell): () => void {
+export function reportState(page: Page, tell: Tell, foreignPages: string): () => void {
   const { document } = page
   let frameWatch: ReturnType<typeof setInterval> | undefined
   const tellState = () => {
     clearInterval(frameWatch)
     const focused = document.hasFocus() && document.visibilityState === 'visible'
     // While a frame inside the page has the focus, the page is not told when the window loses it.
-    if (focused && ['IFRAME', 'CONTROLLEDFRAME'].includes(document.activeElement?.tagName ?? '')) {
+    if (focused && document.activeElement?.matches(foreignPages)) {
       frameWatch = setInterval(() => document.hasFocus() || tellState(), 500)
     }
     tell({ type: 'state', focused })
@@ -20,7 +20,7 @@ export function reportState(page: Page, tell: Tell): () => void {
 }
 
 /** Tells the process, once a minute at most, that the person uses the window, or a frame or a site inside it. */
-export function reportUse(page: Page, tell: Tell): void {
+export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
   const { document, navigator } = page
   let toldAt = Number.NEGATIVE_INFINITY
   const used = () => {
@@ -35,7 +35,7 @@ export function reportUse(page: Page, tell: Tell): void {
   page.addEventListener('focus', () => clearInterval(frameWatch))
   page.addEventListener('blur', () => {
     clearInterval(frameWatch)
-    if (!['IFRAME', 'CONTROLLEDFRAME'].includes(document.activeElement?.tagName ?? '')) return
+    if (!document.activeElement?.matches(foreignPages)) return
     frameWatch = setInterval(() => navigator.userActivation.isActive && used(), 4000)
   })
 }

@@ -1,3 +1,5 @@
+import { foreignFrameHasFocus } from '../kit/foreign-focus'
+
 /** A frame's grab for the focus may still be under way for so long after its activation was used up. */
 const GRAB_MS = 1000
 /** By then the frame has reported the click, if it was the person who moved the focus there. */
@@ -12,7 +14,7 @@ export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSign
 
   // Before the focus moves: a frame that hears of its loss first has the time to grab it back.
   const pressed = ({ target }: MouseEvent) => {
-    if (isTextField(target) && document.activeElement instanceof HTMLIFrameElement) consumeActivation()
+    if (isTextField(target) && foreignFrameHasFocus()) consumeActivation()
   }
   const focused = ({ target }: FocusEvent) => {
     guarded = undefined

@@ -1,11 +1,8 @@
 /** The pages that run what comes from elsewhere. */
-type SandboxPage = 'ui-sandbox' | 'mod-sandbox' | 'app-sandbox' | 'design-sandbox'
+export type SandboxPage = 'ui-sandbox' | 'mod-sandbox' | 'app-sandbox' | 'design-sandbox' | 'site-sandbox'
 
 /** Where such a page is. In the desktop's window it must not belong to the application's own pages. */
-export const sandboxUrl = (
-  { protocol, href }: Pick<Location, 'protocol' | 'href'>,
-  page: SandboxPage,
-): string => {
+export const sandboxUrl = (page: SandboxPage, { protocol, href } = location): string => {
   if (protocol === 'isolated-app:') return `https://sandbox.pelmoria.internal/${page}.html`
   return protocol === 'file:' ? new URL(`${page}.html`, href).href : `/${page}.html`
 }

@@ -1,0 +1,160 @@
+import { fields } from '@pelmoria/contract'
+import { FrameActs } from './frame-acts'
+import { guardTyping } from './guard-typing'
+import { type SandboxPage, sandboxUrl } from './sandbox-url'
+
+/** Why the window no longer shows a page: it sends more than anyone can hear, or it hangs or has crashed. */
+export type Trouble = 'floods' | 'silent'
+
+export interface PageHost {
+  /** For assistive technology. */
+  name: string
+  page: SandboxPage
+  sandbox: string
+  /** How often the frame loads before its page counts as gone elsewhere. */
+  loads: number
+  /** The person can work in the page. */
+  isLive(): boolean
+  onMessage(data: unknown): void
+  /** The frame shows another page than the one that was put into it. */
+  onLeft(): void
+  onTrouble(trouble?: Trouble): void
+}
+
+/** A page that is being dragged in sends a few messages for each picture that the screen draws. */
+const MESSAGES_AT_ONCE = 1000
+const MESSAGES_PER_MS = 0.3
+
+const PING_MS = 4000
+/** By then the person is told. A page full of large scripts may be busy for some seconds as it opens. */
+const MISSED_PINGS = 3
+/** By then the frame goes, or its endless loop would keep a processor core busy. */
+const LAST_PING = 10
+
+/** A page of somebody else, in a frame that no other page can find, and the watch over what it does to the window. */
+export class ForeignPage {
+  readonly #frame = document.createElement('iframe')
+  readonly #acts = new FrameActs()
+  #secret: unknown
+  #answers: MessagePort | undefined
+  #missed = 0
+  #messages = 0
+  #heardAt = 0
+
+  constructor(
+    private readonly box: HTMLElement,
+    private readonly host: PageHost,
+  ) {
+    Object.assign(this.#frame, { ariaLabel: host.name, referrerPolicy: 'no-referrer' })
+    this.#frame.sandbox.value = host.sandbox
+    this.#frame.src = sandboxUrl(host.page)
+    this.#frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
+    let loads = 0
+    this.#frame.onload = () => ++loads > host.loads && host.onLeft()
+    // Frames in the document are in `top[0]`, `top[1]`, … of each other. The slot shows what stands in for the page.
+    const root = box.attachShadow({ mode: 'closed', delegatesFocus: true })
+    pages.add(this)
+    watching ??= watch()
+    root.append(document.createElement('slot'), this.#frame)
+  }
+
+  close(): void {
+    pages.delete(this)
+    if (pages.size > 0) return
+    watching?.abort()
+    watching = undefined
+  }
+
+  post(message: object): void {
+    this.#frame.contentWindow?.postMessage(message, '*')
+  }
+
+  /** Whether the person has just acted in the page, as its own script reports (sandbox/report-acts.ts). */
+  takeAct(): boolean {
+    return this.#acts.take()
+  }
+
+  /** The person has turned to something outside the page. */
+  leave(): void {
+    this.#acts.leave()
+  }
+
+  get tookFocusUninvited(): boolean {
+    if (document.activeElement !== this.box) return false
+    return !this.host.isLive() || (this.#secret !== undefined && !this.#acts.entered)
+  }
+
+  isIn(frame: Window): boolean {
+    return frame === this.#frame.contentWindow
+  }
+
+  /** Hears a message of the page, or of a frame inside it. */
+  hear(event: MessageEvent): void {
+    const now = performance.now()
+    this.#messages = Math.max(0, this.#messages - (now - this.#heardAt) * MESSAGES_PER_MS) + 1
+    this.#heardAt = now
+    if (this.#messages > MESSAGES_AT_ONCE) {
+      this.#frame.remove()
+      this.host.onTrouble('floods')
+    } else if (this.isIn(event.source as Window)) {
+      this.#read(event)
+      this.#messages += performance.now() - now // One of many megabytes counts for many.
+    }
+  }
+
+  #read({ data, ports }: MessageEvent): void {
+    const { source, secret, type, key } = fields(data)
+    if (source === 'pelmoria-alive') {
+      if (this.#answers || !ports[0]) return
+      this.#answers = ports[0]
+      this.#answers.onmessage = () => {
+        if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
+        this.#missed = 0
+      }
+    } else if (source !== 'pelmoria-acts') this.host.onMessage(data)
+    else if (type === 'hello') {
+      // Only the first greeting is surely that of the page. A later one comes from a page loaded anew, or from its script.
+      if (this.#secret === undefined) this.#secret = secret
+      else this.host.onLeft()
+    } else if (secret === this.#secret) {
+      this.#acts.hear(type, key)
+      if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
+    }
+  }
+
+  ping(): void {
+    if (!this.#answers) return
+    this.#missed++
+    if (this.#missed === MISSED_PINGS) this.host.onTrouble('silent')
+    if (this.#missed === LAST_PING) this.#frame.remove()
+    this.#answers.postMessage(null)
+  }
+}
+
+/** Those of this window. */
+const pages = new Set<ForeignPage>()
+let watching: AbortController | undefined
+
+const each = (act: (page: ForeignPage) => void) => {
+  for (const page of pages) act(page)
+}
+
+/** Listens once for all pages, since a window may show dozens. */
+const watch = () => {
+  const watching = new AbortController()
+  const { signal } = watching
+  const capture = { capture: true, signal }
+  const hear = (event: MessageEvent) => {
+    // A site runs a frame deeper. What a removed frame has sent has no source any more.
+    let frame = event.source as Window | null
+    while (frame && frame.parent !== window && frame.parent !== frame) frame = frame.parent
+    if (frame) [...pages].find((page) => page.isIn(frame))?.hear(event)
+  }
+  addEventListener('message', hear, capture)
+  for (const type of ['pointerdown', 'keydown', 'compositionstart', 'focusin'])
+    addEventListener(type, () => each((page) => page.leave()), capture)
+  guardTyping(() => [...pages].some((page) => page.tookFocusUninvited), signal)
+  const pings = setInterval(() => each((page) => page.ping()), PING_MS)
+  signal.addEventListener('abort', () => clearInterval(pings))
+  return watching
+}
