@@ -1,5 +1,13 @@
-// Panning a canvas of 40 running design frames.
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+// A canvas of 40 running design frames: panning it, and the memory that it takes.
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -9,30 +17,71 @@ import { foreignFrame, pageIn } from '../test/support/foreign-frame'
 import { startInTeam } from '../test/support/team-application'
 
 const FRAMES = 40
+const SETTLED_MS = 10_000
+/** By then the designs out of sight have gone. */
+const RESTING_MS = 45_000
 
-const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
-const designs = path.join(folder, 'pelmoria', DESIGN_DIR)
-mkdirSync(designs, { recursive: true })
-const screens = Object.values(BAKERY_SCREENS)
-for (let n = 0; n < FRAMES; n++) {
-  const html = screens[n % screens.length]?.replace('group=빵 예약', `group=흐름 ${n % 5}`)
-  writeFileSync(path.join(designs, `${n}.html`), html ?? '')
+/** Nothing of a process that has just ended. */
+const readIfThere = (file: string): string => {
+  try {
+    return readFileSync(file, 'latin1')
+  } catch {
+    return ''
+  }
 }
-const started = await startInTeam(folder, { team: '빵집', person: '나', peers: [] })
-process.on('exit', () => {
-  started.application.killAll()
-  started.screen.close()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
-})
 
-const page = await started.application.page()
-page.setDefaultTimeout(60_000)
-await page.getByRole('tab', { name: '캔버스' }).click()
-await page.getByRole('button', { name: '넓게' }).click()
-for (let n = 0; n < FRAMES; n++)
-  await pageIn(foreignFrame(page, `${n}.html`))
-    .locator('h1')
-    .waitFor()
+const openCanvas = async (browserFlags?: string) => {
+  const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
+  const designs = path.join(folder, 'pelmoria', DESIGN_DIR)
+  mkdirSync(designs, { recursive: true })
+  const screens = Object.values(BAKERY_SCREENS)
+  for (let n = 0; n < FRAMES; n++) {
+    const html = screens[n % screens.length]?.replace('group=빵 예약', `group=흐름 ${n % 5}`)
+    writeFileSync(path.join(designs, `${n}.html`), html ?? '')
+  }
+  const { application, screen, close } = await startInTeam(
+    folder,
+    { team: '빵집', person: '나', peers: [] },
+    {},
+    { browserFlags },
+  )
+  process.on('exit', () => {
+    application.killAll()
+    screen.close()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  })
+
+  /** What the processes of the pages hold, each shared piece counted once. */
+  const memory = () =>
+    readdirSync('/proc')
+      .filter((id) => {
+        const command = readIfThere(`/proc/${id}/cmdline`)
+        return command.includes('--type=renderer') && command.includes(folder)
+      })
+      .map((id) => Number(/^Pss:\s*(\d+)/m.exec(readIfThere(`/proc/${id}/smaps_rollup`))?.[1] ?? 0))
+      .reduce((sum, kilobytes) => sum + kilobytes, 0)
+  const page = await application.page()
+  page.setDefaultTimeout(60_000)
+  await page.getByRole('tab', { name: '캔버스' }).click()
+  await page.getByRole('button', { name: '넓게' }).click()
+  for (let n = 0; n < FRAMES; n++)
+    await pageIn(foreignFrame(page, `${n}.html`))
+      .locator('h1')
+      .waitFor()
+  await pause(SETTLED_MS)
+  return { page, close, memory }
+}
+
+const canvas = await openCanvas()
+const { page } = canvas
+
+/** What the same window takes when its designs share a process. */
+const inOneProcess = openCanvas('--disable-features=IsolateSandboxedIframes').then(async (shared) => {
+  const memory = shared.memory()
+  await shared.close()
+  return memory
+})
+const percentOfOneProcess = async () => (canvas.memory() / (await inOneProcess)) * 100
 
 /** Turns the wheel once in every frame, along a loop that keeps the frames in view. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
@@ -49,6 +98,11 @@ const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
 })`
 
 export default {
+  'the memory of a window with 40 designs in sight, against one process for all of them': {
+    aim: 350,
+    unit: '%',
+    run: percentOfOneProcess,
+  },
   'the longest frame while a canvas of 40 frames is panned': {
     aim: 50,
     run: async () => {
@@ -57,6 +111,15 @@ export default {
       return page.evaluate<number>(LONGEST_PANNING_FRAME)
     },
   },
+  'the same some time after the person has turned to a few': {
+    aim: 200,
+    unit: '%',
+    run: async () => {
+      await page.getByText(/^0\.html/).dblclick()
+      await pause(RESTING_MS)
+      return percentOfOneProcess()
+    },
+  },
 }
 
-export const close = started.close
+export const close = canvas.close

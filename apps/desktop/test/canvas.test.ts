@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
+import type { DesignFrame } from '@pelmoria/contract'
 import { writeFiles } from '@pelmoria/engine/testing/mod-files'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -531,4 +532,28 @@ test('only the whiteboards are in the rail while the canvas is in its own window
   await away.getByRole('tab', { name: '화이트보드' }).click()
   await app.button('봄 행사 아이디어 · 6').waitFor()
   expect(await away.getByRole('radiogroup', { name: '캔버스 모드' }).count()).toBe(0)
+})
+
+test('a design that nobody has seen for long goes, and returns as high as it was', async () => {
+  const late = `<p>빵<script>setTimeout(() => { document.body.style.height = '3000px' }, 100)</script>`
+  const [a, b] = ['a.html', 'b.html'].map((name) =>
+    designFrame(name, late, { group: `흐름 ${name}`, height: null }),
+  ) as [DesignFrame, DesignFrame]
+  const page = await openCanvas(app, { frames: [a, b] })
+  const box = page.locator('[data-id="frame:b.html"]')
+  await expect.poll(() => box.evaluate(({ clientHeight }) => clientHeight)).toBeGreaterThan(3000)
+  await button(page, /^a.html/).click() // a selected one stays
+  await page.clock.install()
+  await page.locator('.canvas-view').hover()
+  await page.mouse.wheel(5000, 0)
+  await page.clock.runFor(1000)
+  await page.clock.fastForward(31_000)
+  await designIn(page, b.name).waitFor({ state: 'detached' })
+  expect(await designIn(page, a.name).count()).toBe(1)
+
+  await box.evaluate((element) => new ResizeObserver(() => element.append('|')).observe(element))
+  await page.mouse.wheel(-5000, 0)
+  await pageIn(designIn(page, b.name)).getByText('빵').waitFor()
+  await page.clock.runFor(2000)
+  expect((await box.textContent())?.match(/\|/g)).toHaveLength(1) // as it began to be observed
 })

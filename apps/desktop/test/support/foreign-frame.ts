@@ -1,5 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Frame, FrameLocator, Locator, Page } from 'playwright-core'
-import { vi } from 'vitest'
 
 /** The box of a `ForeignFrame`, of that name or any. */
 export const foreignFrame = (place: Page | Locator, name?: string): Locator =>
@@ -15,8 +15,9 @@ const frameIn = async (box: Locator): Promise<Frame> => {
   const frames = box.page().mainFrame().childFrames()
   const checks = frames.map((frame) => isInBox(frame).catch(() => false)) // one that has just gone
   const frame = frames[(await Promise.all(checks)).indexOf(true)]
-  if (!frame) throw new Error('The box has no frame.')
-  return frame
+  if (frame) return frame
+  await pause(20)
+  return frameIn(box)
 }
 
 /** What gives another locator, without looking at the page yet. */
@@ -26,7 +27,7 @@ const NARROWS = /^(locator|frameLocator|contentFrame|getBy\w+|first|last|nth|fil
 export const pageIn = (box: Locator): FrameLocator => {
   type Find = (frame: Frame) => Record<string, (...args: unknown[]) => object>
   const act = async (find: Find, name: string, args: unknown[]): Promise<unknown> => {
-    const frame = await vi.waitFor(() => frameIn(box), { timeout: 20_000 })
+    const frame = await frameIn(box)
     try {
       return await find(frame)[name]?.(...args)
     } catch (error) {

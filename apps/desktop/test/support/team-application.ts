@@ -2,11 +2,16 @@ import { copyFileSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { managedBin, networkHome } from '@pelmoria/engine/basics'
 import { changeSettings, NETWORK_PROGRAM, type NetworkSettings, serve } from '@pelmoria/stand-ins/network'
-import { StartedApplication } from './started-application'
+import { type ApplicationOptions, StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
 /** The started application on a screen of its own, in a team on the stand-in daemon. The folder is its home. */
-export const startInTeam = async (folder: string, team: NetworkSettings, env: NodeJS.ProcessEnv = {}) => {
+export const startInTeam = async (
+  folder: string,
+  team: NetworkSettings,
+  env: NodeJS.ProcessEnv = {},
+  options?: ApplicationOptions,
+) => {
   const bin = managedBin(folder, process.platform)
   const home = networkHome(folder, {})
   mkdirSync(path.dirname(bin), { recursive: true })
@@ -14,14 +19,15 @@ export const startInTeam = async (folder: string, team: NetworkSettings, env: No
   changeSettings(home, team)
   const daemon = await serve([home])
   const screen = await VirtualScreen.open()
-  const application = new StartedApplication(folder, {
+  const ownEnv = {
     ...process.env,
     ...env,
     HOME: folder,
     DISPLAY: screen.display,
     WAYLAND_DISPLAY: undefined,
     DBUS_SESSION_BUS_ADDRESS: undefined,
-  })
+  }
+  const application = new StartedApplication(folder, ownEnv, options)
   const close = async () => {
     application.killAll()
     await application.ended

@@ -49,7 +49,7 @@ const SETTINGS: ReactFlowProps = {
   disableKeyboardA11y: true,
   // A picked group would cover its notes.
   elevateNodesOnSelect: false,
-  // Frames out of sight keep running.
+  // Frames out of sight keep running for a while: see `useRest`.
   onlyRenderVisibleElements: false,
   proOptions: { hideAttribution: true },
 }

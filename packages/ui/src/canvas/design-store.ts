@@ -20,6 +20,9 @@ interface Designs {
   reloads: ReadonlyMap<string, number>
 }
 
+/** Between two layouts of the canvas for new heights. */
+const LAYOUT_MS = 100
+
 const versionOf = ({ name, updatedAt }: DesignFrame) => `${name}\n${updatedAt}`
 
 const moveToTop = (stack: Set<string>, name: string) => {
@@ -36,6 +39,9 @@ export class DesignStore extends PageStore<Designs> {
   private readonly ownSteps = new OwnSteps()
   readonly isOwnStep = this.ownSteps.isStep
   private readonly turns = new EditTurns()
+  /** Heights since the last layout. */
+  private readonly reported = new Map<string, number>()
+  private layout: ReturnType<typeof setTimeout> | undefined
   private reloadFrames = async () => {}
   /** The pages of the last listing, by the engine's marks. */
   private pages: ReadonlyMap<string, string> = new Map()
@@ -61,9 +67,16 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
+  /** Takes effect together with others: each lays the canvas out anew, and a page may report without end. */
   setHeight(key: string, height: number): void {
-    const { heights } = this.state
-    if (heights.get(key) !== height) this.set({ heights: new Map(heights).set(key, height) })
+    this.reported.set(key, height)
+    this.layout ??= setTimeout(() => {
+      this.layout = undefined
+      const { heights } = this.state
+      const changed = [...this.reported].filter(([key, height]) => heights.get(key) !== height)
+      this.reported.clear()
+      if (changed.length > 0) this.set({ heights: new Map([...heights, ...changed]) })
+    }, LAYOUT_MS)
   }
 
   /** Whether this version came from the person's own edit. */

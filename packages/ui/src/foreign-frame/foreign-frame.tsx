@@ -18,6 +18,9 @@ export interface ForeignPageRef {
   takeAct(): boolean
 }
 
+/** The width in which the line about a trouble has its usual size. */
+const LINE_W = 640
+
 type Props = Pick<PageHost, 'name' | 'page' | 'onMessage'> &
   Partial<Pick<PageHost, 'sandbox' | 'loads' | 'onLeft'>> &
   HTMLAttributes<HTMLDivElement> & {
@@ -49,7 +52,7 @@ export const ForeignFrame = ({
   const element = useRef<HTMLDivElement>(null)
   const shown = useRef<ForeignPage>(null)
   const [life, setLife] = useState(0)
-  const [trouble, setTrouble] = useState<Trouble>()
+  const [trouble, setTrouble] = useState<{ kind: Trouble; zoom: number }>()
   const restart = () => {
     setTrouble(undefined)
     setLife((count) => count + 1)
@@ -62,7 +65,11 @@ export const ForeignFrame = ({
     isLive: useEffectEvent(() => live),
     onMessage: useEffectEvent(onMessage),
     onLeft: useEffectEvent(onLeft ?? restart),
-    onTrouble: setTrouble,
+    onTrouble: useEffectEvent((kind?: Trouble) => {
+      // A slide is large, and shown smaller.
+      const zoom = Math.max(1, (element.current?.offsetWidth ?? 0) / LINE_W)
+      setTrouble(kind && { kind, zoom })
+    }),
   }
   // Before the browser goes on, so that the page cannot speak too early.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each life has an element of its own
@@ -72,11 +79,15 @@ export const ForeignFrame = ({
     shown.current = opened
     return () => opened.close()
   }, [life])
-  useImperativeHandle(ref, () => ({
-    post: (message) => shown.current?.post(message),
-    focus: () => element.current?.focus(),
-    takeAct: () => shown.current?.takeAct() === true,
-  }))
+  useImperativeHandle(
+    ref,
+    () => ({
+      post: (message) => shown.current?.post(message),
+      focus: () => element.current?.focus(),
+      takeAct: () => shown.current?.takeAct() === true,
+    }),
+    [],
+  )
 
   return (
     <div
@@ -90,11 +101,19 @@ export const ForeignFrame = ({
       {trouble && (
         <div
           role="alert"
+          style={{ zoom: trouble.zoom }}
           className="flex h-full flex-wrap content-center items-center justify-center gap-2 bg-background p-1 text-center text-foreground"
         >
-          <span className="min-w-0 truncate">{FOREIGN_FRAME_COPY.trouble[trouble](name)}</span>
+          <span className="min-w-0 truncate">{FOREIGN_FRAME_COPY.trouble[trouble.kind](name)}</span>
           {!still && (
-            <Button size="sm" className="pointer-events-auto" onClick={restart}>
+            <Button
+              size="sm"
+              className="pointer-events-auto"
+              onClick={(event) => {
+                event.stopPropagation() // In a show a click leads to the next slide.
+                restart()
+              }}
+            >
               {FOREIGN_FRAME_COPY.reload}
             </Button>
           )}

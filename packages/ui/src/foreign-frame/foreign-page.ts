@@ -95,14 +95,16 @@ export class ForeignPage {
     this.#heardAt = now
     if (this.#messages > MESSAGES_AT_ONCE) {
       this.#frame.remove()
+      this.#answers = undefined
       this.host.onTrouble('floods')
     } else if (this.isIn(event.source as Window)) {
-      this.#read(event)
-      this.#messages += performance.now() - now // One of many megabytes counts for many.
+      const { data, ports } = event
+      this.#messages += performance.now() - now // One of many megabytes, which take long to unpack, counts for many.
+      this.#read(data, ports)
     }
   }
 
-  #read({ data, ports }: MessageEvent): void {
+  #read(data: unknown, ports: readonly MessagePort[]): void {
     const { source, secret, type, key } = fields(data)
     if (source === 'pelmoria-alive') {
       if (this.#answers || !ports[0]) return
@@ -116,7 +118,7 @@ export class ForeignPage {
       // Only the first greeting is surely that of the page. A later one comes from a page loaded anew, or from its script.
       if (this.#secret === undefined) this.#secret = secret
       else this.host.onLeft()
-    } else if (secret === this.#secret) {
+    } else if (this.#secret !== undefined && secret === this.#secret) {
       this.#acts.hear(type, key)
       if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
     }
@@ -150,7 +152,7 @@ const watch = () => {
     while (frame && frame.parent !== window && frame.parent !== frame) frame = frame.parent
     if (frame) [...pages].find((page) => page.isIn(frame))?.hear(event)
   }
-  addEventListener('message', hear, capture)
+  addEventListener('message', hear, { signal })
   for (const type of ['pointerdown', 'keydown', 'compositionstart', 'focusin'])
     addEventListener(type, () => each((page) => page.leave()), capture)
   guardTyping(() => [...pages].some((page) => page.tookFocusUninvited), signal)

@@ -1,11 +1,12 @@
 import type { DesignMessage } from '@pelmoria/contract'
 import { type NodeProps, useViewportStore } from '@xyflow/react'
-import { use, useRef } from 'react'
+import { use, useEffect, useRef, useState } from 'react'
 import { DesignFrameView, usePageLayers } from '../../design/frame'
-import { classes } from '../../kit'
+import { classes, useNear } from '../../kit'
 import { CANVAS_COPY } from '../texts'
 import type { FrameNodeType } from './design-nodes'
 import { Handlers } from './handlers'
+import { useRest } from './use-rest'
 
 /** Lets the canvas hear what its page reports as a turn of the wheel. */
 const turnWheel = (page: HTMLElement, { dx, dy, zooms, x, y }: Extract<DesignMessage, { type: 'wheel' }>) => {
@@ -19,7 +20,11 @@ const turnWheel = (page: HTMLElement, { dx, dy, zooms, x, y }: Extract<DesignMes
 export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
   const { frame, key, w, h, selected, live, mode, reload, isOwnStep } = data
   const handlers = use(Handlers)
-  const page = useRef<HTMLDivElement>(null)
+  const { ref: page, near } = useNear()
+  /** The person drags or types in the page. */
+  const [busy, setBusy] = useState(false)
+  // Each running page takes a process of its own, with some 15 MB.
+  const rests = useRest(near || selected || busy)
   const { layers } = usePageLayers({
     page: frame,
     edits: mode === 'edit',
@@ -27,6 +32,13 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
     isOwnStep,
     onMessage: (version, message) => handlers.current?.message(version, key, message),
   })
+  // Until its pictures have come, a page that returns is lower than its known height, and the layout would jump.
+  const returning = useRef<string>(undefined)
+  const version = layers.at(-1)?.key
+  useEffect(() => {
+    if (rests) returning.current = version
+  }, [rests, version])
+
   // Only a selected frame shows outlines and handles, so only that one follows the zoom.
   const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
   const pick = () => handlers.current?.pick(key)
@@ -56,7 +68,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
           selected && 'outline-3 outline-accent-text',
         )}
       >
-        {layers.map((layer) => (
+        {(rests ? [] : layers).map((layer) => (
           <div key={layer.key} {...layer.box}>
             <DesignFrameView
               {...{ mode, scale }}
@@ -66,8 +78,14 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
               live={live && layer.touchable}
               onCanvas
               onMessage={(message) => {
-                if (message.type !== 'wheel') layer.onMessage(message)
-                else if (live && page.current) turnWheel(page.current, message)
+                if (message.type === 'wheel') {
+                  if (live && page.current) turnWheel(page.current, message)
+                  return
+                }
+                if (message.type === 'busy' || message.type === 'ready')
+                  setBusy(message.type === 'busy' && message.busy)
+                if (message.type === 'deck') returning.current = undefined
+                if (message.type !== 'height' || returning.current !== layer.key) layer.onMessage(message)
               }}
             />
           </div>

@@ -25,6 +25,17 @@ export const UNUSED_FEATURES = [
   'PreconnectToSearch',
 ]
 
+const FEATURES = [
+  'IsolatedWebApps',
+  'IsolatedWebAppDevMode',
+  // Keeps a script in a frame from taking the focus, and with it the keys meant for the message box.
+  'BlockingFocusWithoutUserActivation',
+  // Asks for the person's accounts only where somebody has signed in.
+  'SkipListAccountsWithoutGaiaCookies',
+  // Gives each sandboxed frame a process of its own, so that one with an endless loop does not stop the others.
+  'IsolateSandboxedIframes:grouping/per-document',
+]
+
 /** The running browser program. It ends with this process, whose end closes the pipes. */
 export class BrowserProcess {
   readonly devtools: DevTools
@@ -113,9 +124,7 @@ export function browserFlags(
     '--remote-debugging-pipe',
     '--lang=ko',
     `--user-data-dir=${profile}`,
-    // The third keeps a script in a frame from taking the focus, and with it the keys meant for the message box. The
-    // last one asks for the person's accounts only where somebody has signed in.
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,BlockingFocusWithoutUserActivation,SkipListAccountsWithoutGaiaCookies',
+    `--enable-features=${FEATURES}`,
     `--disable-features=${disabled}`,
     `--host-resolver-rules=${Object.values(PAGE_HOSTS).map((host) => `MAP ${host}:80 127.0.0.1:${port}`)}`,
     // The browser then also outlives its last window.
