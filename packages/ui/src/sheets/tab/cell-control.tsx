@@ -1,19 +1,19 @@
-import { type ChangeEvent, type FocusEvent, useRef } from 'react'
+import type { ChangeEvent, FocusEvent } from 'react'
 import { leavesWindow } from '../../kit'
 import type { NumFormat } from '../file/cell-format'
 import { typed } from '../file/cell-text'
 import { SHEET_COPY } from '../texts'
-import type { Cursor } from './use-cursor'
+import type { CellStore } from './cell-store'
 
 interface ChoicesProps {
-  cursor: Cursor
+  cells: CellStore
   choices: string[]
   /** The cell's. */
   num: NumFormat | undefined
-  onChoose: (choice: string) => void
 }
 
-const Choices = ({ cursor: { ref, stored }, choices, num, onChoose }: ChoicesProps) => {
+const Choices = ({ cells, choices, num }: ChoicesProps) => {
+  const { ref, stored } = cells
   // A choice such as 10% is stored as 0.1.
   const value = typed(stored, num)
   const chosen = choices.find((choice) => typed(choice, num) === value) ?? stored
@@ -22,7 +22,7 @@ const Choices = ({ cursor: { ref, stored }, choices, num, onChoose }: ChoicesPro
       aria-label={SHEET_COPY.choose(ref)}
       tabIndex={-1}
       value={chosen}
-      onChange={(event) => onChoose(event.target.value)}
+      onChange={(event) => cells.store(event.target.value)}
     >
       {[...new Set(['', ...choices, chosen])].map((choice) => (
         // A stored value that is no choice is shown, but not offered.
@@ -45,25 +45,17 @@ interface Props extends Omit<ChoicesProps, 'choices'> {
  * a field that has the focus from the first key on.
  */
 export const CellControl = ({ choices, text, ...props }: Props) => {
-  const { ref, stored, edit, type, cancel, commit } = props.cursor
-  /** The entry was closed by a press outside the cells, such as on a format or on a card of the agent. */
-  const left = useRef(false)
+  const { cells } = props
+  const { ref, edit } = cells
   const change = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
     const isUndone = target.value === '' && (nativeEvent as InputEvent).inputType === 'historyUndo'
     // What the cell held before the entry is still there.
-    if (isUndone && edit?.isEntry) cancel()
-    else type('cell', target.value)
+    if (isUndone && edit?.isEntry) cells.cancel()
+    else cells.type('cell', target.value)
   }
   const leave = (event: FocusEvent) => {
-    if (leavesWindow(event) || event.relatedTarget?.matches('[data-formula-bar]')) return
-    left.current = edit?.place === 'cell' && isElsewhere(event)
-    commit('cell')
-  }
-  const comeBack = (event: FocusEvent) => {
-    // Who is led back goes on with the entry, and who presses the cell begins anew.
-    const isPressed = event.currentTarget.closest('[data-active]')?.matches(':active')
-    if (left.current && isElsewhere(event) && !isPressed) type('cell', stored)
-    left.current = false
+    const isInBar = event.relatedTarget?.matches('[data-formula-bar]')
+    if (!leavesWindow(event) && !isInBar) cells.leaveCell(isOutside(event))
   }
   return (
     <>
@@ -78,7 +70,7 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
         data-saves-on-leave
         value={edit?.text ?? ''}
         onChange={change}
-        onFocus={comeBack}
+        onFocus={(event) => cells.returnToCell(isOutside(event))}
         onBlur={leave}
       />
     </>
@@ -86,4 +78,4 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
 }
 
 /** Whether the focus goes out of the cells, or comes from there. */
-const isElsewhere = ({ relatedTarget }: FocusEvent) => !relatedTarget?.closest('[role=grid]')
+const isOutside = ({ relatedTarget }: FocusEvent) => !relatedTarget?.closest('[role=grid]')

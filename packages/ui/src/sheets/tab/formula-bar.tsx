@@ -2,22 +2,22 @@ import type { KeyboardEvent } from 'react'
 import { Button, fieldClass, IconButton, leavesWindow } from '../../kit'
 import { type CellFormat, NUM_FORMATS } from '../file/cell-format'
 import { SHEET_COPY } from '../texts'
-import { breakLine } from './use-cell-edit'
-import type { Cursor } from './use-cursor'
+import type { CellStore } from './cell-store'
+import { breakLine } from './use-grid-keys'
 
 interface Props {
-  cursor: Cursor
+  cells: CellStore
   /** The active cell's. */
   format: CellFormat
   onFormat: (change: CellFormat) => void
   onAsk?: () => void
 }
 
-export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
+export const FormulaBar = ({ cells, format, onFormat, onAsk }: Props) => {
   const keyDown = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && event.altKey) breakLine()
-    else if (event.key === 'Enter') cursor.move(0, 1)
-    else if (event.key === 'Escape') cursor.cancel()
+    else if (event.key === 'Enter') cells.move(0, 1)
+    else if (event.key === 'Escape') cells.cancel()
     else return
     event.preventDefault()
   }
@@ -28,19 +28,19 @@ export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
           aria-label={SHEET_COPY.selection}
           className="min-w-14 shrink-0 px-1 text-xs font-medium text-muted-foreground tabular-nums"
         >
-          {cursor.range}
+          {cells.range}
         </output>
         <input
           data-formula-bar
           aria-label={SHEET_COPY.content}
           autoComplete="off"
           spellCheck={false}
-          value={cursor.edit?.text ?? cursor.stored}
-          onFocus={() => cursor.type('bar')}
-          onChange={(event) => cursor.type('bar', event.target.value)}
+          value={cells.edit?.text ?? cells.stored}
+          onFocus={() => cells.type('bar')}
+          onChange={(event) => cells.type('bar', event.target.value)}
           onKeyDown={keyDown}
           data-saves-on-leave
-          onBlur={(event) => leavesWindow(event) || cursor.commit('bar')}
+          onBlur={(event) => leavesWindow(event) || cells.commit('bar')}
           className={fieldClass('w-0 flex-1')}
         />
       </div>

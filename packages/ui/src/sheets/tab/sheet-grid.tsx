@@ -6,17 +6,16 @@ import { display } from '../file/cell-format'
 import type { TabValues } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
 import type { TabRecord } from '../file/sheet-file'
-import type { CellChange } from '../file/sheet-op'
 import { cellKey, optionsAt, usedGrid } from '../file/tab-queries'
 import type { Move } from '../formula/formula-at'
 import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
+import type { CellStore } from './cell-store'
 import { GridCell } from './grid-cell'
 import type { PastedCell } from './pasted-cells'
 import { useClipboard } from './use-clipboard'
-import type { Cursor } from './use-cursor'
 import { useGridFocus } from './use-grid-focus'
 import { useGridKeys } from './use-grid-keys'
 import { type Column, NUMBERS_WIDTH, ROW_HEIGHT, useGridView } from './use-grid-view'
@@ -24,30 +23,28 @@ import { type Column, NUMBERS_WIDTH, ROW_HEIGHT, useGridView } from './use-grid-
 interface Props {
   tab: TabRecord
   valueAt: TabValues | undefined
-  cursor: Cursor
+  cells: CellStore
   fresh: ReadonlySet<string>
   /** A cell was pressed. */
   onSeen: (ref: string) => void
-  /** Stores a text in the active cell. */
-  onSet: (text: string) => void
-  /** Stores exact values. */
-  onPut: (cells: CellChange[]) => void
   /** With a move, the cells were cut from elsewhere in the file, and their tab is given as it was `before`. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void
 }
 
-export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, onPaste }: Props) => {
+export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props) => {
   const grid = useRef<HTMLDivElement>(null)
-  const { active, size, edit } = cursor
+  const { size, edit, area } = cells
+  const { active } = cells.selection
   const choices = edit ? undefined : optionsAt(tab, active)
   const { columns, rows, width, height } = useGridView(grid, tab, size, active)
-  const focusHandlers = useGridFocus(grid, tab.name, cursor, choices !== undefined)
+  const focusHandlers = useGridFocus(grid, tab.name, cells, choices !== undefined)
   const clear = () => {
-    const filled = [...tab.cells].filter(([, cell]) => inRange(cursor.area, cell))
-    if (filled.length > 0) onPut(filled.map(([ref, { value }]) => [ref, null, value]))
+    const filled = [...tab.cells].filter(([, cell]) => inRange(area, cell))
+    if (filled.length === 0) return
+    cells.apply({ op: 'put', tab: tab.name, cells: filled.map(([ref, { value }]) => [ref, null, value]) })
   }
-  const clipboardHandlers = useClipboard(tab, valueAt, cursor, onPaste, clear)
-  const keyDown = useGridKeys(cursor, () => onSet(''))
+  const clipboardHandlers = useClipboard(tab, valueAt, cells, onPaste, clear)
+  const keyDown = useGridKeys(cells)
 
   /** Whoever presses a row's number and then Delete means that row, not the cell that was active before. */
   const pressHeader = ({ target, pointerType }: PointerEvent) => {
@@ -57,8 +54,8 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
     const [right, bottom] = [Math.max(0, used.cols - 1), Math.max(0, used.rows - 1)]
     const row = Number(header.parentElement?.ariaRowIndex) - 2
     const col = Number(header.ariaColIndex) - 2
-    if (row >= 0) cursor.pressLine({ col: 0, row }, { col: right, row })
-    else if (col >= 0) cursor.pressLine({ col, row: 0 }, { col, row: bottom })
+    if (row >= 0) cells.pressLine({ col: 0, row }, { col: right, row })
+    else if (col >= 0) cells.pressLine({ col, row: 0 }, { col, row: bottom })
   }
 
   const isDragging = useRef(false)
@@ -67,39 +64,37 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
     const ref = refAt(event)
     const cell = parseRef(ref)
     if (!cell) return pressHeader(event)
-    if (ref === cursor.ref && edit?.place === 'cell') return cursor.type('cell')
-    if (cursor.point(cell, event.shiftKey)) return
     // Who looks for a menu goes on to copy the selected cells by key. The active one may be out of view.
-    if (event.button === 2 && !edit && inRange(cursor.area, cell)) {
+    if (event.button === 2 && !edit && inRange(area, cell)) {
       if (!grid.current?.contains(document.activeElement)) grid.current?.focus({ preventScroll: true })
       return
     }
-    cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
+    if (!cells.press(cell, event.shiftKey, event.pointerType === 'touch')) return
     onSeen(ref)
     isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
   }
   const drag = (event: PointerEvent) => {
     isDragging.current &&= event.buttons === 1 // Let go elsewhere, the button may mark a text by now.
     const cell = isDragging.current && parseRef(refAt(event))
-    if (cell) cursor.drag(cell)
+    if (cell) cells.drag(cell)
   }
   const release = (event: PointerEvent) => {
     const cell = parseRef(refAt(event))
-    if (cell && edit?.pointed) cursor.point(cell, true)
+    if (cell && edit?.pointed) cells.point(cell, true)
   }
   const keepFocus = (event: MouseEvent) => {
     if ((event.target as Element).closest('input, select')) return
     // A formula stays open while the person scrolls to its next cell.
     if (!refAt(event) && !edit?.text.startsWith('=')) {
       if (!grid.current?.contains(document.activeElement)) return
-      cursor.commit()
+      cells.commit()
     }
     event.preventDefault()
   }
   const openEdit = (event: MouseEvent) => {
-    if (edit || refAt(event) !== cursor.ref) return
-    cursor.type('cell')
-    cursor.askFocus()
+    if (edit || refAt(event) !== cells.ref) return
+    cells.type('cell')
+    cells.askFocus()
   }
 
   const cellAt = (row: number, column: Column) => {
@@ -107,7 +102,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
     const ref = refName(cell)
     const value = valueAt?.(cell.col, row) ?? null
     const format = formatAt(tab, cell)
-    const isActive = ref === cursor.ref
+    const isActive = ref === cells.ref
     const text = display(value, format)
     return (
       <GridCell
@@ -119,13 +114,9 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
         bold={format.bold}
         align={format.align}
         fill={format.fill}
-        selected={inRange(cursor.area, cell)}
+        selected={inRange(area, cell)}
         fresh={fresh.has(cellKey(tab.name, ref))}
-        control={
-          isActive && (
-            <CellControl cursor={cursor} choices={choices} text={text} num={format.num} onChoose={onSet} />
-          )
-        }
+        control={isActive && <CellControl cells={cells} choices={choices} text={text} num={format.num} />}
       />
     )
   }
@@ -162,7 +153,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
             </div>
           ))}
         </div>
-        {rows.map(([row, cells]) => (
+        {rows.map(([row, inRow]) => (
           <div
             key={row}
             role="row"
@@ -172,7 +163,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet, onPut, o
             <div role="rowheader" aria-colindex={1} style={{ width: NUMBERS_WIDTH }}>
               {row + 1}
             </div>
-            {cells.map((column) => cellAt(row, column))}
+            {inRow.map((column) => cellAt(row, column))}
           </div>
         ))}
       </div>

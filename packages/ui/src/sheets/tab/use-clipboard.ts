@@ -4,6 +4,7 @@ import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
 import { countsWithin, formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
 import type { Cell } from '../formula/refs'
+import type { CellStore } from './cell-store'
 import { copiedTable, copiedText } from './copied-text'
 import {
   cellsIn,
@@ -15,7 +16,6 @@ import {
   type Source,
 } from './pasted-cells'
 import { pastedText } from './pasted-text'
-import type { Cursor } from './use-cursor'
 
 /** A copy for other sheets, beside the one for other programs. */
 const EXACT_TYPE = 'application/x-pelmoria-cells'
@@ -35,7 +35,7 @@ interface Copied extends Source {
 export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
-  { area, range, ref, edit, file, isLine }: Cursor,
+  { area, range, ref, edit, file, selection }: CellStore,
   /** With a move, for cells that were cut from this file, and their tab as it was `before`. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void,
   clear: () => void,
@@ -112,7 +112,7 @@ export const useClipboard = (
       onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
     } else {
       // A table of a website that replaces a longer one must not come twice, nor a row in that of a wider tab.
-      const fills = (last && !isLine) || cells.length === 1
+      const fills = (last && !selection.isLine) || cells.length === 1
       onPaste(fills ? cornersIn(area, cells).flatMap(pastedAt) : cells)
     }
   }

@@ -1,12 +1,12 @@
 import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { leavesWindow } from '../../kit'
-import type { Cursor } from './use-cursor'
+import type { CellStore } from './cell-store'
 
 /** Keeps the active cell in view, and the focus in its input. Gives the grid's focus handlers. */
 export const useGridFocus = (
   grid: RefObject<HTMLElement | null>,
   tabName: string,
-  { file, ref, isCarried, isLine, edit, focusWish }: Cursor,
+  { file, ref, selection: { isCarried, isLine }, edit, focusWish }: CellStore,
   hasChoices: boolean,
 ) => {
   /** Stays true when the focused input is removed, which React does not report. */

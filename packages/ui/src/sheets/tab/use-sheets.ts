@@ -115,7 +115,7 @@ export const useSheets = (
 
   /** The file to show. It does not switch under an open edit or a save, nor while the grid has the focus. */
   const chosen = (editing: string | undefined): WorkFile | undefined =>
-    named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest
+    available ? (named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest) : undefined
 
   return {
     files,
