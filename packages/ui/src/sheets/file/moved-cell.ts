@@ -1,3 +1,9 @@
+// Finds a row or column (a line) again after somebody else has changed its tab. The first rule that knows its place tells:
+// 1. Names: most texts that stand nowhere else in the tab, such as headings, have gone from this line to the same other one.
+// 2. Crossing lines: a removed row changes every column, but a row that reads as before proves that the columns which it
+//    reaches are where they were. The same goes for columns and their rows.
+// 3. Equal lines: the line reads as before. Several that read alike keep their order, if there are as many as before.
+// 4. Neighbours: the lines on both sides have moved equally far.
 import { type Cell, refName } from '../formula/refs'
 import { isFormula } from './cell-text'
 import type { StoredValue, TabRecord } from './sheet-file'
@@ -64,8 +70,8 @@ const namesOf = once((cells) => {
   return names
 })
 
-/** Where most names of each line have gone. */
-const ledLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
+/** Rule 1: where most names of each line have gone. */
+const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const counts = new Map<number, Map<number, number>>()
   for (const [name, cell] of namesOf(before)) {
     const place = namesOf(now).get(name)?.[axis]
@@ -73,28 +79,28 @@ const ledLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, nu
     const line = counts.get(cell[axis]) ?? new Map<number, number>()
     counts.set(cell[axis], line.set(place, (line.get(place) ?? 0) + 1))
   }
-  const led = new Map<number, number>()
+  const found = new Map<number, number>()
   for (const [at, places] of counts) {
     const most = Math.max(...places.values())
     const [place, other] = [...places.keys()].filter((one) => places.get(one) === most)
-    if (place !== undefined && other === undefined) led.set(at, place)
+    if (place !== undefined && other === undefined) found.set(at, place)
   }
-  return led
+  return found
 }
 
-/** Where the lines are that can be told by what they hold, though others have added, removed or changed some. */
+/** Rules 1 to 3: where the lines are that can be told by what they hold. */
 const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const across = linesOf[axis === 'row' ? 'col' : 'row']
-  const [old, current, led] = [linesOf[axis](before), linesOf[axis](now), ledLines(before, now, axis)]
-  // Rows that were removed or sorted change each column, but not the rows that stay: one that reaches the column has kept it.
-  let kept = 0
+  const [old, current] = [linesOf[axis](before), linesOf[axis](now)]
+  const byName = linesByName(before, now, axis)
+  let crossed = 0
   for (const [at, text] of across(before).texts)
-    if (across(now).places.has(text)) kept = Math.max(kept, across(before).ends.get(at) ?? 0)
+    if (across(now).places.has(text)) crossed = Math.max(crossed, across(before).ends.get(at) ?? 0)
   const found = new Map<number, number>()
   for (const [at, text] of old.texts) {
     const [from = [], to = []] = [old.places.get(text), current.places.get(text)]
-    const same = from.length === to.length ? to[from.indexOf(at)] : undefined
-    const place = led.get(at) ?? (at < kept ? at : same)
+    const equal = from.length === to.length ? to[from.indexOf(at)] : undefined
+    const place = byName.get(at) ?? (at < crossed ? at : equal)
     if (place !== undefined) found.set(at, place)
   }
   return found
@@ -120,8 +126,7 @@ export const movedLine = (
   const found = foundLines[axis](before.cells)(now.cells)
   const place = found.get(line)
   if (place !== undefined) return place
-  // Between lines that have moved alike, it has moved like them. Below a list, a new entry follows the end of the list,
-  // since the last line itself may have been sorted to the top.
+  // Rule 4. Below a list, a new entry follows the end of the list, since its last line may have been sorted to the top.
   const above = [...found].filter(([at]) => at < line)
   const below = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
   const by = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)

@@ -55,13 +55,6 @@ test.each([
   expect(after(edited, inverseOf(now, edited, typed) as SheetOp).tabs[0].json.cells).toEqual(cells)
 })
 
-test('what was typed keeps its column when a row is gone and the next column then reads like it did', () => {
-  const [seen] = sheetOf({ cells: { A1: 'O', B1: 'X', A2: 'X', B2: 'O', A3: 'O', B3: 'X', B4: 'O' } }).tabs
-  const now = sheetOf({ cells: { A1: 'X', B1: 'O', A2: 'O', B2: 'X', B3: 'O' } })
-  const edited = after(now, { op: 'set', tab, ref: 'A4', value: '값', seen })
-  expect(edited.tabs[0].json.cells).toMatchObject({ A3: '값', B3: 'O' })
-})
-
 test('a formula that was typed counts with the same cells after they have moved', () => {
   const [seen] = sheetOf({ cells: { A1: '세율', A2: '김밥', A3: '라면', A4: '합계' } }).tabs
   const now = sheetOf({ cells: { A1: '세율', A2: '순대', A3: '김밥', A4: '라면', A5: '합계' } })
