@@ -7,6 +7,7 @@ import { sessionView } from './support/records'
 import { sheetCell, withSheets } from './support/sheet-page'
 
 const app = new ApplicationPage()
+const tablet = new ApplicationPage({ hasTouch: true })
 
 test('an edit lands where it began, a conflict keeps its marks, and nothing is overwritten', async () => {
   const files: WorkFile[] = []
@@ -491,6 +492,16 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await expect
     .poll(() => ['F1', 'F3', 'F4'].map((ref) => JSON.parse(files[0]?.text ?? '').tabs?.[1]?.cells[ref]))
     .toEqual([1, 4, undefined])
+})
+
+test('a tap selects a cell without the on-screen keyboard, and a double tap opens it', async () => {
+  const page = await tablet.openConversation(withSheets())
+  await page.getByRole('tab', { name: '시트', exact: true }).tap()
+  await sheetCell(page, 'A3').tap()
+  await page.locator('[role=grid]:focus').waitFor()
+  expect(await page.getByLabel('선택한 칸').textContent()).toBe('A3')
+  await sheetCell(page, 'A3').dispatchEvent('dblclick')
+  await expect.poll(() => page.locator('[data-cell=A3] input:focus').inputValue()).toBe('설탕')
 })
 
 test('whoever looks at another tab while writing a message writes on, and not over a cell', async () => {

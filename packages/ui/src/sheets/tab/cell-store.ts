@@ -32,7 +32,7 @@ interface Selection {
   rowStart?: number
   /** The anchor is where a drag has ended, and the active cell where it began. */
   dragged?: boolean
-  /** The person may be reading elsewhere: somebody else has moved the rows, or a header was pressed. */
+  /** Somebody else has moved the rows, and the person may be reading elsewhere. */
   isCarried?: boolean
   /** A whole row or column, whose header was pressed. */
   isLine?: boolean
@@ -78,15 +78,15 @@ export class CellStore {
   private shown: ReturnType<typeof nothing> & { listed?: Parsed } = nothing()
   /** The tab that the person has opened. */
   private tabName: string | undefined
-  /** On screen as the person took back that a tab was added. */
+  /** On screen when the person undid the adding of a tab. It does not stay when it is gone. */
   private undone: TabRecord | undefined
   private sheets: Pick<Sheets, 'apply'> | undefined
 
   constructor(private readonly onChange: () => void) {}
 
   /**
-   * Finds the file and the tab to show. It runs while they render, so that the selection is never drawn in rows that have
-   * moved away from it. A second run changes nothing.
+   * Returns the file and the tab to show, and moves the selection along. Called during the render, since an effect would
+   * come after a frame with the new rows and the old selection. A repeated call changes nothing.
    */
   follow(sheets: Pick<Sheets, 'apply' | 'chosen' | 'read' | 'shown' | 'has' | 'isInGrid'>) {
     this.sheets = sheets
@@ -140,7 +140,7 @@ export class CellStore {
     this.select(AT_A1)
   }
 
-  /** Shows what an undo or a redo changes. */
+  /** Goes to the cells that an undo or a redo changes. */
   showChange(op: SheetOp): void {
     const { sheet, tab } = this.shown
     if (op.op === 'removeTab') this.undone = tab
@@ -307,7 +307,7 @@ export class CellStore {
   pressLine(first: Cell, last: Cell): void {
     this.commit()
     const anchor = refName(first) === refName(last) ? undefined : last
-    this.select({ active: first, anchor, dragged: true, isCarried: true, isLine: true })
+    this.select({ active: first, anchor, dragged: true, isLine: true })
   }
 
   askFocus(touch = false): void {

@@ -19,7 +19,7 @@ export const useGridFocus = (
     const cell = grid.current?.querySelector('[data-active]')
     const wished = granted.current !== focusWish
     // Whoever gives a column a format sees it, but perhaps not its first cell.
-    const isWanted = !isCarried || (wished && !isLine) || place
+    const isWanted = place || (!isLine && (!isCarried || wished))
     if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     granted.current = focusWish
     // Behind another window the focus can move on without an event.
