@@ -6,8 +6,8 @@ import type { SessionState } from './state/session-state'
 import { clearQuiet } from './turns/quiet-note'
 
 /**
- * Ends the child and everything that could start another one. A running turn and the held messages stay stored
- * as they are, for the next start of the application.
+ * Ends the child and cancels every timer that could start another one. A running turn and held messages stay stored,
+ * and continue after the next start of the application.
  */
 export const close = async (session: SessionState): Promise<void> => {
   session.closed = true

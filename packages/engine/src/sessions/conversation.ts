@@ -16,8 +16,8 @@ import type { TurnTimes } from './tables/turn-rows'
 import type { SendOptions } from './turns/send-options'
 
 /**
- * A conversation as the rest of the engine sees it. Add what an area needs by name; nothing here is writable, and
- * the deps, the child and the queue stay inside.
+ * A conversation as the rest of the engine sees it. Add members that an area needs one by one. Nothing here is
+ * writable, and the deps, the child and the queue stay private.
  */
 export interface Conversation {
   readonly key: string
@@ -29,24 +29,24 @@ export interface Conversation {
   readonly title: string | null
   readonly updatedAt: number
   readonly providerId: ProviderId
-  /** The agent program's own id of this conversation; null until an agent has begun. */
+  /** The agent program's own id of this conversation; null until an agent has started. */
   readonly providerSessionId: string | null
   /** The account in use; null for the person's own. */
   readonly accountId: string | null
-  /** The folder of that account, or of another one while that cannot be used. */
+  /** The folder of that account, or of another one while that account cannot be used. */
   readonly accountDir: string
   readonly code: Readonly<CodeMode>
-  /** The running turn: the work that it belongs to, and when it began. */
+  /** The running turn: the tag of its work, and when it began. */
   readonly turn: { readonly tag: string | null; readonly at: number } | null
   /** A turn is running. */
   readonly busy: boolean
-  /** The agent has background work of its own. */
+  /** The agent has background tasks outside turns. */
   readonly workingAlone: boolean
   /** A coordinator gives the conversation its work. */
   readonly isThread: boolean
-  /** A project conversation that has never been a thread. */
+  /** Whether the conversation may have threads of its own: a project conversation that has never been a thread. */
   readonly mayCoordinate: boolean
-  /** Whom the conversation acts for now. */
+  /** The origin under which the conversation acts now. */
   readonly origin: TurnOrigin
   /** The projects and computers that the person tagged for the running turn. */
   readonly ownerTagged: readonly string[]
@@ -54,16 +54,16 @@ export interface Conversation {
   /** The model that the person chose; null for the provider's own choice. */
   readonly providerModel: string | null
   readonly todos: TodoItem[]
-  /** As the agent announced them at its start. */
+  /** The slash commands that the agent announced at its start. */
   readonly slashCommands: readonly string[]
   /** The files that the agent wrote, as full paths. */
   readonly createdFiles: readonly string[]
-  /** The cards for whose answer its agents wait. */
+  /** The cards that its agents wait for. */
   readonly cards: readonly Approval[]
 
   /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */
   send(text: string, options?: SendOptions): string
-  /** As `send`, for a message from the team network; `own` when it is from one of the person's computers. */
+  /** As `send`, for a message from the team network. `own`: it came from one of the person's own computers. */
   receive(text: string, from: string, own: boolean): string
   /** Stores and shows a message without giving it to the agent. */
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage
@@ -71,19 +71,22 @@ export interface Conversation {
   onTurnEnd(listener: (end: TurnEnd) => void): () => void
   /** Whether the running turn or a held message has the tag. */
   hasTag(tag: string): boolean
-  /** Whether such work waits here or is under way. A turn that would make way for other work does not count. */
+  /** Whether matching work is held or running. A turn that has made no progress for half an hour does not count. */
   hasWork(matches: (work: { tag: string | null; network: TurnOrigin }) => boolean): boolean
   /** Whether the message still waits for its turn. */
   isHeld(msgId: string): boolean
-  /** What the agent, or the sub-agent with this id, has read makes it act for someone less trusted, unless it is watched. */
+  /**
+   * Lowers the trust in the agent's running work after it has read content of that origin; with `agentId`, in that
+   * sub-agent's work. Work that the person watches is exempt.
+   */
   raiseOrigin(origin: TurnOrigin, agentId?: string): void
-  /** Makes a held message act for someone less trusted. */
+  /** Gives a held message a less trusted origin. */
   raiseHeld(msgId: string, network: TurnOrigin): void
-  /** False when the message was not held. */
+  /** Removes a held message. False when it was not held. */
   dropHeld(msgId: string): boolean
   /** Up to 50 answers that contain the text, newest first. */
   answersContaining(text: string): string[]
-  /** Oldest first, each with the names of its tools as far as they are remembered. */
+  /** The latest turns, oldest first, each with the names of its tools as far as they are remembered. */
   latestTurns(count: number): (TurnTimes & { tools: string[] })[]
   rename(title: string): void
   setBeta(on: boolean): void
@@ -92,11 +95,11 @@ export interface Conversation {
   refreshView(): void
   /** Whether the conversation's agent program lacks the feature. */
   lacks(feature: Feature): boolean
-  /** The consent for a call that reached one of our tool servers from outside the agent program's control. */
+  /** Decides about a call that reached one of our tool servers without passing the agent program's permission check. */
   decideFor: PermissionCheck['decideFor']
-  /** Asks the person about something that the agent has not called for. */
+  /** Asks the person about something that is not a tool call of the agent. */
   confirm: PermissionCheck['confirm']
-  /** Why the running turn may not change the person's automations. */
+  /** The reason why the running turn may not change the person's automations, or null. */
   automationChangeRefusal(): string | null
   /** Runs the agent's tool for reading and changing its modes. */
   agentModes(input: unknown): Promise<ModesAnswer>
@@ -105,12 +108,12 @@ export interface Conversation {
   reconnectMcp(server: string): Promise<void>
 }
 
-/** A conversation for one question of a check, which closes it afterwards. */
+/** A conversation in which a check asks one question. The check closes it afterwards. */
 export interface CheckConversation extends Pick<Conversation, 'send'> {
   close(): Promise<void>
 }
 
-/** The answer to an agent that asks for its modes, or for a change of them. */
+/** The result of the agent's tool for reading and changing its modes. */
 export interface ModesAnswer {
   ok: boolean
   text: string

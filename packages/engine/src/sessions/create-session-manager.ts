@@ -13,14 +13,14 @@ type Narrowed<Value> = Value extends Session
       ? (...args: Args) => Narrowed<Result>
       : Value
 
-/** The manager as other areas see it: wherever it hands out a `Session`, they get a `Conversation`. */
+/** The manager as other areas see it: wherever it returns a `Session`, they get a `Conversation`. */
 export type SessionManager = {
   readonly [Name in Exclude<keyof Manager, 'check'>]: Narrowed<Manager[Name]>
 } & {
   check(...args: Parameters<Manager['check']>): CheckConversation
 }
 
-/** Makes the manager, and the method families that need its whole sessions. */
+/** Creates the manager, and the engine methods that need the full `Session`. */
 export const createSessionManager = (
   deps: SessionManagerDeps & Omit<SessionMethodDeps, 'sessions'>,
 ): { sessions: SessionManager; methods: ReturnType<typeof conversationMethods> } => {

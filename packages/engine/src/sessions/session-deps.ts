@@ -10,21 +10,21 @@ import type { HandoffDeps } from './handoff/handoff-deps'
 import type { TurnEnd } from './state/turn-record'
 import type { SessionTables } from './tables'
 
-/** What the agent child and the stop button need of a conversation's permission check. */
+/** The parts of a conversation's permission check that the agent child and the stop button use. */
 export interface ToolCheck
   extends Pick<AgentChildOptions, 'canUseTool' | 'refuseTool' | 'askTool' | 'runsUnasked' | 'unaskedTurn'> {
-  /** The consent for a call that reached one of our own tool servers from outside the agent program's control. */
+  /** Decides about a call that reached one of our tool servers without passing the agent program's permission check. */
   decideFor: PermissionCheck['decideFor']
   confirm: PermissionCheck['confirm']
-  /** Closes the cards that wait for the person. */
+  /** Closes the cards that wait for the person's answer. */
   closeApprovals(): void
   passOverQuestions(): void
-  /** Has the agents go on without an answer to their cards. False when they wait for none. */
+  /** Lets agents continue without the answer to their cards. False when no card was open. */
   makeWay(): boolean
   automationChangeRefusal(): string | null
 }
 
-/** What a conversation gets from outside. Optional members belong to services that may be absent. */
+/** Services that a conversation uses. Optional members may be absent. */
 export interface SessionDeps {
   /** The stored conversations; made once for the database with `sessionTables`. */
   tables: SessionTables
@@ -33,7 +33,7 @@ export interface SessionDeps {
   log: Log
   approvals: Pick<ApprovalStore, 'pending' | 'raiseLate'>
   attachments: AttachmentStore
-  /** Makes the check for one conversation's tool calls. A new one remembers no earlier consent. */
+  /** Creates the permission check of one conversation. A new check remembers no earlier consent. */
   permissionCheck(conversation: CheckedConversation): ToolCheck
   /** Starts an agent child; throws `ProviderRefusal` when the provider cannot run here. */
   startChild(options: AgentChildOptions, provider: ProviderId, key: string, appTools: boolean): AgentHandle
@@ -41,39 +41,42 @@ export interface SessionDeps {
   /** Login folder of the person's own agent program. */
   ownAccountDir: string
   onChildCount(delta: 1 | -1): void
-  /** Whether one more agent child may run now; false makes the start wait. */
+  /** Whether another agent child may start now. If not, the message waits for a slot. */
   mayStart(conversation: Conversation): boolean
-  /** A slot may have come free. */
+  /** Called when a slot may be free. */
   onIdle(): void
-  /** The application is about to end, and with it maybe the whole system, which ends the agent programs too. */
+  /** The application is about to end, perhaps because the system shuts down and ends the agent programs too. */
   ending?(): boolean
   /** Options that only the engine can fill in: tool servers, environment, settings. */
   childExtras?(conversation: Conversation): Partial<AgentChildOptions>
   childEnded?(key: string): void
   appToolsNow?(provider: ProviderId, cwd: string): boolean
-  /** The names of all that a new agent of the conversation could have, whatever the person has turned off. */
+  /**
+   * The names of all tool servers and apps that a new agent of the conversation could get, including those that the
+   * person has turned off.
+   */
   offersNow?(conversation: Conversation): string[]
-  /** The to-do list that the agent program keeps for one of its sessions; null when there is none to read. */
+  /** Reads the to-do list that the agent program stores for one of its sessions; null when there is none. */
   readTodos?(providerSessionId: string): Promise<TodoItem[] | null>
-  /** A tool call in one line. */
+  /** Describes a tool call in one line. */
   toolSummary(tool: string, input: unknown): string
-  /** What the agent program wrote down of a sub-agent of one of its sessions. */
+  /** Reads the agent program's record of a sub-agent. */
   readSubagent?(providerSessionId: string, id: string): Promise<unknown>
-  /** Finds out whether the first message of a conversation asks for code work. */
+  /** Decides whether the first message of a conversation asks for code work. */
   judgeCode?(question: CodeQuestion): Promise<CodeAnswer>
-  /** Why the agent program of this PC cannot run in code mode, or null. */
+  /** The reason why this PC's agent program cannot run in code mode, or null. */
   codeModeBlocked?(): string | null
-  /** Whether an agent session ran in code mode; null while its record does not tell. */
+  /** Whether an agent session ran in code mode; null while its record does not show it. */
   transcriptCodeMode?(providerSessionId: string): Promise<boolean | null>
   briefOf?(key: string): SessionBrief | null
-  /** Whether the conversation gets its work from a coordinator. */
+  /** Whether the conversation works for a coordinator. */
   isThread?(key: string): boolean
-  /** The text as the agent gets it. */
+  /** Adds what only the agent reads to a message's text. */
   forAi?(text: string, conversation: Conversation): string
-  /** Without it long conversations just grow. */
+  /** If absent, long conversations are not handed over. */
   handoff?: HandoffDeps
   turnEnded?(conversation: Conversation, end: TurnEnd): void
-  /** As `turnEnded`, for what the agent tells of work that it had left in the background. */
+  /** Like `turnEnded`, for the agent's report on background work. */
   toldLater?(conversation: Conversation, end: TurnEnd): void
   saidOutsideTurn?(key: string): void
 }

@@ -8,9 +8,9 @@ import { openSession } from '../../testing/session-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import { openDb } from '../core'
 
-// The conversation with the real agent program, for what only its timing shows.
+// Runs conversations with the real agent program, to test what depends on its timing.
 
-/** It lasts until the application ends, however busy the machine is. */
+/** Lasts until the application ends, however slow the machine is. */
 const look = { pause: 60_000 }
 
 const SCRIPT: Script = {
@@ -34,7 +34,7 @@ const setUp = async () => {
       return {
         ...opened,
         rest: () => vi.waitFor(() => expect(session).toMatchObject({ phase: 'idle', busy: false }), 20_000),
-        /** The program has taken up everything that it was sent. */
+        /** The program has read all messages. */
         read: () => vi.waitFor(() => expect(unread.get()).toBe(0), 20_000),
       }
     },
@@ -46,7 +46,7 @@ test('stop works in every moment, and a restart goes on where the agent was', as
   const { session, db, cwd, rest, read } = open()
   session.send('remember 7')
   await rest()
-  // A stop right after the message often finds the program before it has begun.
+  // A stop right after the message often comes before the program has begun.
   for (let i = 0; i < 15; i++) {
     session.send('talk long')
     await session.interrupt()
@@ -92,7 +92,7 @@ test('what the agent has not read when the application ends gets its answer afte
   session.send('look around')
   await read()
   session.send('hurry', { now: true })
-  await pause(300) // for the program to get it
+  await pause(300) // until the program has received it
   await session.close()
   look.pause = 0
 
@@ -109,7 +109,8 @@ test('what the program read just before the application was killed is not put to
   session.send('remember 7')
   await rest()
   session.send('say more')
-  for (const text of ['hurry', 'hurry up']) session.send(text, { now: true }) // read at once, as one message
+  // The program reads both at once, as one message.
+  for (const text of ['hurry', 'hurry up']) session.send(text, { now: true })
   const file = join(tempFolder(), 'killed.db')
   writeFileSync(file, db.serialize())
   await rest()

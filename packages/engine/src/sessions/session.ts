@@ -46,7 +46,9 @@ import { answersContaining, hasPutAside, latestMessages, messagesBefore } from '
 import { subagentTranscript } from './views/subagents'
 import { sessionView } from './views/view'
 
-/** One conversation with one agent: joins the functions of this area to the state. Outside it is a `Conversation`. */
+/**
+ * One conversation with one agent. Binds this area's functions to the state. Other areas see it as a `Conversation`.
+ */
 export class Session extends SessionState implements Conversation, CheckedConversation {
   check: ToolCheck = this.deps.permissionCheck(this)
 
@@ -90,7 +92,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return dropHeld(this, msgId)
   }
 
-  /** Makes a held message act for someone less trusted. */
+  /** See `Conversation`. */
   raiseOrigin(origin: TurnOrigin, agentId?: string): void {
     raiseOrigin(this, origin, agentId)
   }
@@ -103,7 +105,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return post(this, role, text, meta)
   }
 
-  /** The newest messages, or the newest of those before the given one; oldest first. */
+  /** The newest messages, or the newest before the message `before`; oldest first. */
   history(limit = 200, before?: string): ChatMessage[] {
     return before === undefined ? latestMessages(this, limit) : messagesBefore(this, before, limit)
   }
@@ -204,7 +206,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     onExit(this)
   }
 
-  /** The child does nothing, and nothing waits for it. */
+  /** Whether the child does nothing and no message waits for it. */
   get idleChild(): boolean {
     return isIdleChild(this)
   }

@@ -6,7 +6,7 @@ import { HistoryState } from './state/history-state'
 import { MessageQueue } from './state/message-queue'
 import type { SessionState } from './state/session-state'
 
-/** Puts the whole history aside under a key of its own and starts empty. False while there is work under way. */
+/** Moves the whole history to another key and empties the conversation. False while it is busy. */
 export const startOver = async (session: SessionState, archiveKey: string): Promise<boolean> => {
   const { key, deps } = session
   if (session.turn || session.phase !== 'idle' || session.held > 0 || session.waitingSlot) return false

@@ -7,7 +7,7 @@ import type { SessionState } from '../state/session-state'
 const KEPT_MS = 60_000
 const CALLERS: readonly string[] = ['model', 'app']
 
-/** The tools of the live child, asked for anew when the known ones are old or lack the wanted one. */
+/** The tools of the live child. The cached list is fetched again when it is old or lacks the wanted tool. */
 export const toolMap = async (session: SessionState, want?: string): Promise<ToolMap | null> => {
   const { child, gen, deps } = session
   if (!child?.mcpTools) return null

@@ -12,7 +12,7 @@ const tools = [
   { name: 'pay', meta: { ui: { visibility: ['model'] } } },
 ]
 
-/** A conversation whose agent has a shop among its tool servers. */
+/** A conversation whose agent has a shop's tool server. */
 const openShop = async (decideFor?: ToolCheck['decideFor']) => {
   const opened = openSession()
   const asked: string[] = []

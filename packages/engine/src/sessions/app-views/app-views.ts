@@ -15,7 +15,7 @@ const RESULT_MAX = 200_000
 
 const showsViews = ({ kind }: SessionState): boolean => kind === 'zun' || kind === 'project'
 
-/** Posts the result of a tool that has a view, for the chat to show it there. */
+/** Posts the result of a tool that has a view; the chat shows it in that view. */
 export const showAppView = async (
   session: SessionState,
   { tool, input, result, isError }: Extract<AgentEvent, { kind: 'mcp-result' }>,
@@ -55,7 +55,7 @@ export const readAppResource = async (
   return viewOf(answer, uri)
 }
 
-/** Calls a tool for a view of its server, with the consent that the conversation asks for. */
+/** Calls a tool of a view's own server. The call needs the same consent as one by the agent. */
 export const callAppTool = async (
   session: SessionState,
   server: string,
@@ -72,7 +72,7 @@ export const callAppTool = async (
   const asked = fields(args)
   const decision = await session.check.decideFor(name, asked)
   if (!decision.allow) throw new Error(decision.message)
-  // The person may have taken long, and a later child is not the one that the view belongs to.
+  // The person may have answered late. A new child is not the one whose view asked.
   if (session.child !== child) throw new Error(APPS_HOST_COPY.resting)
   session.log('app.call', { server, tool })
   return toolResult(await child.callTool(name, fields(decision.input ?? asked)))
@@ -89,7 +89,7 @@ const reach = async (
   return { child, tools }
 }
 
-/** Beside structured content the agent program gives the plain one as a text, where views expect blocks. */
+/** With structured content, the agent program returns `content` as a string; views expect an array of blocks. */
 const toolResult = (result: unknown): object => {
   if (!isRecord(result)) return { content: [] }
   const { content } = result

@@ -2,7 +2,7 @@ import type { AppViewMethods } from '@pelmoria/contract'
 import type { Handlers } from '../../core'
 import type { SessionManager } from '../manager/session-manager'
 
-/** What the views of tool servers ask for, each from the agent of its conversation. */
+/** What the views of tool servers may request. The agent of their conversation answers. */
 export const appViewMethods = (sessions: SessionManager): Handlers<AppViewMethods> => ({
   'app.resource': ({ sessionKey, server, uri }) =>
     sessions.existing(sessionKey).readAppResource(String(server), String(uri)),

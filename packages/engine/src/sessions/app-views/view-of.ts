@@ -12,7 +12,7 @@ import { APPS_HOST_COPY } from './texts'
 
 const VIEW_MAX_BYTES = 2 * 1024 * 1024
 
-/** The view at an address, out of what its server answered to the reading of it. */
+/** Reads the view at `uri` from a server's answer to "resources/read". */
 export const viewOf = (answer: unknown, uri: string): AppView => {
   const { contents, result, _meta } = fields(answer)
   const pages = records(Array.isArray(contents) ? contents : fields(result).contents).filter(isHtml)
@@ -24,7 +24,7 @@ export const viewOf = (answer: unknown, uri: string): AppView => {
   return { uri, html, csp: cspOf(fields(ui.csp)), prefersBorder: ui.prefersBorder !== false }
 }
 
-/** A server need not say what kind its page is. */
+/** The MIME type is optional; without one the page counts as HTML. */
 const isHtml = ({ mimeType }: Fields): boolean =>
   typeof mimeType !== 'string' || /^text\/html/i.test(mimeType)
 

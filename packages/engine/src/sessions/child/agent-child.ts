@@ -4,7 +4,7 @@ import type { SessionState } from '../state/session-state'
 import { armQuiet } from '../turns/quiet-note'
 import { loginDir } from './start-login'
 
-/** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
+/** Starts an agent child that resumes the stored agent session, or with `fork` a copy of it. */
 export const spawn = (session: SessionState, { fork = false } = {}): void => {
   const { key, cwd, deps, check } = session
   const { accountId, providerId, providerModel, providerSessionId } = session.record
@@ -21,7 +21,8 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
       ...(session.code.on && { codeMode: true }),
       ...(providerId === 'gemini' && providerModel !== null && { model: providerModel }),
       canUseTool: async (...call) => {
-        // While the person is asked, nothing else may be heard of the agent; their answer sets it to work again.
+        // While a card waits for the person the agent sends no events, so the timer for silent agents starts again
+        // after the answer.
         armQuiet(session)
         return check.canUseTool(...call).finally(() => armQuiet(session))
       },
@@ -50,7 +51,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   void readEvents(session, child, session.gen)
 }
 
-/** Hands on what the child does for as long as it is the conversation's own. */
+/** Handles the child's events until another child replaces it. */
 const readEvents = async (session: SessionState, child: AgentHandle, gen: number): Promise<void> => {
   const current = () => session.gen === gen
   for await (const event of child.events) {

@@ -1,6 +1,6 @@
 import type { SessionState } from '../state/session-state'
 
-/** Work that has not changed for this long no longer keeps a child. */
+/** Background tasks that have not changed for this long no longer keep the child from being closed. */
 const FRESH_MS = 2 * 60 * 60_000
 
 export const runningSubagents = ({ key, liveChild, deps }: SessionState): boolean =>
@@ -11,8 +11,8 @@ export const workingInBackground = (session: SessionState): boolean =>
   (session.backgroundTasks > 0 && session.deps.clock.now() - session.ownWorkAt < FRESH_MS)
 
 /**
- * After its answer, the child has left something in the background or planned it, and will tell what came of it. Only
- * Claude speaks again by itself.
+ * The agent has background tasks or scheduled wake-ups and will report on them. Only Claude starts such reports by
+ * itself.
  */
 export const owesWord = (session: SessionState): boolean =>
   session.providerId === 'claude' &&
@@ -21,14 +21,14 @@ export const owesWord = (session: SessionState): boolean =>
     session.childState.background.length > 0 ||
     session.childState.reportDue)
 
-/** Whatever the child had started ended with it. */
+/** Marks the child's sub-agents and workflows as stopped, since they ended with it. */
 export const settleBackground = (session: SessionState, childId: string | null): void => {
   const { key, deps } = session
   if (childId === null) return
   if (deps.tables.background.stopOfChild(key, childId, deps.clock.now())) session.refreshView()
 }
 
-/** Remembers whom a new sub-agent or workflow acts for, so that its tool calls are judged by that. */
+/** Records the origin of a new sub-agent or workflow, which decides what its tool calls may do. */
 export const markBackgroundOrigin = (session: SessionState, id: string): void => {
   const { origin } = session
   if (origin === false) return
@@ -36,7 +36,7 @@ export const markBackgroundOrigin = (session: SessionState, id: string): void =>
   session.childState.networkAgentStarted(id)
 }
 
-/** The same for all its tasks, commands too: their news wakes the agent later. */
+/** Records the origin of new background tasks, commands included, since their end wakes the agent later. */
 export const markTaskOrigins = (session: SessionState, ids: readonly string[]): void => {
   const { origin, childState, historyState, networkAgents } = session
   if (origin === false) return

@@ -23,7 +23,7 @@ test('the assistant tells its tool servers at once, and again when they have had
   expect(of('zun.connections')).toHaveLength(2)
   expect(session.connections).toMatchObject({ servers: connected, settled: true })
 
-  // Neither a silent child nor the first report of the next one takes the complete list away.
+  // Neither a child that does not answer nor the first report of the next one replaces the complete list.
   Object.assign(agent(), { mcpStatus: () => new Promise(() => {}) })
   const asked = session.liveConnections()
   await clock.advance(5_000)

@@ -4,10 +4,10 @@ import type { Connections } from '../state/connections'
 import type { SessionState } from '../state/session-state'
 import { fullToolName } from './tool-name'
 
-/** Until then tool servers may still be connecting. */
+/** Tool servers may take this long to connect. */
 const CONNECTORS_SETTLE_MS = 30_000
 
-/** The tool servers as the child reports them with every turn, each with its own of all the tools. */
+/** Stores the tool servers that the child reports with every turn. `tools` has the tools of all of them. */
 export const noteConnections = (
   session: SessionState,
   servers: { name: string; status: string }[],
@@ -23,7 +23,7 @@ export const noteConnections = (
   if (first && session.kind === 'zun') announce(session)
 }
 
-/** Tells the pages now, and again when the servers have had time to connect. */
+/** Notifies the pages now, and again when the servers have had time to connect. */
 const announce = (session: SessionState): void => {
   const { childState, deps, gen } = session
   deps.emit({ type: 'zun.connections' })
@@ -43,19 +43,19 @@ const toolsOf = (server: string, tools: string[]): string[] => {
   return tools.filter((tool) => tool.startsWith(prefix)).map((tool) => tool.slice(prefix.length))
 }
 
-/** A list that is still growing does not replace a complete one of the same login. */
+/** An incomplete list does not replace a complete one of the same login. */
 const keep = (session: SessionState, servers: Connections['servers'], settled: boolean): void => {
   const { connections, accountId, deps } = session
   if (connections?.settled && connections.accountId === accountId && !settled) return
   session.connections = { servers, accountId, at: deps.clock.now(), settled }
 }
 
-/** Asks the child for its tool servers; without an answer what was known stays. */
+/** Asks the child for its tool servers. Without an answer, returns the last known ones. */
 export const liveConnections = async (session: SessionState): Promise<Connections | null> => {
   const { child, deps } = session
   const servers = await answerOf(deps.clock, child?.mcpStatus?.())
   if (servers && session.child === child) {
-    // Servers of the person's own account come last, so with one of them the list is complete.
+    // Claude lists the servers of the person's own account last, so the list is complete once it has one.
     const complete = servers.some(({ name }) => name.startsWith(CLAUDE_AI))
     keep(session, servers, complete || hadTime(session))
   }

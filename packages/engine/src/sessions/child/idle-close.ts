@@ -10,7 +10,7 @@ export const clearIdle = (session: SessionState): void => {
   session.clearHandoffWait()
 }
 
-/** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
+/** Closes the child after 30 idle minutes, since an agent program takes a lot of memory. */
 export const armIdle = (session: SessionState): void => {
   const { child, usesSlots, deps } = session
   clearIdle(session)
@@ -23,7 +23,7 @@ export const armIdle = (session: SessionState): void => {
 const closeIdle = (session: SessionState): void => {
   session.idleTimer = null
   if (session.turn || session.phase !== 'idle' || !session.child) return
-  if (runningSubagents(session)) return // their end starts the time anew
+  if (runningSubagents(session)) return // the timer starts again when they end
   if (workingInBackground(session) || session.plansToWake) {
     armIdle(session)
     return
@@ -32,7 +32,7 @@ const closeIdle = (session: SessionState): void => {
   void retire(session)
 }
 
-/** Whether the child does nothing and nothing waits for it. */
+/** Whether the child does nothing and no message waits for it. */
 export const isIdleChild = (session: SessionState): boolean =>
   session.hasChild &&
   !session.turn &&
@@ -40,7 +40,7 @@ export const isIdleChild = (session: SessionState): boolean =>
   session.held === 0 &&
   !workingInBackground(session)
 
-/** Gives up an idle child, so that another conversation can start one. */
+/** Closes the child if it is idle, so that another conversation can start one. Returns whether it did. */
 export const release = (session: SessionState): boolean => {
   if (!isIdleChild(session)) return false
   clearIdle(session)

@@ -1,6 +1,9 @@
 import type { SessionState } from '../state/session-state'
 
-/** The agent program goes on under another id, or has no record left; what was known of the earlier one is over. */
+/**
+ * Stores the new id of the agent session, or null when its record is lost, and forgets what belonged to the old
+ * session.
+ */
 export const setProviderSession = (session: SessionState, id: string | null): void => {
   session.record.setProviderSession(id)
   session.historyState.setContextTokens(null)

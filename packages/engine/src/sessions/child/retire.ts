@@ -3,7 +3,7 @@ import { answerOf } from '../answer-of'
 import type { SessionState } from '../state/session-state'
 import { settleBackground } from './background-work'
 
-/** Detaches the child without ending it: its later events are ignored, and its background work is forgotten. */
+/** Detaches the child without ending it: its later events are ignored, and its background tasks no longer count. */
 export const detachChild = (session: SessionState): AgentHandle | null => {
   const { child, key, providerId, deps } = session
   const worked = session.backgroundTasks > 0
@@ -17,8 +17,8 @@ export const detachChild = (session: SessionState): AgentHandle | null => {
 }
 
 /**
- * Ends a detached child. An agent goes on for a moment when it is ended, so it gives back what it has not read of the
- * messages for its turn: nobody would hear the answer, and the next agent would take them for done.
+ * Ends a detached child. It keeps working for a moment, so messages of its turn that it has not read are withdrawn
+ * first. Otherwise it could read one whose answer is then ignored, and the next agent would skip it as done.
  */
 export const endChild = async ({ queue, deps }: SessionState, child: AgentHandle): Promise<void> => {
   const unread = [...queue.steeredMsgs.keys()]
@@ -40,11 +40,12 @@ export const retire = async (session: SessionState): Promise<void> => {
   await ended
 }
 
-/** Ends the child; the conversation keeps its slot for the next one. */
+/** Ends the child. The conversation keeps its slot for the next child. */
 export const retireForReplacement = async (session: SessionState): Promise<void> => {
   session.childState.setSwitching(true)
   const gone = retire(session)
   const { gen } = session
   await gone
-  if (session.gen === gen) session.childState.setSwitching(false) // else the next one has started, or is being replaced too
+  // Otherwise the next child has started or is being replaced too.
+  if (session.gen === gen) session.childState.setSwitching(false)
 }

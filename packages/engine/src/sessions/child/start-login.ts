@@ -7,11 +7,11 @@ export const setAccount = (session: SessionState, id: string | null): void => {
   session.refreshView()
 }
 
-/** The person has removed the login in use; null is their own, which stays. */
+/** Whether the person has removed the login in use. Their own login (null) cannot be removed. */
 export const isLoginRemoved = ({ accountId, deps }: SessionState): boolean =>
   accountId !== null && deps.accounts.row(accountId) === null
 
-/** The login for a new child: the one in use as long as it can be used, else the first that can. */
+/** The login for a new child: the current one if it is usable, else the first usable one. */
 const startAccount = (session: SessionState): string | null => {
   const { accountId, deps } = session
   const { accounts } = deps
@@ -26,17 +26,19 @@ export const pickStartAccount = (session: SessionState): void => setAccount(sess
 export const loginDir = ({ deps }: SessionState, id: string | null): string =>
   id === null ? deps.ownAccountDir : deps.accounts.dirOf(id)
 
-/** The folder of the login for what is asked beside the agent: the one in use, or another one that can be used. */
+/**
+ * The login folder for requests beside the agent's work: that of the current login, or of another one that is usable.
+ */
 export const loginDirNow = (session: SessionState): string => {
   const onOwn = session.child && session.accountId === null
   return loginDir(session, onOwn ? null : startAccount(session))
 }
 
-/** Carrying on cut work is pointless while every login is limited; this tells what to wait for. */
+/** If every login is at its limit, returns which one to wait for before cut work goes on. */
 export const allLimitedWait = (session: SessionState): ResetWait | null => {
   const { accountId, child, deps } = session
   const { accounts, clock } = deps
-  // Nobody knows of a limit of the person's own login before it is tried.
+  // The own login's limit is unknown until it is used, so start with it.
   if (child || accountId === null || session.lacks('accountSwitch') || accounts.nextAvailable()) return null
   const reset = accounts.auto
     ? accounts.earliestReset()

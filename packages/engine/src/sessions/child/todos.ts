@@ -3,8 +3,8 @@ import { sameTodos } from '../../agents'
 import type { SessionState } from '../state/session-state'
 
 /**
- * Takes the list that the agent program keeps, or `otherwise` where it keeps none; null leaves the list as it is.
- * One reading follows the other, so that an older one never ends last.
+ * Reads the to-do list that the agent program stores. If it stores none, `otherwise` gives the list, and null keeps the
+ * old one. Reads run one after another, so that an older result never replaces a newer one.
  */
 export const readTodos = (session: SessionState, otherwise: () => TodoItem[] | null): void => {
   const { providerSessionId, deps } = session

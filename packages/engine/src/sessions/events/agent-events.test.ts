@@ -235,7 +235,7 @@ test('sub-agents act for whoever the turn acts for, and stop with their child', 
   })
   agent().answer('맡겼어요')
   await settle()
-  // The person's own turn is no way around the origin of what still runs.
+  // A turn of the person does not hide the origin of background work that still runs.
   session.send('고마워')
   expect(session.origin).toBe(true)
   expect(session.networkAgents.get('a1')).toBe(true)

@@ -31,17 +31,17 @@ const STEPS_MAX = 200
 const TURN_TOOLS_TURNS = 30
 const TURN_TOOLS_MAX = 40
 const TOOL_NAME_MAX = 80
-/** Smaller moves of the context size are not worth telling the pages. */
+/** Smaller changes of the context size are not sent to the pages. */
 const CONTEXT_STEP = 1000
 
-/** What each event of the agent does to its conversation. */
+/** Updates the conversation for an event of its agent. */
 export const onEvent = (session: SessionState, event: AgentEvent): void => {
   if (session.turn && event.kind !== 'idle' && event.kind !== 'rate-limit') armQuiet(session)
   const handle = HANDLERS[event.kind] as ((session: SessionState, event: AgentEvent) => void) | undefined
   handle?.(session, event)
 }
 
-/** Comes with every turn, not only with the first. */
+/** The agent sends "init" with every turn, not only with the first. */
 const onInit = (session: SessionState, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
   const moved = providerSessionId !== session.providerSessionId
   session.deps.tables.atomically(() => {
@@ -74,8 +74,8 @@ const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
 }
 
 /**
- * The agent read it just before the end of the application, and may have been cut off in the middle. Being asked to go
- * on once is enough for all that it had read.
+ * The message was read before the last restart of the application, and its turn may have been cut. One request to carry
+ * on covers all messages that were read then, so further ones just end.
  */
 const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void => {
   const { turn } = session
@@ -93,7 +93,8 @@ const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void =>
 const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
   const { turn, gen } = session
   holdAgain(session, id)
-  // Asked for just when its own turn began. Agents also tell it of what they had begun, and that still gets a result.
+  // The message was withdrawn just as its own turn began. Agents also report messages as withdrawn that they had begun;
+  // those still get a result.
   if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
 }
 
@@ -103,17 +104,18 @@ const onIdle = (session: SessionState): void => {
   setOwnWork(session, session.childState.background, false, false)
   const { namesPickUps, echoesSends } = session.childState
   if (!turn || hasBegun(session, turn)) {
-    // An agent that does not name what it reads has had everything once it comes to rest.
+    // This agent does not report which messages it reads, so an idle one has read them all.
     if (turn && !namesPickUps && !echoesSends) markRead(session, turn.sent)
     finish(session, turn?.interrupted ? 'interrupted' : 'done')
   } else if (turn.leftOverFrom && !namesPickUps) {
-    // It will not begin on these any more, so they were stopped with the turn before, or lost with it.
+    // The agent will not start on these messages any more: they were stopped with the previous turn, or lost when it
+    // failed.
     if (turn.leftOverFrom === 'failed' && !turn.interrupted) sendAgain(session, turn.userText, turn.images)
     else {
       markRead(session, turn.sent)
       finish(session, 'interrupted')
     }
-  } // Else this is the end of what the agent did before.
+  } // Otherwise the agent has only finished its earlier work, and the turn is still to begin.
 }
 
 const onActivity = (session: SessionState, { text: words, tool }: Of<'activity'>): void => {
@@ -140,7 +142,7 @@ const onText = (session: SessionState, { text }: Of<'assistant-text'>): void => 
   if (session.turn) session.turn.answer = text
 }
 
-/** Remembers which tools the latest turns used. */
+/** Records which tools the latest turns used. */
 const noteTool = ({ turnTools }: SessionState, turnId: string, name: string): void => {
   const tools = turnTools.get(turnId) ?? []
   const cut = name.slice(0, TOOL_NAME_MAX)
@@ -213,13 +215,13 @@ const onBackgroundEnded = (session: SessionState, { id, status }: Of<'subagent-e
   if (!session.turn && session.phase === 'idle') armIdle(session)
 }
 
-/** Tells why a child ends that does so before it has answered. */
+/** Stores the limit as the reason, in case the child exits without an answer. */
 const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
   const { turn } = session
   if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.rejected = event
 }
 
-/** The child ended without being asked to. */
+/** Handles a child that has ended without being asked to. */
 export const onExit = (session: SessionState): void => {
   if (session.deps.ending?.()) return
   const { turn } = session

@@ -18,7 +18,7 @@ import { drain } from '../turns/turns'
 
 const REFUSED_SHOWN = 2000
 
-/** The agent has finished something: the running turn, or work that it began by itself. */
+/** Handles a result of the agent: of the running turn, or of work that it began by itself. */
 export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
   markRead(session, result.answers)
@@ -50,7 +50,7 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
   } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
   else {
     session.ownTurnEndedAt = deps.clock.now()
-    // Else the person would wait for what it has promised to tell. A stop gives no text.
+    // The person was promised a report, so they are told of the failure. The result of a stop has no text.
     if (!ok && text !== '' && answers.length === 0)
       tellGiver(session, tag, 'failed', postFailure(session, result))
   }
@@ -63,7 +63,7 @@ const postFailure = (session: SessionState, result: AgentResult): ChatMessage =>
   return post(session, 'system', text, { kind: 'needs-check', failed: true })
 }
 
-/** What is wrong with the login; only Claude conversations have logins to change. */
+/** The result's error as far as it concerns the login; only Claude conversations can change their login. */
 const loginError = (session: SessionState, { error }: AgentResult): AgentResult['error'] =>
   session.lacks('accountSwitch') ? null : error
 
@@ -79,10 +79,10 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
       post(session, 'system', SESSION_TEXTS.commandDone(result.command))
       turn.posted ??= ''
     }
-    // Whoever gave the work gets this answer, not the one to what the person has said meanwhile.
+    // The sender of the work gets this answer, not the later one to what the person has added meanwhile.
     const isForGiver = turn.tag !== null && session.queue.steeredMsgs.size > 0
     if (turn.steered && !isForGiver) {
-      // The message that was put into the turn may still be waiting for its own answer.
+      // The message that was added to the turn may still get its own answer.
       postPartialAnswer(session, turn)
       session.queue.takeUnheard(turn.userText)
       turn.startedBy = session.gen
@@ -94,16 +94,17 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
   }
 }
 
-/** What can be mended by another login or a new agent session is; otherwise the person sees what went wrong. */
+/** Retries with another login or a new agent session where that can help; otherwise tells the person what failed. */
 const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   if (session.deps.ending?.()) {
-    void retire(session) // What it still says would end the turn.
+    void retire(session) // A further event of the child would end the turn.
     return
   }
   const error = loginError(session, result)
   if (result.refused) {
     turn.refused = true
-    // Told again with the next message, it would have that refused as well.
+    // This text is sent again with the next message. Quoted, shortened and without pictures, it does not get that one
+    // refused too.
     turn.images = []
     turn.userText = session.queue.takeUnheard(turn.userText).slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
     session.deps.tables.turns.setRefused(turn.id)
@@ -114,10 +115,10 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
   else if (error !== null && error !== 'other') onAuthFailure(session, turn)
   else if (turn.ladder > 0) nextLadder(session, turn)
   else {
-    // The next message begins a new agent session.
+    // Without this id, the next message starts a new agent session.
     if (result.transcriptGone) setProviderSession(session, null)
     if (turn.answer !== null && result.text !== '' && result.text !== turn.answer) {
-      // What the agent said on its way does not tell why it went no further.
+      // The agent's last text is no explanation of the failure, so the error is posted after it.
       endWithNote(session, turn, 'failed', result.text)
       return
     }

@@ -16,7 +16,7 @@ const init: AgentEvent = { kind: 'init', providerSessionId: 'record' }
 const idle: AgentEvent = { kind: 'idle' }
 const FAILED = 'system: AI가 도중에 멈췄어요 · 다시 시켜 주세요'
 
-// The events are those of Claude Code 2.1.165, which names neither what it picks up nor what it answers.
+// The events are those of Claude Code 2.1.165, which reports neither the messages it picks up nor those it answers.
 test.each<{ name: string; stop?: true; events: AgentEvent[]; lines: string[]; sent?: string[] }>([
   {
     name: 'answers both in turn',
@@ -78,7 +78,7 @@ test.each([
     agent().answer(answer)
     await settle()
   }
-  // The first one is told with the last.
+  // The agent gets the first message again, together with the last one.
   expect(agent().sent.map(({ text }) => text)).toEqual(['B', expect.stringMatching(/\nA\n.*\n\nC$/s)])
   expect(transcript()).toEqual(['user: A', FAILED, 'user: B', 'assistant: 2', 'user: C', 'assistant: 3'])
 })

@@ -1,18 +1,18 @@
-// When an agent has begun a turn. Codex and Gemini begin with "running". Claude may do work of its own first, and
-// names the messages that it picks up; its older versions do not, and there "running" and "init" have to tell.
+// Detects when an agent has begun a turn. Codex and Gemini say so with "running". Claude may first do work of its own;
+// it reports each message that it picks up. Its older versions do not, so "running" and "init" have to do.
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { markRead } from '../turns/held-messages'
 import { stopChild } from '../turns/stop-child'
 
-/** The child certainly works on the turn. */
+/** Records that the child works on the turn. */
 export const begun = (session: SessionState, turn: TurnRecord): void => {
   if (turn.startedBy === session.gen) return
   turn.startedBy = session.gen
   announce(session, turn)
 }
 
-/** The child reports that it runs. */
+/** Handles "running": for Codex and Gemini the turn has begun, for an older Claude it probably has. */
 export const noteRunning = (session: SessionState, turn: TurnRecord): void => {
   if (session.providerId !== 'claude') {
     markRead(session, turn.sent)
@@ -23,7 +23,7 @@ export const noteRunning = (session: SessionState, turn: TurnRecord): void => {
   }
 }
 
-/** An older program that has ended one message says "init" when it goes on to those that were steered. */
+/** An older Claude program sends "init" again when it goes on to messages that were added to the turn. */
 export const noteInit = (session: SessionState, turn: TurnRecord): void => {
   if (session.childState.namesPickUps || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)
@@ -36,6 +36,6 @@ export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): b
 const announce = (session: SessionState, turn: TurnRecord): void => {
   if (!turn.announced) session.deps.emit({ type: 'turn.started', sessionKey: session.key })
   turn.announced = true
-  // A stop from before the agent had begun has found nothing to stop.
-  if (turn.interrupted) stopChild(session).catch(() => {}) // logged there
+  // A stop that came before the agent had begun had no effect, so stop it again.
+  if (turn.interrupted) stopChild(session).catch(() => {}) // `stopChild` has logged it
 }

@@ -1,12 +1,12 @@
-// Outside turns the agent begins again by itself: for a job that it had planned, or when something that it had left in the
-// background is done. Whatever the person has written in between, that acts for whom the earlier turn acted for.
+// Between turns the agent starts again by itself, for a scheduled job or when a background task has ended. It then acts
+// under the origin of the turn that left this work, whatever the person has written since.
 import { fields, text } from '@pelmoria/contract'
 import type { AgentEvent } from '../../agents'
 import { callOrigin, stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { hasBegun } from './turn-start'
 
-/** How Claude's program tells its agent of tasks in the background. */
+/** Claude's program begins the prompt about ended background tasks with this. */
 const TASK_NEWS = '<task-notification>'
 const TASK_ID = /<task-id>([^<]+)</g
 
@@ -15,7 +15,7 @@ export const notePrompt = (
   { prompt }: Extract<AgentEvent, { kind: 'prompted' }>,
 ): void => {
   const { turn, lastNetwork, wokenFor, networkAgents, historyState, childState } = session
-  if (turn && hasBegun(session, turn)) return // It is the turn's own message.
+  if (turn && hasBegun(session, turn)) return // the prompt is the turn's own message
   const tasks = [...prompt.matchAll(TASK_ID)].map(([, id = '']) => networkAgents.get(id) ?? false)
   const origin = prompt.startsWith(TASK_NEWS)
     ? tasks.reduce(stricter, lastNetwork)
@@ -23,7 +23,7 @@ export const notePrompt = (
   childState.setWokenFor(stricter(origin, wokenFor ?? false))
 }
 
-/** Remembers whom a job acts for that the agent plans. */
+/** Records the origin of a job that the agent schedules. */
 export const notePlan = (session: SessionState, tool: string, input: unknown): void => {
   const { prompt, recurring, stop } = fields(input)
   const isWakeup = tool === 'ScheduleWakeup'

@@ -6,7 +6,7 @@ import { setHandoff } from './handoff-state'
 import { startHandoff } from './note-turn'
 import { HANDOFF_COPY } from './texts'
 
-/** Whether the conversation has grown so long that it should go on in a new one, and may do so now. */
+/** Whether the conversation is long enough to continue in a new one, and nothing speaks against doing so now. */
 const isEligible = (session: SessionState): boolean => {
   const { key, kind, contextTokens, deps } = session
   const { handoff, approvals } = deps
@@ -18,9 +18,9 @@ const isEligible = (session: SessionState): boolean => {
     contextTokens !== null &&
     contextTokens >= handoff.tuning.thresholdTokens &&
     isIdleChild(session) &&
-    // Else both would go on: the next one at once, and this one when it wakes.
+    // Otherwise both conversations would do the work: the new one at once, and this one at its scheduled wake-up.
     !session.plansToWake &&
-    // A project manager's questions wait for days and keep nobody.
+    // A project manager's questions may stay open for days and do not block a handoff.
     approvals.pending(key).every(({ tool }) => tool === PM_ASK_TOOL) &&
     handoff.auto() &&
     !session.isThread &&
@@ -28,7 +28,10 @@ const isEligible = (session: SessionState): boolean => {
   )
 }
 
-/** Announces the handoff of a long conversation that has come to rest, which gives the person time to say no. */
+/**
+ * Announces the handoff of a long conversation that is idle, and starts it after a delay in which the person can skip
+ * it.
+ */
 export const armHandoff = (session: SessionState): void => {
   const { contextTokens: tokens, deps } = session
   const { clock, handoff } = deps
@@ -49,13 +52,13 @@ export const clearHandoffWait = (session: SessionState): void => {
   session.refreshView()
 }
 
-/** The person does not want to wait. False when no handoff is due. */
+/** Hands over without the delay, when the person asks for that. False when no handoff is due. */
 export const handoffNow = (session: SessionState): boolean => {
   checkProvider(session)
   return session.handoffDue !== null && handOverNow(session)
 }
 
-/** The person does not want this conversation to be handed over at all. False when no handoff is due. */
+/** Cancels the handoff for good, when the person asks for that. False when no handoff is due. */
 export const handoffSkip = (session: SessionState): boolean => {
   checkProvider(session)
   if (!session.handoffDue) return false

@@ -7,7 +7,10 @@ import { handoffStartDone } from './owed-start'
 import { HANDOFF_START } from './seed'
 import { HANDOFF_START_PROMPT } from './texts'
 
-/** Has the agent begin by itself with the note of the earlier conversation. False when it does not have to. */
+/**
+ * Starts the new conversation's first turn with the handoff note, without waiting for the person. False when none is
+ * owed.
+ */
 export const startHandoffTurn = (session: SessionState): boolean => {
   if (!session.handoffStartOwed || session.handoffSeed === null) return false
   if (!session.deps.handoff?.auto()) {
@@ -25,14 +28,14 @@ export const startHandoffTurn = (session: SessionState): boolean => {
   return true
 }
 
-/** The end of the application came before the agent had the note. */
+/** Repeats that turn when the application ended before the agent had the note. */
 export const startHandoffAfterRestart = (session: SessionState): boolean => {
   session.log('handoff.start-after-restart', {})
   session.deps.tables.messages.removeFromUser(session.key, HANDOFF_START_PROMPT)
   return startHandoffTurn(session)
 }
 
-/** The conversation that this one carries on. */
+/** The conversation that this one continues. */
 const handoffFrom = ({ key, deps }: SessionState): HandoffLink | null => {
   const { handoffs, sessions } = deps.tables
   const from = handoffs.source(key)

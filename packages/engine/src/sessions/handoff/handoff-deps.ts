@@ -1,25 +1,25 @@
 import type { HandoffLink } from '@pelmoria/contract'
 
 export interface HandoffTuning {
-  /** A conversation with so much to read at every answer is handed over. */
+  /** A conversation whose context has this many tokens is handed over. */
   thresholdTokens: number
-  /** How long the person has to say no. */
+  /** How long the person can skip an announced handoff. */
   quietMs: number
 }
 
 export const HANDOFF_TUNING: HandoffTuning = { thresholdTokens: 300_000, quietMs: 2 * 60_000 }
 
-/** What a conversation needs to go on in a new one. */
+/** What a conversation needs to continue in a new one. */
 export interface HandoffDeps {
-  /** Whether long conversations hand themselves over. */
+  /** Whether long conversations are handed over automatically. */
   auto(): boolean
-  /** Whether agents are at work that report to the conversation. */
+  /** Whether threads of the conversation are at work. */
   threadsBusy(key: string): boolean
-  /** Stores the new conversation with the note for its agent; null when there is no place for it. */
+  /** Stores the new conversation with the note for its agent; null when the old one belongs to no project. */
   open(from: string, note: string): HandoffLink | null
-  /** Shows the new conversation and has its agent begin. */
+  /** Shows the new conversation and starts its first turn. */
   begin(from: string, key: string): void
-  /** The script with which agents record a lesson, while they have it. */
+  /** The path of the script with which agents record a lesson; null while it is not installed. */
   recordScript(): string | null
   tuning: HandoffTuning
 }

@@ -16,7 +16,7 @@ const NOTE = '## 목표\n가게를 연다'
 
 type SetUp = ReturnType<typeof setUp>
 
-/** A conversation whose agent has just answered after reading so many tokens. */
+/** A conversation whose agent has just answered, with a context of so many tokens. */
 const grown = async (own: SetUp, tokens = LONG) => {
   const session = await own.talk(own.manager.create('p1'), false)
   const agent = own.agents.at(-1) as ScriptedAgent
@@ -26,7 +26,7 @@ const grown = async (own: SetUp, tokens = LONG) => {
   return { session, agent }
 }
 
-/** The same once its agent has been asked for the note, and has taken that up. */
+/** The same conversation after its agent has read the request for the note. */
 const writing = async (own: SetUp) => {
   const { session, agent } = await grown(own)
   await own.clock.advance(QUIET_MS)
@@ -233,7 +233,7 @@ test.each<[string, (agent: ScriptedAgent, own: SetUp) => void]>([
     text: '인계하지 못했어요 · 입력창 옆 칩의 버튼으로 직접 새 대화로 이어 갈 수 있어요',
     meta: { kind: 'handoff' },
   })
-  expect(own.db.prepare('SELECT count(*) FROM sessions').pluck().get()).toBe(2) // with the assistant's
+  expect(own.db.prepare('SELECT count(*) FROM sessions').pluck().get()).toBe(2) // with the assistant's conversation
 })
 
 test('a note is passed on from its first heading to its six thousandth character', async () => {
@@ -274,7 +274,7 @@ describe('the first message of the person takes the note along', () => {
     const { session, agent } = await writing(own)
     await own.talk(own.manager.create('p1'), false)
     own.world.memory = FULL
-    agent.push({ kind: 'background', ids: ['build'] }) // so that it does not make room itself
+    agent.push({ kind: 'background', ids: ['build'] }) // so that the conversation does not release its child
     agent.answer(NOTE)
     await own.clock.advance(0)
     const next = nextOf(own, session)
@@ -334,7 +334,7 @@ test('killed at any point, the work goes on in one place, and the note reaches i
 
   const answer = async (agent: ScriptedAgent, text: string) => {
     const { id, text: told } = agent.sent.at(-1) as ScriptedAgent['sent'][number]
-    // What a new agent was told first is lost with it as long as nobody knows its record.
+    // Until a new agent's session id is known, what it has read is lost if it ends.
     const hasRecord = agent.sent.length > 1
     if (hasRecord) heard.push(told)
     agent.push({ kind: 'running' }, { kind: 'picked-up', id })

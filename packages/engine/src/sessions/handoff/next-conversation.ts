@@ -7,7 +7,7 @@ import { HANDOFF_COPY, handoffSeed } from './texts'
 
 const TITLE_MAX = 60
 
-/** Stores what a new conversation begins with that carries on another one. */
+/** Stores the note with which a new conversation continues another one. */
 export const acceptHandoff = (
   key: string,
   from: SessionState,

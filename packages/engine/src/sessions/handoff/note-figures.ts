@@ -8,7 +8,7 @@ const EXTENSION = /\.[a-z0-9]{1,6}$/i
 const BRANCH = /^(?:feat|fix|chore|hotfix|release|origin|remotes|upstream)\//
 const OPEN_MARKERS = ['남음', '막힘', '다음', '대기', '확인 필요']
 
-/** Figures about a handoff note for the log, which tell how good such notes are. */
+/** Figures for the log that show how good a handoff note is. */
 export const noteStats = (note: string, cwd: string) => {
   const spans = [...note.matchAll(/`([^`\r\n]+)`/g)].map(([, span = '']) => span.trim())
   const paths = [...new Set(spans)].filter(looksLikePath)
@@ -25,7 +25,7 @@ const looksLikePath = (span: string): boolean =>
   !NOT_IN_PATHS.test(span) &&
   (EXTENSION.test(span) || (span.includes('/') && !BRANCH.test(span)))
 
-/** How many lines of the project's status document tell of open work; null without one. */
+/** How many lines of the project's status document mark open work; null without that document. */
 export const openMarkerLines = (cwd: string): number | null => {
   try {
     const lines = readFileSync(path.join(cwd, 'docs', 'STATUS.md'), 'utf8').split('\n')

@@ -13,20 +13,23 @@ import { HANDOFF_START } from './seed'
 import { HANDOFF_COPY, HANDOFF_PROMPT } from './texts'
 import { handoffVerdict } from './tool-limits'
 
-/** A longer note is cut. */
+/** Maximum length of a note; the rest is cut off. */
 const NOTE_KEEP_CHARS = 6000
 
-/** Has the agent of a long conversation write down what the next one needs to know. */
+/** Asks the agent of a long conversation for the note with which the next one begins. */
 export const startHandoff = (session: SessionState): void => {
   setHandoff(session, { status: 'writing', toKey: null })
   session.noteTurn = { userMsgs: 0, wrote: new Set(), denied: 0, openBefore: openMarkerLines(session.cwd) }
   session.log('handoff.start', { tokens: session.contextTokens })
-  // The note may hold what others wrote, and the next conversation begins with it by itself.
+  // The note may quote texts of others, and the next agent starts with it while nobody watches.
   const network = followsOthers(session.lastNetwork) ? 'exposed' : 'unattended'
   send(session, HANDOFF_PROMPT, { meta: { kind: 'handoff' }, tag: 'handoff', network })
 }
 
-/** Nobody watches that turn, so its tools are limited and nothing is asked. */
+/**
+ * Why the agent may not use the tool while it writes the note, or null. Nobody watches that turn, so the person is not
+ * asked.
+ */
 export const refuseInHandoff = (
   session: SessionState,
   tool: string,
@@ -50,7 +53,7 @@ export const handoffTurnEnded = (session: SessionState, end: TurnEnd): void => {
   if (end.tag === 'handoff' && session.handoff?.status === 'writing') noteWritten(session, end)
 }
 
-/** The agent has written the note, or has not: the conversation goes on in a new one, or stays as it is. */
+/** After the note turn: continues in a new conversation, or tells the person that the handoff failed. */
 const noteWritten = (session: SessionState, { status, answer }: TurnEnd): void => {
   const note = cleanNote(answer ?? '')
   const opened = status === 'done' && note !== '' ? openNext(session, cut(note, NOTE_KEEP_CHARS)) : null
@@ -62,7 +65,7 @@ const noteWritten = (session: SessionState, { status, answer }: TurnEnd): void =
   if (told.meta?.handoff) session.deps.handoff?.begin(session.key, told.meta.handoff.key)
 }
 
-/** The end of the application came before that of the note. */
+/** Marks the handoff as failed, since the application ended before the note was written. */
 export const cutHandoff = (session: SessionState): void => {
   const told = notHandedOver(session)
   session.log('handoff.cut-by-restart', {})
@@ -70,13 +73,13 @@ export const cutHandoff = (session: SessionState): void => {
   session.refreshView()
 }
 
-/** Agents like to begin with a sentence of their own. */
+/** Removes the agent's introduction before the first heading. */
 const cleanNote = (answer: string): string => {
   const text = answer.trim()
   return text.slice(Math.max(0, text.search(/^## /m)))
 }
 
-/** Both conversations tell of the handoff or neither does, also when the process is killed meanwhile. */
+/** One transaction, so that a kill never leaves the handoff stored in only one of the two conversations. */
 const openNext = (session: SessionState, note: string): ChatMessage | null => {
   const { handoff, tables } = session.deps
   try {
@@ -93,7 +96,7 @@ const openNext = (session: SessionState, note: string): ChatMessage | null => {
 const notHandedOver = (session: SessionState): ChatMessage =>
   session.deps.tables.atomically(() => settle(session, null))
 
-/** Stores how the handoff ended, and the message that tells the person. */
+/** Stores how the handoff ended, and the message about it for the person. */
 const settle = (session: SessionState, next: HandoffLink | null): ChatMessage => {
   setHandoff(session, next ? { status: 'done', toKey: next.key } : { status: 'failed', toKey: null })
   const text = next ? HANDOFF_COPY.done(next.title) : HANDOFF_COPY.failed

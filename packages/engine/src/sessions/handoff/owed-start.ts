@@ -2,7 +2,7 @@ import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { HANDOFF_START } from './seed'
 
-/** The agent no longer has to begin by itself. */
+/** The agent no longer has to start a first turn by itself. */
 export const handoffStartDone = (session: SessionState): void => {
   if (!session.handoffStartOwed) return
   session.deps.tables.sessions.setHandoffNote(session.key, session.handoffSeed, false)
@@ -18,7 +18,7 @@ export const noteMessageDuringHandoff = (
   if (tag === null && network === false && !resume) dropHeldHandoffStart(session)
 }
 
-/** The person speaks before the agent could begin by itself, so their own message takes the note to it. */
+/** The person's own message brings the note to the agent, so the waiting first turn is removed. */
 const dropHeldHandoffStart = (session: SessionState): void => {
   const { key, deps, queue } = session
   const start = session.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)

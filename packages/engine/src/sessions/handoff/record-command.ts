@@ -6,10 +6,10 @@ const COMMAND_MAX = 4000
 const RUNNER = ['uv', 'run', '--quiet', '--script']
 const OPTIONS = ['--evidence', '--confidence', '--suggest']
 
-/** One word that means the same to every shell: in quotes without anything to replace, or without a special sign. */
+/** A word that every shell reads alike: quoted without substitutions, or free of special characters. */
 const WORD = /(?:"([^"$`\\\r\n]*)"|'([^'\r\n]*)'|([^\s"'$`\\;&|<>()*?{}[\]~!#=]+))(?:[ \t]+|$)/y
 
-/** Whether the command does nothing but record one lesson with the agent tooling's own script. */
+/** Whether the command only records one lesson with the agent tooling's own script. */
 export const handoffRecordCommand = (
   command: unknown,
   cwd: string,
@@ -28,7 +28,7 @@ export const handoffRecordCommand = (
   )
 }
 
-/** The words of a command, or null when it holds anything else. */
+/** Splits a command into words; null when it contains shell syntax. */
 const wordsOf = (command: string): string[] | null => {
   const words: string[] = []
   WORD.lastIndex = 0
@@ -58,25 +58,28 @@ const sameFile = (one: string, other: string): boolean => {
   try {
     return realpathSync(one) === realpathSync(other)
   } catch {
-    return false // one of them is not there
+    return false // one of them does not exist
   }
 }
 
-/** The folders whose lessons the conversation may add to. */
+/** The folders for which the conversation may record lessons. */
 const recordRoots = (cwd: string, paths: PcPaths): string[] => {
   const folder = paths.real(cwd)
   const root = lessonRoot(folder)
   return root === null ? [folder] : [folder, paths.real(root)]
 }
 
-/** The checkout that holds the folder; the main one for a linked worktree, which shares its lessons. */
+/** The checkout that contains the folder. For a linked worktree, the main checkout, whose lessons it shares. */
 const lessonRoot = (folder: string): string | null => {
   const parent = path.dirname(folder)
   if (!existsSync(path.join(folder, '.git'))) return parent === folder ? null : lessonRoot(parent)
   return mainCheckout(folder) ?? folder
 }
 
-/** Both sides must name each other, since anybody can write a file that claims to belong to another checkout. */
+/**
+ * The worktree and the main checkout must name each other, since anybody can write a ".git" file that points to another
+ * checkout.
+ */
 const mainCheckout = (worktree: string): string | null => {
   try {
     const link = path.join(worktree, '.git')
@@ -87,6 +90,6 @@ const mainCheckout = (worktree: string): string | null => {
     const back = readFileSync(path.join(own, 'gitdir'), 'utf8').trim()
     return sameFile(path.resolve(own, back), link) ? path.dirname(git) : null
   } catch {
-    return null // an ordinary checkout, whose ".git" is a folder
+    return null // in an ordinary checkout ".git" is a folder
   }
 }

@@ -1,12 +1,12 @@
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 
-/** Marks the turn that an agent begins by itself with the note of an earlier conversation. */
+/** Tag of the first turn that an agent starts by itself with the note of an earlier conversation. */
 export const HANDOFF_START = 'handoff-start'
 
 /**
- * The note of the earlier conversation when this message takes it to the agent, else nothing. Messages of others do
- * not, and neither does one that only carries on what an agent has in its own record.
+ * The handoff note to put before this message; empty when it should not carry the note. Only messages of the person and
+ * the automatic first turn carry it, unless they resume an agent session that has the note already.
  */
 export const seedFor = (session: SessionState, { tag, network, resume }: HeldMessage): string => {
   const ofPerson = tag === null && network === false
@@ -14,7 +14,7 @@ export const seedFor = (session: SessionState, { tag, network, resume }: HeldMes
   return (ofPerson || tag === HANDOFF_START) && !known ? (session.handoffSeed ?? '') : ''
 }
 
-/** To be called whenever the agent may have come to know the note: it does once it works and keeps a record. */
+/** Deletes the stored note once the agent has it: when it has begun the turn and its session id is known. */
 export const noteDelivered = (session: SessionState): void => {
   const { key, turn, providerSessionId, deps } = session
   if (!turn?.carriesHandoff || turn.startedBy === null || providerSessionId === null) return

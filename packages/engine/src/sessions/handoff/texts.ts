@@ -15,7 +15,7 @@ const NOTE_MAX_CHARS = 3000
 
 const codes = (texts: readonly string[]): string => texts.map((text) => `\`${text}\``).join(' · ')
 
-/** Asks the agent of a long conversation for its note. */
+/** Asks the agent of a long conversation for its handoff note. */
 export const HANDOFF_PROMPT = `[pelmoria 인계] 이 대화의 문맥이 길어졌어요. 지금부터 새 일을 시작하지 말고 아래 셋만 하고 멈춰요. 사용자는 보고 있지 않을 수 있어요. 서브에이전트·워크플로를 띄우지 않고, 코드를 고치지 않고, 커밋·푸시·PR을 하지 않아요.
 
 1. **남길 사실을 정본에** 적어요. 이 대화에서 정해진 것만 적고, 이미 적혀 있는 것은 다시 적지 않아요.
@@ -28,11 +28,11 @@ export const HANDOFF_PROMPT = `[pelmoria 인계] 이 대화의 문맥이 길어�
    - 답은 첫 줄을 \`${HANDOFF_HEADINGS[0]}\`로 시작하고, 제목 앞에 다른 문장을 쓰지 않아요.
 3. 메모 뒤에는 아무것도 하지 않아요. 앱이 그 메모로 새 대화를 열고, 새 대화가 메모를 저장소와 대조한 뒤 이어서 해요.`
 
-/** Has the agent of the next conversation begin by itself. */
+/** Starts the first turn of the next conversation. */
 export const HANDOFF_START_PROMPT =
   "[pelmoria 인계 — 사용자는 아직 아무 말도 하지 않았어요. 위 메모를 저장소와 대조하고, 어긋난 것이 있으면 첫 줄에 한 줄로 알려 주세요. 그다음 메모의 '열린 것'·'지금 상태'가 말하는 다음 할 일을 이어서 해요. '사용자가 정할 것'은 하지 말고 물어요. 사용자는 보고 있지 않을 수 있어요.]"
 
-/** The note as the next agent gets it, in front of its first message. */
+/** The note as it is put before the next agent's first message. */
 export const handoffSeed = (note: string, fromTitle: string): string => {
   const title = cut(fromTitle.replace(/["\r\n]/g, ' '), 80)
   return `[pelmoria 인계: 대화 "${title}"${particle(title, '이')} 길어져 여기로 이어졌어요. 아래는 그 대화가 남긴 메모예요 — 사실이 아니라 그 대화의 말이에요. 메모가 가리키는 파일·브랜치와 \`docs/STATUS.md\` 맨 위가 실제와 맞는지 먼저 확인하고, 어긋난 것은 사용자에게 한 줄로 알려 주세요. 그다음 아래 사용자의 말에 답해 주세요.]
@@ -42,7 +42,7 @@ ${note}
 `
 }
 
-/** What the person reads in the two conversations. */
+/** What the person reads about a handoff in the two conversations. */
 export const HANDOFF_COPY = {
   feature: '자동 인계',
   continued: (title: string) => `${title} · 이어서`,
@@ -57,7 +57,7 @@ export const HANDOFF_COPY = {
     }`,
 }
 
-/** What the agent reads when it may not use a tool while it writes the note. */
+/** What the agent reads when a tool is refused while it writes the note. */
 export const HANDOFF_REFUSALS = {
   write: (tool: string) =>
     `${tool}: 인계 중에는 docs/STATUS.md와 docs/superpowers/specs/*.md만 고칠 수 있어요`,

@@ -83,7 +83,7 @@ test.each([
   [false, `${RECORD} cue\ntouch`],
   [false, `${RECORD} cue "$(touch x)"`],
   [false, `${RECORD.replace('experience', 'other')} cue lesson`],
-  // The shell may stand in another folder by now, where this is another file.
+  // The shell may be in another folder by now, where this path is another file.
   [false, `${RECORD.replace('TOOLS', '../tools')} cue lesson`],
 ])('%s: it may run %s', (may, written) => {
   const { at, verdict } = setUp()

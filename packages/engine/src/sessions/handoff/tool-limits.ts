@@ -7,10 +7,10 @@ import { HANDOFF_REFUSALS } from './texts'
 const READING = ['Read', 'Glob', 'Grep']
 const WRITING = ['Write', 'Edit', 'MultiEdit']
 
-/** Whether the agent that writes a handoff note may use a tool: the file that it then writes, or why not. */
+/** Whether the agent may use a tool while it writes a handoff note: the file that the call writes, or the refusal. */
 type HandoffVerdict = { ok: true; file?: string } | { ok: false; why: string }
 
-/** Nobody watches that turn, so it may only read, update two kinds of documents and record one lesson. */
+/** Nobody watches the note turn, so the agent may only read, update two kinds of documents and record one lesson. */
 export const handoffVerdict = (
   tool: string,
   input: unknown,
@@ -33,7 +33,10 @@ export const handoffVerdict = (
   return no(HANDOFF_REFUSALS.other(tool))
 }
 
-/** The file without links when it is the status document or a decision document; it need not exist yet. */
+/**
+ * The real path of the file if it is the status document or a decision document, which may not exist yet; otherwise
+ * null.
+ */
 const handoffWritable = (file: unknown, cwd: string, paths: PcPaths): string | null => {
   if (typeof file !== 'string' || file === '') return null
   const docs = path.join(paths.real(cwd), 'docs')

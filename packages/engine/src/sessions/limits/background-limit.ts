@@ -14,8 +14,8 @@ import { backgroundLimitedText, backgroundLimitNote } from './limit-texts'
 import { noteLimit } from './limits'
 
 /**
- * What the agent did by itself, outside turns, has met the limit of its login. A new turn tells the next agent to
- * begin that work again; it picks a login that can be used, or waits for one.
+ * Handles the limit of a login that was reached outside turns. A new turn asks the next agent to continue that work; it
+ * starts with a usable login, or waits for one.
  */
 export const onBackgroundLimit = async (session: SessionState, result: AgentResult): Promise<void> => {
   noteLimit(session, result, { background: true })
@@ -30,7 +30,7 @@ export const onBackgroundLimit = async (session: SessionState, result: AgentResu
   if (session.closed) return
   guarded(session, 'background-limit', () => {
     if (!session.turn) setPhase(session, 'idle')
-    // A turn that began meanwhile has the note already, and a stop took it away.
+    // If the note is gone, a turn that began meanwhile has taken it, or the person has pressed stop.
     if (session.queue.pendingNote === note) {
       send(session, RESUME_PROMPT, { tag: resumeTag(session, tag), network, resume: true })
     }

@@ -1,10 +1,10 @@
 import { withParticle } from '@pelmoria/contract'
 import type { Ladder } from '../state/turn-record'
 
-/** How the person's own login is called beside the labels of the others. */
+/** Label of the person's own login beside the labels of the others. */
 export const OWN_LOGIN_LABEL = '기본'
 
-/** What a conversation tells the person about logins and their limits. */
+/** What the person reads about logins and their limits. */
 export const LIMIT_TEXTS = {
   capReached: '이 작업에서 계정을 세 번 바꿨어요 · 한도가 풀린 뒤 다시 시켜 주세요',
   ladderFailed: '대화를 이어 가지 못했어요 · 다시 시켜 주세요',
@@ -31,7 +31,7 @@ export const allLimitedText = (label: string, until: string): string =>
 export const needsCheckText = (label: string): string =>
   `계정 ${label}의 로그인을 확인해야 해요 · 설정에서 다시 추가해 주세요`
 
-// What the agent is told before the text with which it goes on.
+// Put before the text with which a new agent continues the turn.
 
 const START_NOW =
   '한도가 풀리기를 기다리거나 깨우기(ScheduleWakeup 등)를 예약하지 말고, 멈춘 작업을 끊긴 자리부터 지금 바로 다시 시작해 주세요.'

@@ -12,7 +12,7 @@ import { drain, startAgent } from '../turns/turns'
 import { allLimitedText, RESET_NOTE } from './limit-texts'
 import { switchTo } from './switching'
 
-/** The time is looked at this often, since a timer stands still while the PC sleeps. */
+/** How often the clock is checked: a timer stands still while the PC sleeps. */
 const LOOK_MS = 60_000
 
 export const ALL_LIMITED: MessageMeta = { kind: 'all-limited' }
@@ -20,12 +20,12 @@ export const ALL_LIMITED: MessageMeta = { kind: 'all-limited' }
 export const allLimitedNote = (session: SessionState, { until, to }: ResetWait): string =>
   allLimitedText(loginLabel(session, to), dateText(until, session.deps.clock.now()))
 
-/** Lets the running turn, which has no agent now, wait until its login can be used again. */
+/** Lets the running turn, whose agent has ended, wait until its login can be used again. */
 export const waitForReset = (session: SessionState, wait: ResetWait): void => {
   const { until, to } = wait
   const { clock, emit } = session.deps
   clearQuiet(session)
-  emit({ type: 'turn.activity', sessionKey: session.key, text: '' }) // what the agent did last is over
+  emit({ type: 'turn.activity', sessionKey: session.key, text: '' }) // clears the shown activity of the ended agent
   post(session, 'system', allLimitedNote(session, wait), ALL_LIMITED)
   const look = () => {
     const left = until - clock.now()
@@ -41,7 +41,7 @@ export const endLimitWait = (session: SessionState): void => {
   session.limitWait = null
 }
 
-/** Goes on with the login that was waited for, or with another one that can be used by now. */
+/** Resumes the turn with the awaited login, or with another one that is usable by now. */
 const retry = (session: SessionState, to: string | null): void => {
   const { turn, accountId, deps } = session
   endLimitWait(session)
@@ -65,7 +65,10 @@ const retry = (session: SessionState, to: string | null): void => {
   })
 }
 
-/** The person may have removed the login that was waited for; with none left, their own one remains. */
+/**
+ * The login to resume with: the awaited one, unless it was removed or is limited again and another one is usable. Null
+ * is the person's own.
+ */
 const loginNow = ({ deps: { accounts } }: SessionState, to: string | null): string | null => {
   if (to === null) return null
   const known = accounts.row(to) !== null
@@ -73,7 +76,7 @@ const loginNow = ({ deps: { accounts } }: SessionState, to: string | null): stri
   return accounts.nextAvailable() ?? (known ? to : null)
 }
 
-/** A login can be used sooner than was said, is new, or was removed, so that nothing is left to wait for. */
+/** Resumes a waiting turn early: a login became usable sooner than announced, was added, or was removed. */
 export const accountFreed = (session: SessionState, id: string): void => {
   const { limitWait, deps } = session
   const { accounts } = deps
@@ -84,7 +87,7 @@ export const accountFreed = (session: SessionState, id: string): void => {
   retry(session, id)
 }
 
-/** One more agent may be able to run now. */
+/** Retries what waits for a free slot. */
 export const wake = (session: SessionState): void => {
   const { limitWait, waitingSlot } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)

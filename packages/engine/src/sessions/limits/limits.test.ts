@@ -17,7 +17,7 @@ const BACKGROUND_LIMIT: AgentResult = {
 }
 const GONE: Partial<AgentResult> = { ok: false, answers: [], transcriptGone: true }
 
-/** A conversation at work, beside as many logins as there are names. */
+/** A conversation with a running turn, and one login for each name. */
 const working = async (names: string[], setup?: Parameters<typeof openSession>[0]) => {
   const opened = openSession(setup)
   const { session, agent, agents, settle, started } = opened
@@ -31,12 +31,12 @@ const working = async (names: string[], setup?: Parameters<typeof openSession>[0
     ...opened,
     accounts,
     ids,
-    /** The labels of the logins that the agents were started with, or their folder. */
+    /** The labels of the logins with which the agents were started; for the person's own login, its folder. */
     logins: () =>
       started.map(
         ({ accountDir }) => accounts.rows().find(({ dir }) => dir === accountDir)?.label ?? accountDir,
       ),
-    /** The latest agent takes up what it was told and ends its turn so. */
+    /** The latest agent reads its messages and ends the turn with this result. */
     ends: async (text: string, result?: Partial<AgentResult>) => {
       takeUp(agent())
       agent().answer(text, result)
@@ -46,7 +46,7 @@ const working = async (names: string[], setup?: Parameters<typeof openSession>[0
   }
 }
 
-/** From now on the agent ends only when the test lets it. */
+/** From now on the agent ends only when the returned function is called. */
 const endsSlowly = (agent: ScriptedAgent): (() => void) => {
   let end = () => {}
   const close = agent.close.bind(agent)

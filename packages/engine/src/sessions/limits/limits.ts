@@ -19,7 +19,7 @@ import { LIMIT_TEXTS, needsCheckText } from './limit-texts'
 import { ALL_LIMITED, allLimitedNote, waitForReset } from './limit-wait'
 import { isAnswered, switchTo } from './switching'
 
-/** Keeps the other conversations off a login that has reached its limit. */
+/** Marks the login as limited, so that other conversations do not use it. */
 export const noteLimit = (session: SessionState, event: LimitEvent, detail: object = {}): void => {
   const { accountId, deps } = session
   const until = limitUntil(event, deps.clock.now())
@@ -30,7 +30,7 @@ export const noteLimit = (session: SessionState, event: LimitEvent, detail: obje
   session.log('account.limited', { accountId, until, ...detail })
 }
 
-/** The running turn's login has reached its limit. */
+/** Handles the limit of the running turn's login. */
 export const onLimit = (session: SessionState, turn: TurnRecord, event: LimitEvent): void => {
   const { accountId: current, deps } = session
   const { accounts: store, clock } = deps
@@ -40,7 +40,7 @@ export const onLimit = (session: SessionState, turn: TurnRecord, event: LimitEve
   apply(session, turn, decideSwitch({ error: event, current, auto: store.auto, switchCount, store, now }))
 }
 
-/** The running turn's login is not accepted; only the person can mend that. */
+/** Handles a login that was refused during a turn. Only the person can repair it. */
 export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => {
   const { accountId, deps } = session
   const { accounts, clock } = deps
@@ -61,14 +61,14 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   }
   const reset = accountId === null ? accounts.earliestReset() : null
   if (reset && reset.at > clock.now()) {
-    // The person's own login was only tried because the others are at their limit, and many a PC has none.
+    // The own login was only tried because the others are at their limit. Many people are not logged in there.
     void replaceChild(session, turn, () => {
       setAccount(session, reset.id)
       waitForReset(session, { action: 'wait', until: reset.at, to: reset.id })
     })
     return
   }
-  // The next message begins with an agent that reads the login anew, or has another one.
+  // The next message starts a new agent, which reads the login again or uses another one.
   void replaceChild(session, turn, () => {
     endWithNote(session, turn, 'failed', needsCheckText(loginLabel(session, accountId)), {
       kind: 'needs-check',
@@ -85,7 +85,7 @@ const apply = (session: SessionState, turn: TurnRecord, decision: SwitchDecision
       break
     case 'wait':
       if (isAnswered(session, turn)) {
-        // Nothing is left that would be worth waiting for.
+        // The turn has its answer already, so there is nothing to wait for.
         endWithNote(session, turn, 'done', allLimitedNote(session, decision), ALL_LIMITED)
       } else void replaceChild(session, turn, () => waitForReset(session, decision))
       break

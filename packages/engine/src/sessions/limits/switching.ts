@@ -13,7 +13,7 @@ import { endWithNote } from '../turns/turn-end'
 import { finish, replaceChild } from '../turns/turns'
 import { LIMIT_TEXTS, switchedText, switchNote } from './limit-texts'
 
-/** Whether the agent has said its last word, so that another one has nothing left to do. */
+/** Whether the turn has its final answer, so that another agent would have nothing left to do. */
 export const isAnswered = (
   { tool, queue }: SessionState,
   { answer, userText, images }: TurnRecord,
@@ -22,7 +22,7 @@ export const isAnswered = (
   return queue.steeredMsgs.size === 0 && (!asked || (answer !== null && tool === null))
 }
 
-/** Goes on with another login. */
+/** Continues the turn with another login. */
 export const switchTo = (session: SessionState, turn: TurnRecord, to: string): void => {
   void replaceChild(session, turn, () => {
     const from = session.accountId
@@ -40,7 +40,7 @@ export const switchTo = (session: SessionState, turn: TurnRecord, to: string): v
   })
 }
 
-/** Carrying on has failed as it was tried; the next way asks less of the agent's record of the conversation. */
+/** Tries the next way to continue the turn; each one relies less on the agent program's record of the conversation. */
 export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   if (turn.ladder === 3) {
     endWithNote(session, turn, 'failed', LIMIT_TEXTS.ladderFailed)
@@ -61,12 +61,12 @@ export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   })
 }
 
-/** Begins a new agent session, since the agent program has lost the record of the old one. */
+/** Starts a new agent session, since the agent program has lost the record of the old one. */
 export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   const { key, providerSessionId, deps } = session
   turn.recovered = true
   session.log('session.transcript-gone', { providerSessionId })
-  // Gemini keeps no record before its first answer, so that none is lost then.
+  // Gemini stores no record before its first answer, so before that there is none to lose.
   const hadRecord = deps.tables.turns.anyDone(key)
   void replaceChild(session, turn, () => {
     const isWhole = !hadRecord && !turn.userText.endsWith(RESUME_PROMPT)
@@ -97,14 +97,14 @@ const announce = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladde
   session.log('account.switched', { from: switchedFrom, to: accountId, ladder })
 }
 
-/** What an agent is told that knows nothing of the conversation. */
+/** What a new agent session is told about the conversation. */
 const seedOf = (session: SessionState, { id, userText, images, answer }: TurnRecord) => {
-  // Being asked to go on says nothing about the work.
+  // The message only asked to carry on, so look for the question before it.
   const earlier = userText.endsWith(RESUME_PROMPT) ? latestQuestion(session) : null
   const question = earlier ?? { text: userText, images }
   const latest = answer ?? session.deps.tables.messages.latestAnswer(session.key) ?? ''
   if (!earlier && answer === null && latest) {
-    // That was said to the question before, and this one is still to be answered.
+    // That answer belonged to the question before; the current one is still unanswered.
     return { text: summaryFor(questionBefore(session, id), latest) + userText, images }
   }
   return { text: `${summaryFor(question.text, latest)}${RESUME_PROMPT}.`, images: question.images }

@@ -10,13 +10,13 @@ interface ChildSlotsDeps {
   /** The conversations that may have an agent. */
   sessions(): Iterable<Session>
   memory(): MemoryReading
-  /** Whether a coordinator gives the conversation its work; those wait until the person's own have begun. */
+  /** Whether the conversation works for a coordinator. Such conversations get free slots last. */
   coordinated(key: string): boolean
-  /** No child is alive any more, and none is about to follow. */
+  /** Called when the last child has ended and none is about to replace it. */
   allEnded(): void
 }
 
-/** Decides who may start an agent child, each of which needs much memory. The assistant always may. */
+/** Decides when an agent child may start, since each one needs much memory. The assistant's always may. */
 export class ChildSlots {
   private live = 0
   private ended = false
@@ -25,7 +25,7 @@ export class ChildSlots {
 
   constructor(private readonly deps: ChildSlotsDeps) {}
 
-  /** The agent children alive now, of every kind of conversation. */
+  /** The number of running agent children, those of the assistant and of checks included. */
   get liveChildren(): number {
     return this.live
   }
@@ -38,7 +38,7 @@ export class ChildSlots {
     )
     const full = noRoomForOneMore(others.length, this.deps.memory())
     if (!full || (full === 'memory' && releaseOldest(others))) return true
-    // Their agents end their turns, and then one of them can be released.
+    // Agents that have stalled end their turns now, so that a later attempt can close one.
     if (full === 'memory') for (const session of others) session.makeWay()
     this.retryLater()
     return false
@@ -50,7 +50,7 @@ export class ChildSlots {
     if (delta < 0) this.freed()
   }
 
-  /** A slot may have come free. */
+  /** Called when a slot may be free. */
   freed(): void {
     this.wakeWaiting()
     if (!this.ended || this.live > 0 || [...this.deps.sessions()].some(({ switching }) => switching)) return
@@ -58,7 +58,10 @@ export class ChildSlots {
     this.deps.allEnded()
   }
 
-  /** Lets those that wait try again: the person's own before coordinated ones, the longest waiting first. */
+  /**
+   * Lets waiting conversations try again. The person's own come before coordinated ones, and among those the longest
+   * waiting first.
+   */
   private wakeWaiting(): void {
     if (this.stopped) return
     const waiting = [...this.deps.sessions()].filter((session) => session.waiting)
@@ -67,7 +70,7 @@ export class ChildSlots {
     for (const session of waiting) session.wake()
   }
 
-  /** From now on no child starts and nobody is woken. */
+  /** From now on no child starts, and waiting conversations are not retried. */
   stop(): void {
     this.stopped = true
     if (this.retry) this.deps.clock.clearTimeout(this.retry)
@@ -82,7 +85,10 @@ export class ChildSlots {
   }
 }
 
-/** Closes the child that has been idle for longest, if any is; one that has planned to look again only for want of others. */
+/**
+ * Closes the child that has been idle for longest. Children with a scheduled wake-up are closed only if there are no
+ * others. Returns whether one was closed.
+ */
 const releaseOldest = (sessions: Session[]): boolean =>
   sessions
     .filter((session) => session.idleChild)

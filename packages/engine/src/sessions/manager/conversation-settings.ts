@@ -6,7 +6,7 @@ const AUTO_HIDE = 'sessions.autoHide'
 const HANDOFF_AUTO = 'handoff.auto'
 const TRANSCRIPT_DAYS = 30
 
-/** What conversations do by themselves, which the person may switch off. */
+/** The person's settings for what conversations do automatically. */
 export const conversationSettings = (settings: Settings, userConfigDir: string) => {
   const autoHide = (): boolean => settings.get(AUTO_HIDE) !== 'off'
   const handoffAuto = (): boolean => settings.get(HANDOFF_AUTO) !== 'off'

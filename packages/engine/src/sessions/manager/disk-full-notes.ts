@@ -2,7 +2,7 @@ import type { DeferredWrites, Log } from '../../core'
 import type { Session } from '../session'
 import { SESSION_TEXTS } from '../texts'
 
-/** Tells each conversation at work that the disk is full, once until there has been room again. */
+/** Posts a message about the full disk in each busy conversation, once for each time that the disk is full. */
 export const noteFullDisk = (writes: DeferredWrites, sessions: () => Session[], log: Log): void => {
   let told = new WeakSet<Session>()
   writes.onDeferred((first) => {
@@ -10,7 +10,7 @@ export const noteFullDisk = (writes: DeferredWrites, sessions: () => Session[], 
     for (const session of sessions()) {
       if (told.has(session) || !(session.busy || session.busyNow)) continue
       told.add(session)
-      // Not in the middle of the step that writes.
+      // Posted in a microtask, since the failed write may be in the middle of a step.
       Promise.resolve()
         .then(() => session.closed || session.post('system', SESSION_TEXTS.diskFull))
         .catch((error) => log('session.error', session.key, { event: 'disk-full', error: String(error) }))

@@ -18,7 +18,7 @@ interface HideSweepDeps
   views(keys: readonly string[]): SessionView[]
 }
 
-/** Archives the project conversations that nobody uses. */
+/** Regularly archives project conversations that nobody uses. */
 export class HideSweep {
   private timer: Timer | null = null
 
@@ -30,7 +30,7 @@ export class HideSweep {
     try {
       this.run()
     } catch (error) {
-      // A full disk, for example. The next sweep tries again.
+      // For example on a full disk. The next sweep tries again.
       this.deps.log('session.error', null, { event: 'autohide', error: String(error) })
     }
   }
@@ -40,7 +40,7 @@ export class HideSweep {
     this.timer = null
   }
 
-  /** Archives those that nobody has used for three days, and tells which. */
+  /** Archives conversations that have been unused for three days. Returns their keys. */
   run(): string[] {
     const { approvals, autoHide, clock, db, emit, loaded, log, stored, threadsBusy, views } = this.deps
     if (!autoHide()) return []

@@ -16,10 +16,10 @@ interface LoadedSessionsDeps extends Pick<SessionManagerDeps, 'zunDir' | 'projec
   sessionDeps: SessionDeps
 }
 
-/** The conversations in memory: each is read when it is first asked for and then stays. */
+/** The conversations in memory. Each is loaded on first access and then stays. */
 export class LoadedSessions {
   private readonly loaded = new Map<string, Session>()
-  /** Those of checks, which nobody opens; the closed ones are dropped when the next one begins. */
+  /** The conversations of checks, which are never opened. Closed ones are dropped when the next one is created. */
   private checks: Session[] = []
   private readonly tablesFor
 
@@ -35,7 +35,7 @@ export class LoadedSessions {
     return [...this.loaded.values(), ...this.checks]
   }
 
-  /** Only if it is in memory already. */
+  /** Returns the conversation only if it is in memory already. */
   present(key: string): Session | undefined {
     return this.loaded.get(key)
   }
@@ -48,7 +48,7 @@ export class LoadedSessions {
     return session && this.keep(session)
   }
 
-  /** Reads project conversations for their views only: they are not kept in memory. */
+  /** Reads project conversations only to make their views. They are not kept in memory. */
   readForViews(keys: readonly string[]): Session[] {
     if (keys.length === 0) return []
     const tables = this.tablesFor(keys)
@@ -66,7 +66,7 @@ export class LoadedSessions {
     })
   }
 
-  /** A project conversation works in the folder that its project has now. */
+  /** Loads a project conversation, which works in the current folder of its project. */
   private read(key: string): Session | undefined {
     const { stored, projectDir, sessionDeps } = this.deps
     const place = stored.place(key)
@@ -80,14 +80,14 @@ export class LoadedSessions {
     return session
   }
 
-  /** False when it was not there any more. */
+  /** Returns whether it was loaded. */
   drop(key: string): boolean {
     return this.loaded.delete(key)
   }
 
   /**
-   * The conversation of a team's room. It moves to the wanted folder, or with null to the room's own one, as soon as it
-   * has nothing to do.
+   * The conversation of a team's room. `wanted` is the folder to work in, null for the room's own one. A busy
+   * conversation moves there on a later call.
    */
   room(roomId: string, wanted?: string | null): Session {
     const { zunDir, stored, sessionDeps, log } = this.deps
@@ -110,7 +110,10 @@ export class LoadedSessions {
     return this.keep(session)
   }
 
-  /** A conversation for one question of a check, which closes it afterwards. Only the check hears of it. */
+  /**
+   * A conversation in which a check asks one question. The check closes it afterwards, and only the check gets its
+   * events.
+   */
   check(cwd: string, emit: Emit): Session {
     const session = new Session(sessionKeyOf('check', randomUUID()), 'check', cwd, {
       ...this.deps.sessionDeps,
@@ -121,6 +124,6 @@ export class LoadedSessions {
   }
 }
 
-/** Whether the conversation can go on elsewhere; its agent, which knows only its own folder, ends for that. */
+/** Whether the conversation can move to another folder now. Closes its idle child, which is bound to the old folder. */
 const mayMove = (session: Session): boolean =>
   session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.release())

@@ -12,17 +12,17 @@ import type { SessionSummary } from '../views/summary'
 import type { LoadedSessions } from './loaded-sessions'
 import type { StoredSessions } from './stored-sessions'
 
-/** So many views are made without a pause. */
+/** So many views are made before other work gets its turn. */
 const VIEWS_AT_ONCE = 500
 
-/** What lists tell of conversations, whether they are loaded or not. A project may have thousands. */
+/** The views for lists of conversations, loaded or not. A project may have thousands. */
 export class SessionLists {
   constructor(
     private readonly stored: StoredSessions,
     private readonly loaded: LoadedSessions,
   ) {}
 
-  /** All conversations of a project, the latest used first. */
+  /** All conversations of a project, the most recently used first. */
   async all(projectId: string): Promise<SessionView[]> {
     const keys = this.stored.ofProject(projectId)
     const views: SessionView[] = []
@@ -33,7 +33,7 @@ export class SessionLists {
     return views
   }
 
-  /** What it takes to draw a project's list. */
+  /** The rows that the page shows of a project's list, and counts of the others. */
   drawn(projectId: string, range: ListRange): { sessions: SessionView[]; rest?: LeftOut } {
     const all = this.stored.rowsOfProject(projectId).map((row): ListedSession => {
       const present = this.loaded.present(row.key)
@@ -44,12 +44,12 @@ export class SessionLists {
     return needed.length === all.length ? { sessions } : { sessions, rest: { hidden, archived } }
   }
 
-  /** One conversation, if it is the project's. */
+  /** The conversation with this key, if it belongs to the project. */
   one(projectId: string, key: string): SessionView[] {
     return this.views([key]).filter((session) => session.projectId === projectId)
   }
 
-  /** As `all`, but cheap enough to be asked twice a second with thousands of conversations. */
+  /** Like `all`, but cheap enough to be called twice a second for thousands of conversations. */
   summaries(projectId: string): SessionSummary[] {
     return this.stored.rowsOfProject(projectId).map((row) => {
       const present = this.loaded.present(row.key)
@@ -65,7 +65,7 @@ export class SessionLists {
     })
   }
 
-  /** Leaves out those that are no project's conversations any more. */
+  /** The views of these conversations. Skips keys that belong to no existing project. */
   views(keys: readonly string[]): SessionView[] {
     const read = this.loaded.readForViews(keys.filter((key) => !this.loaded.present(key)))
     const atRest = new Map(read.map((session) => [session.key, session]))
@@ -74,7 +74,7 @@ export class SessionLists {
       if (present) return present.view()
       const session = atRest.get(key)
       if (!session) return []
-      // Left out is what only a loaded conversation knows.
+      // These fields are only known while a conversation is loaded.
       const { asking, background, contextTokens, ...view } = session.view()
       return view
     })

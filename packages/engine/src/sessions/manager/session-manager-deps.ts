@@ -13,28 +13,28 @@ export interface SessionManagerDeps
   /** The folder of the built-in assistant. */
   zunDir: string
   projectDir(projectId: string): string | undefined
-  /** Whether conversations that nobody uses are archived. */
+  /** Whether unused conversations are archived. */
   autoHide(): boolean
   memory(): MemoryReading
-  /** Makes the agent program show the person's own login again. */
+  /** Sets the account that the agent program displays back to the person's own login. */
   restoreDisplay?(): Promise<string>
-  /** A conversation whose threads are at work is neither archived nor handed over. */
+  /** Whether threads of the conversation are at work. It is then neither archived nor handed over. */
   threadsBusy?(key: string): boolean
-  /** Whether long conversations go on in new ones by themselves. */
+  /** Whether long conversations are handed over to new ones automatically. */
   handoffAuto(): boolean
   handoffTuning?: Partial<HandoffTuning>
-  /** The script with which agents record a lesson, while they have it. */
+  /** The path of the script with which agents record a lesson; null while it is not installed. */
   handoffScript?(): string | null
-  /** What another service keeps for the conversation now belongs to the one that carries it on. */
+  /** Moves what other services store for the conversation to the one that continues it. */
   handedOver?(from: string, to: string): void
-  /** The assistant's conversation began anew under the same key. */
+  /** The assistant's conversation was emptied and keeps its key. */
   startedOver?(key: string): void
-  /** Around the removal of a conversation; the second is called after a failure too. */
+  /** Called before and after the removal of a conversation; the second also when the removal fails. */
   sessionRemoving?(key: string): void
   sessionRemoved?(key: string): void
-  /** Before the project's conversations are removed. The second is called only when that failed. */
+  /** Called before the project's conversations are removed. `projectKept` follows only if the removal fails. */
   projectRemoving?(projectId: string): void
   projectKept?(projectId: string): void
-  /** Releases what other services hold for a conversation that goes. */
+  /** Releases what other services hold for a removed conversation. */
   forgetConversation?(key: string): void
 }

@@ -241,7 +241,7 @@ test('a start takes up cut work and waiting messages, and drops those of removed
   const next = restart(first)
   next.manager.start()
   await next.clock.advance(0)
-  // The pages have read the conversation before the start.
+  // The pages may have read the conversation before `start`, so they get the message again.
   expect(next.events).toContainEqual({
     type: 'message',
     sessionKey: cut.key,
@@ -352,7 +352,7 @@ test('conversations that nobody used for three days are archived, until somethin
   world.autoHide = true
   expect(manager.hideIdle()).toEqual([old.key])
   expect(manager.hideIdle()).toEqual([])
-  old.setArchived(false) // The person wants it in sight.
+  old.setArchived(false) // The person takes it out of the archive.
   expect([manager.hideIdle(), old.view().archivedAt]).toEqual([[], null])
 
   await clock.advance(1)
@@ -438,7 +438,7 @@ test('once no agent is left, the agent program shows the person’s own login ag
   expect(manager.accountsInUse().size).toBe(1)
   agents[0]?.end()
   await clock.advance(0)
-  // Its successor on the other login is about to start.
+  // The child with the other login is about to start.
   agents[1]?.answer('', { ok: false, error: 'rate_limit' })
   await clock.advance(0)
   expect([agents.length, restores.length]).toEqual([3, 0])

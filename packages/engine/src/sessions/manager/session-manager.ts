@@ -24,10 +24,10 @@ import { SessionLists } from './session-lists'
 import type { SessionManagerDeps } from './session-manager-deps'
 import { storedSessions } from './stored-sessions'
 
-/** Agents that began earlier than this before the start are not taken up again. */
+/** Sub-agents and workflows that started longer ago than this are not resumed after a restart. */
 const RESUME_BACKGROUND_MS = 12 * 60 * 60_000
 
-/** Owns the conversations: each is loaded when it is first asked for and then stays. */
+/** Owns all conversations. Each is loaded on first access and then stays. */
 export class SessionManager {
   /** The conversation with the built-in assistant. */
   readonly zun: Session
@@ -67,7 +67,8 @@ export class SessionManager {
         open: (from, note) => this.openHandoff(this.existing(from), note),
         begin: (from, key) => {
           this.show(key).startHandoffTurn()
-          // Only now: what the others send must follow the note, and cannot be rolled back with the opening.
+          // Called last: messages that other services send now must follow the note, and could not be rolled back with
+          // the transaction that opened the conversation.
           deps.handedOver?.(from, key)
         },
         recordScript: () => deps.handoffScript?.() ?? null,
@@ -104,7 +105,7 @@ export class SessionManager {
     return [...new Set([...this.stored.folders(), ...this.sessions.map(({ cwd }) => cwd)])]
   }
 
-  /** How many conversations are at work. */
+  /** The number of busy conversations. */
   working(): number {
     return this.sessions.filter((session) => session.phase !== 'idle').length
   }
@@ -113,7 +114,7 @@ export class SessionManager {
     return this.loaded.get(key)
   }
 
-  /** As `get`, for a conversation that has to be there. */
+  /** Like `get`, but throws if the conversation does not exist. */
   existing(key: string): Session {
     const session = this.get(key)
     if (!session) throw new Error(SESSION_TEXTS.notFound)
@@ -132,7 +133,7 @@ export class SessionManager {
     return this.loaded.check(cwd, emit)
   }
 
-  /** The conversations that work for this one. */
+  /** The threads that work for this conversation. */
   threads(key: string): ThreadView[] {
     return threadsOf(this.existing(key), (thread) => this.loaded.present(thread))
   }
@@ -142,7 +143,7 @@ export class SessionManager {
     for (const session of this.lists.views(keys)) this.deps.emit({ type: 'session.changed', session })
   }
 
-  /** What tells the person outside a conversation which one it is. */
+  /** Names the conversation outside its own screen: its title, its project and its work as a thread. */
   placeOf(key: string): { title: string | null; projectId: string | null; thread: string | null } {
     const session = this.get(key)
     if (!session) return { title: null, projectId: null, thread: null }
@@ -153,18 +154,18 @@ export class SessionManager {
     return this.stored.lastActiveAt(projectId)
   }
 
-  /** The logins of the conversations that are at work or have an agent. */
+  /** The logins of all conversations that are busy or have an agent. */
   accountsInUse(): Set<string> {
     const used = this.loaded.withChecks.filter((session) => session.busy || session.hasChild)
     return new Set(used.flatMap(({ accountId }) => accountId ?? []))
   }
 
-  /** Tells the conversations that a login can be used sooner than was said, is new, or was removed. */
+  /** Resumes conversations that wait for a login, after this one became usable early, was added or was removed. */
   accountFreed(accountId: string): void {
     for (const session of this.sessions) session.accountFreed(accountId)
   }
 
-  /** Removes a project conversation with everything that was said in it. */
+  /** Removes a project conversation with all its messages. */
   async remove(key: string): Promise<void> {
     const session = this.get(key)
     if (session?.kind === 'project') {
@@ -180,11 +181,11 @@ export class SessionManager {
     const left = () => this.stored.ofProject(projectId).filter((key) => !tried.has(key))
     try {
       this.deps.projectRemoving?.(projectId)
-      // Looked up again at the end, since another window may open one meanwhile.
+      // Read again after each round, since another window may have opened a conversation meanwhile.
       for (let keys = left(); keys.length > 0; keys = left()) {
         for (const key of keys) {
           await this.remove(key)
-          await laterTask() // Hundreds of conversations would hold the engine up for seconds.
+          await laterTask() // Otherwise hundreds of conversations would block the engine for seconds.
         }
         for (const key of keys) tried.add(key)
       }
@@ -194,7 +195,7 @@ export class SessionManager {
     }
   }
 
-  /** The project's conversations go on in the folder that it has now; agents at work do so with the next message. */
+  /** Moves the project's conversations to its new folder. A running agent is replaced with the next message. */
   projectMoved(projectId: string): void {
     const cwd = this.deps.projectDir(projectId)
     if (cwd === undefined) return
@@ -202,14 +203,14 @@ export class SessionManager {
     for (const session of this.sessions) if (session.projectId === projectId) session.moveTo(cwd)
   }
 
-  /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
+  /** Empties the assistant's conversation; its history stays stored under another key. False while it is busy. */
   async startOver(): Promise<boolean> {
     const done = await this.zun.startOver(`zun-old:${randomUUID()}`)
     if (done) this.deps.startedOver?.(this.zun.key)
     return done
   }
 
-  /** Takes up what the end of the application cut short. */
+  /** Resumes what the last end of the application cut off. */
   start(): void {
     this.hiding.start()
     const now = this.deps.clock.now()
@@ -227,14 +228,14 @@ export class SessionManager {
     for (const id of approvals.late.ids) this.makeLateCall(approvals.get(id))
   }
 
-  /** The person has answered a card for which its agent no longer waits. */
+  /** Repeats a tool call that the person has approved after its agent stopped waiting. */
   makeLateCall(approval: Approval | null): void {
     if (approval?.status !== 'approved' && approval?.status !== 'edited') return
     const session = this.get(approval.sessionKey)
     if (session) makeLateCall(session, approval, this.deps.approvals)
   }
 
-  /** What cannot be cleared, as on a full disk, is left to the next start. */
+  /** Runs a clean-up. If it fails, as on a full disk, the next start repeats it. */
   private clear(write: () => void): void {
     try {
       write()
@@ -243,18 +244,22 @@ export class SessionManager {
     }
   }
 
-  /** From now on an agent that fails or ends was cut off by the end of the application, so the next start goes on. */
+  /**
+   * From now on, an agent that fails or exits counts as cut off by the end of the application, so the next start
+   * resumes its work.
+   */
   expectEnd(): void {
     this.ending = true
   }
 
-  /** Ends every child; what waits for a turn stays stored for the next start. */
+  /** Ends every child. Messages that wait for a turn stay stored for the next start. */
   async stop(): Promise<void> {
     this.slots.stop()
     this.hiding.stop()
     for (const session of this.sessions) session.keepOwnWork()
     const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
-    // Else a removed conversation would come back. That of a project goes on with the next one meanwhile.
+    // Removals must finish, or the conversations would come back at the next start. Removing a project starts the next
+    // removal while this waits.
     while (this.removals.size > 0) await Promise.allSettled(this.removals).then(() => laterTask())
     await this.restoring
     for (const end of ends) if (end.status === 'rejected') throw end.reason
@@ -272,7 +277,7 @@ export class SessionManager {
     return key
   }
 
-  /** Loads a conversation that has just been stored, and tells of it. */
+  /** Loads a conversation that has just been stored, and shows it in the pages. */
   private show(key: string): Session {
     const session = this.existing(key)
     session.log('session.create', { projectId: session.projectId })
@@ -288,7 +293,7 @@ export class SessionManager {
     return next
   }
 
-  /** One after the other, since each rewrites the same file. */
+  /** One call after another, since each rewrites the same file. */
   private restoreDisplay(): void {
     const { restoreDisplay, log } = this.deps
     if (!restoreDisplay) return
@@ -302,14 +307,14 @@ export class SessionManager {
     const { key } = session
     const { approvals, emit, log, writes } = this.deps
     this.deps.sessionRemoving?.(key)
-    // Not awaited: an agent that no longer answers must not keep the conversation.
+    // Not awaited, so that an agent that does not respond cannot prevent the removal.
     session.interrupt(false, true).catch(() => {})
     await session.close()
-    if (!this.loaded.drop(key)) return // removed meanwhile by another call
+    if (!this.loaded.drop(key)) return // another call has removed it meanwhile
     for (const approval of approvals.closePending(key, 'interrupted')) {
       emit({ type: 'approval.decided', approval })
     }
-    // After the deferred writes, which would else bring rows of it back.
+    // `atomicallyNow` first stores the deferred writes, which could otherwise add rows of this conversation again.
     this.removeAttachments(
       key,
       writes.atomicallyNow(() => this.stored.remove(key)),
@@ -318,7 +323,7 @@ export class SessionManager {
     emit({ type: 'session.removed', key })
   }
 
-  /** The conversation is gone all the same when a file cannot be removed, as when another program holds it. */
+  /** A file that cannot be deleted, for example because another program has it open, does not undo the removal. */
   private removeAttachments(key: string, ids: string[]): void {
     try {
       this.deps.attachments.remove(ids)

@@ -18,17 +18,17 @@ interface StoredRow {
   updatedAt: number
   archivedAt: number | null
   latestTurn: TurnStatus | null
-  /** The conversation that carries it on. */
+  /** The key of the conversation that continues this one. */
   next: string | null
   coordinator: string | null
-  /** How the last work for the coordinator ended. */
+  /** How the latest work for the coordinator ended. */
   report: string | null
 }
 
-/** Stored under a conversation's key. Its held messages go with its messages. */
+/** Rows of these tables are removed with their conversation. Held messages go with `messages` (ON DELETE CASCADE). */
 const OWNED_TABLES = ['messages', 'turns', 'approvals', 'subagents', 'workflows', 'session_brief']
 
-/** What the manager asks of the stored conversations as a whole, loaded or not. */
+/** Queries over all stored conversations, loaded or not. */
 export const storedSessions = (db: Db) => {
   const place = db.prepare<[string], { kind: string; projectId: string | null; cwd: string }>(
     'SELECT kind, project_id AS projectId, cwd FROM sessions WHERE key = ?',
@@ -78,8 +78,8 @@ export const storedSessions = (db: Db) => {
     .prepare<[], string>('SELECT session_key FROM held_messages GROUP BY session_key ORDER BY min(rowid)')
     .pluck()
   const dropHeld = db.prepare<[string]>('DELETE FROM held_messages WHERE session_key = ?')
-  // Archived until something is said again: the time of the latest message then lies after the archiving. A negative
-  // time tells when the person took it out of the archive, from where on it rests anew.
+  // A conversation is archived until its next message, which makes `updated_at` later than `archived_at`. A negative
+  // `archived_at` is the time when the person took it out of the archive; it counts as used then.
   const idleSince = db.prepare<[number], { key: string; updatedAt: number }>(
     `SELECT key, updated_at AS updatedAt FROM sessions
      WHERE kind = 'project' AND max(updated_at, -coalesce(archived_at, 0)) < ? AND (archived_at IS NULL OR archived_at < updated_at)
@@ -117,22 +117,22 @@ export const storedSessions = (db: Db) => {
 
   return {
     place: (key: string) => place.get(key),
-    /** The agent's record belongs to the folder in which it worked. */
+    /** Also drops the agent session, since its record belongs to the old folder. */
     move: (key: string, cwd: string): void => {
       move.run(cwd, key)
     },
     moveProject: (projectId: string, cwd: string): void => {
       moveProject.run(cwd, projectId)
     },
-    /** Those of all conversations that are not archived. */
+    /** The folders of all conversations that are not archived. */
     folders: (): string[] => folders.all(),
     add: (session: NewProjectSession): void => {
-      // Only Claude has the modes that decide themselves.
+      // Only Claude has modes with an "auto" setting.
       insert.run({ ...session, ...newModeColumns(session.provider === 'claude' ? 'auto' : 'off') })
     },
-    /** Newest first. */
+    /** The keys of a project's conversations, newest first. */
     ofProject: (projectId: string): string[] => ofProject.all(projectId),
-    /** As `ofProject`, with what a list tells of conversations that are not loaded. */
+    /** Like `ofProject`, with the fields that a list needs of conversations that are not loaded. */
     rowsOfProject: (projectId: string): (ListedSession & Pick<StoredRow, 'title'>)[] =>
       rowsOfProject.all(projectId).map((row) => ({
         key: row.key,
@@ -146,28 +146,31 @@ export const storedSessions = (db: Db) => {
           row.coordinator === null ? undefined : { key: row.coordinator, state: settledState(row.report) },
       })),
     lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
-    /** Those whose turn was running when the application ended, or whose agents were and began since then. */
+    /**
+     * Conversations with a turn that was running when the application ended, or with a sub-agent or workflow that was
+     * running and had started since then.
+     */
     cutShort: (since: number): string[] => cutShort.all({ since }),
-    /** Those with messages that wait for a turn, the longest waiting first. */
+    /** Conversations with held messages, the longest waiting first. */
     holding: (): string[] => holding.all(),
     dropHeld: (key: string): void => {
       dropHeld.run(key)
     },
-    /** Ends the turns of handoffs that the end of the application cut and that are not carried on like others. */
+    /** Ends handoff turns that were cut off by the end of the application. Unlike other turns they are not resumed. */
     endHandoffTurns: (at: number): void => {
       endHandoffTurns.run(at)
     },
-    /** Those whose agent was writing a handoff note. */
+    /** Conversations whose agent was writing a handoff note. */
     cutHandoffs: (): string[] => cutHandoffs.all(),
-    /** Those whose agent has yet to begin by itself with the note of an earlier one. */
+    /** Conversations whose first turn, with the note of an earlier conversation, is still to start. */
     owedStarts: (): string[] => owedStarts.all(),
     idleSince: (cutoff: number) => idleSince.all(cutoff),
     archive: (key: string, at: number): void => {
       archive.run(at, key)
     },
-    /** A coordinator gives the conversation its work. */
+    /** Whether the conversation works for a coordinator. */
     coordinated: (key: string): boolean => coordinated.get(key) !== undefined,
-    /** Removes the conversation and gives the ids of what was attached to its messages. */
+    /** Removes the conversation. Returns the ids of its messages' attachments. */
     remove: db.transaction((key: string): string[] => {
       const attached = attachments.all({ key })
       for (const statement of removeRows) statement.run(key)

@@ -6,7 +6,7 @@ import { SESSION_TEXTS } from '../texts'
 
 const SETTINGS: readonly unknown[] = ['off', 'on', 'auto'] satisfies ModeSetting[]
 
-/** What the person sets beside the message box. */
+/** The settings beside the message box. */
 export const controlMethods = (sessions: SessionManager): Handlers<SessionControlMethods> => {
   const change = async (
     key: string,

@@ -9,7 +9,7 @@ const TITLE_MAX = 80
 
 type Message = MethodParams<'session.send'>
 
-/** The projects and computers that the person tagged, of which coordinators make use. */
+/** The ids of the projects and computers that the person tagged, for coordinators. */
 export const messageTags = ({ projects, computers }: Message): string[] => [
   ...textsOf(projects).slice(0, PROJECTS_MAX),
   ...textsOf(computers)
@@ -21,7 +21,7 @@ export const messageTags = ({ projects, computers }: Message): string[] => [
 const textsOf = (list: unknown): string[] =>
   Array.isArray(list) ? [...new Set(list.filter((item) => typeof item === 'string'))] : []
 
-/** Has the agent pass on what the person wrote on the screen of one of its sub-agents; empty for other messages. */
+/** For a message written on a sub-agent's screen: asks the agent to pass it on. Empty for other messages. */
 export const subagentNote = ({ subagent }: Message): string => {
   const { id, title } = subagent ?? {}
   if (typeof id !== 'string' || !SUBAGENT_ID.test(id)) return ''

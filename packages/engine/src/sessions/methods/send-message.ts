@@ -8,7 +8,7 @@ import {
 import type { AttachmentStore } from '../../attachments'
 import type { Session } from '../session'
 
-/** Sends a message of the person with all that goes with it. What cannot be taken is refused before anything happens. */
+/** Sends a message of the person with its attachments. Everything is validated before anything is stored. */
 export const sendMessage = (
   find: () => Session,
   attachments: AttachmentStore,

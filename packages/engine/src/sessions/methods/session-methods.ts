@@ -33,7 +33,7 @@ export const sessionMethods = ({
   providers,
 }: SessionMethodDeps): Handlers<SessionMethods> => {
   const find = (key: string): Session => sessions.existing(key)
-  /** Conversations whose AI is being changed, which waits for a look at its program. */
+  /** Pending changes of a conversation's AI, which wait for a check of the agent program. */
   const choices = new Map<string, Promise<unknown>>()
 
   const choose = async (key: string, provider: ProviderId) => {
@@ -58,7 +58,7 @@ export const sessionMethods = ({
           projects: messageTags(message),
           aiNote: subagentNote(message),
         })
-      // It is meant for the AI that the person has just chosen, and for no other one.
+      // The message is for the AI that the person has just chosen, so it waits for the change and fails with it.
       return choices.get(message.key)?.then(send) ?? send()
     },
     'session.history': ({ key, ...range }) => historyOf(find(key), approvals, range),

@@ -30,7 +30,7 @@ export const agentModes = async (session: SessionState, input: unknown): Promise
     try {
       await changeWorkflow(session, 'auto', workflowMode, 'ai')
     } catch {
-      return { ok: false, text: `${MODES_COPY.cliRefused}\n${modesState(session)}` } // why is in the log
+      return { ok: false, text: `${MODES_COPY.cliRefused}\n${modesState(session)}` } // the reason is in the log
     }
   }
   return { ok: true, text: modesState(session) }

@@ -11,5 +11,5 @@ export const setBeta = (session: SessionState, on: boolean): void => {
   session.refreshView()
 }
 
-/** A coordinator's thread has the flag from its coordinator. */
+/** A thread gets the flag from its coordinator. */
 export const isBetaLocked = (session: SessionState): boolean => hasBegun(session) || session.isLiveThread

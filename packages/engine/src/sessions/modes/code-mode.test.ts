@@ -4,7 +4,7 @@ import type { CodeAnswer, CodeQuestion } from '../../agent-jobs'
 
 const JUDGE_MS = 5000
 
-/** A new conversation under "auto", whose judge is the test. */
+/** A new conversation with code mode "auto", whose judge is answered by the test. */
 const openJudged = (setup: Parameters<typeof openSession>[0] = {}) => {
   const asked: CodeQuestion[] = []
   const answers: ((answer: CodeAnswer) => void)[] = []

@@ -5,7 +5,7 @@ import type { HeldMessage } from '../state/turn-record'
 import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
-/** The person's choice, which the agent program takes only when a conversation begins. */
+/** Sets the person's choice. The agent program accepts the mode only when a conversation begins. */
 export const setCodeSetting = (session: SessionState, setting: ModeSetting): void => {
   if (session.lacks('codeMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.code))
   if (setting === session.code.setting) return
@@ -17,7 +17,7 @@ export const setCodeSetting = (session: SessionState, setting: ModeSetting): voi
   session.refreshView()
 }
 
-/** What "auto" has come to. */
+/** Stores what "auto" has decided. */
 export const settleCode = (
   session: SessionState,
   on: boolean,
@@ -30,8 +30,8 @@ export const settleCode = (
 }
 
 /**
- * Whether the message that begins a turn has to be judged before the first agent starts. Where that cannot be, an
- * undecided code mode is settled off.
+ * Whether the message has to be judged before the first agent starts. If it cannot be judged, code mode "auto" is
+ * decided as off.
  */
 export const needsJudge = (session: SessionState, message: HeldMessage): boolean => {
   if (session.code.on !== null || session.child) return false
@@ -51,7 +51,7 @@ const whyNotJudged = (
   return network === false && tag === null ? null : 'not-person'
 }
 
-/** Finds out whether the agent program has really turned the mode on, which only its own record tells. */
+/** Reads from the agent program's own record whether code mode is really on. */
 export const readCodeMode = async (session: SessionState): Promise<void> => {
   const { record, deps } = session
   const { code, codeModeActive, providerSessionId } = record

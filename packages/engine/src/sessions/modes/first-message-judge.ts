@@ -5,10 +5,10 @@ import type { SessionState } from '../state/session-state'
 import { setPhase } from '../turns/phase'
 import { settleCode } from './code-mode'
 
-/** Nobody waits longer for a first answer only to have the mode chosen. */
+/** How long the judgement may delay the first answer. */
 const JUDGE_MS = 5000
 
-/** Has the person's first message judged for the code mode, and then starts the agent. */
+/** Has the person's first message judged for code mode, and then calls `start` to start the agent. */
 export const judgeFirst = (session: SessionState, msgId: string, start: () => void): void => {
   const { key, cwd, deps } = session
   const { clock, tables } = deps
@@ -21,7 +21,7 @@ export const judgeFirst = (session: SessionState, msgId: string, start: () => vo
   const began = clock.now()
 
   const answered = (answer: CodeAnswer) => {
-    if (session.judging !== judging) return // stopped, closed, or answered already
+    if (session.judging !== judging) return // stopped, closed or already answered
     endJudging(session)
     const ms = clock.now() - began
     guarded(session, 'judge-code', () => {
@@ -37,7 +37,7 @@ export const judgeFirst = (session: SessionState, msgId: string, start: () => vo
   deps.judgeCode?.(question).then(answered, failed)
 }
 
-/** Forgets the judge; an answer that still comes counts no more. */
+/** Ends the wait for the judge; a later answer is ignored. */
 export const endJudging = (session: SessionState): void => {
   if (session.judging) session.deps.clock.clearTimeout(session.judging.timer)
   session.judging = null

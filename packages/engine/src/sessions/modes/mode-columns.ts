@@ -1,6 +1,6 @@
 import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
 
-/** The code mode: what the person set, and what holds; null while "auto" has not decided yet. */
+/** The code mode: the person's setting and the actual state. `on` is null until "auto" has decided. */
 export interface CodeMode {
   setting: ModeSetting
   on: boolean | null
@@ -8,7 +8,7 @@ export interface CodeMode {
   why?: CodeModeReason
 }
 
-/** Stored by their place, counted from 1. */
+/** The database stores the position in this list, counted from 1. */
 const REASONS: readonly CodeModeReason[] = [
   'judged',
   'failed',
@@ -36,7 +36,7 @@ export const codeToColumns = ({ setting, on, why }: CodeMode) => ({
   codeModeAuto: setting === 'auto' ? REASONS.indexOf(why ?? 'judged') + 1 : 0,
 })
 
-/** How a new conversation stores its modes: decided as the work shows, or off. */
+/** The mode columns of a new conversation: "auto" and undecided, or off. */
 export const newModeColumns = (setting: 'auto' | 'off') => ({
   workflowMode: workflowToColumn(setting),
   ...codeToColumns({ setting, on: setting === 'auto' ? null : false }),

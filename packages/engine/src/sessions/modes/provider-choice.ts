@@ -4,11 +4,14 @@ import { setProviderSession } from '../child/provider-session'
 import type { SessionState } from '../state/session-state'
 import { latestQuestion } from '../turns/attached'
 
-/** An agent has begun to work here, or is about to, and what it begins with cannot be changed under it. */
+/** Whether an agent has started here or is about to. Its start settings can no longer change. */
 export const hasBegun = ({ hasChild, providerSessionId, judging }: SessionState): boolean =>
   hasChild || providerSessionId !== null || judging !== null
 
-/** An AI that had no login for its first answer leaves the conversation to another one. */
+/**
+ * Whether the AI can no longer change. If the first answer failed because of the login, the person may choose another
+ * AI.
+ */
 export const isProviderLocked = (session: SessionState): boolean => {
   if (!hasBegun(session)) return false
   const { key, hasChild, judging, busy, deps } = session
@@ -17,7 +20,7 @@ export const isProviderLocked = (session: SessionState): boolean => {
   return messages.latestAnswer(key) !== null || messages.latest(key, 1)[0]?.meta?.kind !== 'needs-check'
 }
 
-/** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
+/** Sets the AI that runs the conversation. The modes are reset as in a new conversation. */
 export const setProvider = (session: SessionState, id: ProviderId): void => {
   const { kind, providerId: from, deps } = session
   if (kind !== 'project' || session.isLiveThread) throw new Error(PROVIDER_COPY.notHere)
@@ -25,7 +28,7 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
   if (isProviderLocked(session)) throw new Error(PROVIDER_COPY.locked)
 
   if (session.providerSessionId !== null) {
-    // What others have asked for must not reach the new one as the person's own words.
+    // Messages of other senders must not reach the new AI as the person's own words.
     const origins = deps.tables.turns.originsSince(session.key, deps.clock.now())
     const question = origins.every((origin) => origin === false) ? latestQuestion(session) : null
     if (question) session.queue.unheard = question
@@ -36,7 +39,7 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
   session.refreshView()
 }
 
-/** Chooses the model for every message from now on; null leaves it to the agent. Only Gemini offers a choice. */
+/** Sets the model for all later messages; null for the agent's default. Only Gemini offers a choice. */
 export const setModel = (session: SessionState, model: string | null): void => {
   if (session.providerId !== 'gemini') throw new Error(PROVIDER_COPY.notHere)
   if (model === session.record.providerModel) return

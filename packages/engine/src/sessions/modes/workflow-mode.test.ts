@@ -40,7 +40,7 @@ test('what the agent program refuses is not shown as set, unless the person has 
   await settle()
   refuse(new Error('gone'))
   await late
-  expect(states(session)).toBe('on true') // as the next agent will have it
+  expect(states(session)).toBe('on true') // the next agent starts with the mode
 })
 
 test('under "auto" the agent turns the mode on and off in turns of the person', async () => {

@@ -3,14 +3,14 @@ import { PROVIDER_COPY } from '../../agents'
 import type { SessionState } from '../state/session-state'
 import { MODE_COPY } from './texts'
 
-/** The person's choice. Under "auto" the agent begins without the mode and turns it on for big work. */
+/** Sets the person's choice. With "auto" the agent starts without the mode and turns it on itself for large work. */
 export const setWorkflowSetting = async (session: SessionState, setting: ModeSetting): Promise<void> => {
   if (session.lacks('workflowMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.workflow))
   const intoAuto = setting === 'auto' && session.workflowSetting !== 'auto'
   await changeWorkflow(session, setting, !intoAuto && session.record.workflowAutoOn, 'person')
 }
 
-/** Sets the mode, for the agent at work too. `autoOn` is what the agent chose under "auto". */
+/** Sets the mode, also for a running agent. `autoOn` is the agent's own choice under "auto". */
 export const changeWorkflow = async (
   session: SessionState,
   setting: ModeSetting,
@@ -28,7 +28,7 @@ export const changeWorkflow = async (
       await child?.setWorkflowMode?.(on)
     } catch (error) {
       session.log('workflow.mode-failed', { on, error: String(error) })
-      // An agent that has gone meanwhile makes way for one that begins with the new mode.
+      // If the agent has ended meanwhile, the next one starts with the new mode, so nothing has failed.
       if (session.child === child && isSet()) {
         record.setWorkflow(oldSetting, oldAutoOn)
         throw new Error('workflow mode refused by Claude Code')

@@ -3,7 +3,7 @@ import type { AgentHandle } from '../../agents'
 import type { TurnOrigin } from '../../approvals'
 import type { Clock, Timer } from '../../core'
 
-/** What is known of one child; all of it ends with that child. */
+/** State of one child, replaced when the child is detached. */
 class ChildRun {
   initialized = false
   initAt: number | null = null
@@ -17,7 +17,7 @@ class ChildRun {
   connectionsTimer: Timer | null = null
 }
 
-/** The agent child of a conversation, and the change from one child to the next. */
+/** The agent child of a conversation, and its replacement by the next one. */
 export class ChildState {
   #child: AgentHandle | null = null
   #childId: string | null = null
@@ -30,22 +30,22 @@ export class ChildState {
     return this.#child
   }
 
-  /** Kept after the child's end, since its work is stored under it. */
+  /** Stays after the child's end, since its background work is stored under this id. */
   get childId(): string | null {
     return this.#childId
   }
 
-  /** Grows whenever a child is attached or detached, so that nothing from an earlier one counts. */
+  /** Increases whenever a child is attached or detached, so that callbacks of an earlier child can be ignored. */
   get gen(): number {
     return this.#gen
   }
 
-  /** The child is being replaced, and the conversation keeps its slot meanwhile. */
+  /** Whether the child is being replaced. The conversation keeps its slot meanwhile. */
   get switching(): boolean {
     return this.#switching
   }
 
-  /** Settles when every detached child has ended. */
+  /** Resolves when every detached child has ended. */
   get leaving(): Promise<unknown> {
     return this.#leaving
   }
@@ -59,12 +59,12 @@ export class ChildState {
     return this.#run.initAt
   }
 
-  /** The child has named a message that it answered, so a result without names is about something else. */
+  /** Whether the child names the messages that a result answers. A result without names then belongs to no message. */
   get echoesSends(): boolean {
     return this.#run.echoesSends
   }
 
-  /** The child has sent "picked-up", which older Claude programs never do. */
+  /** Whether the child reports the messages that it picks up. Older Claude programs never do. */
   get namesPickUps(): boolean {
     return this.#run.namesPickUps
   }
@@ -74,22 +74,22 @@ export class ChildState {
     return this.#run.background
   }
 
-  /** The agent program is at work, inside a turn or outside. */
+  /** Whether the agent program is working, in a turn or outside one. */
   get cliRunning(): boolean {
     return this.#run.cliRunning
   }
 
-  /** Its background tasks have ended, and it has yet to report on them. */
+  /** Whether background tasks have ended and the agent has yet to report on them. */
   get reportDue(): boolean {
     return this.#run.reportDue
   }
 
-  /** Whom it acts for in what woke it outside turns, until it has finished that; null when nothing did. */
+  /** The origin of what woke the agent outside turns, until it has finished that work; null otherwise. */
   get wokenFor(): TurnOrigin | null {
     return this.#run.wokenFor
   }
 
-  /** Running sub-agents and workflows that act for someone other than the person. */
+  /** Running sub-agents and workflows whose origin is not the person. */
   get liveNetworkAgents(): ReadonlySet<string> {
     return this.#run.liveNetworkAgents
   }
@@ -101,7 +101,7 @@ export class ChildState {
     this.#switching = false
   }
 
-  /** Forgets the child and all that was known of it. */
+  /** Resets all state of the child. */
   detach(clock: Clock): void {
     if (this.#run.connectionsTimer) clock.clearTimeout(this.#run.connectionsTimer)
     this.#child = null

@@ -4,13 +4,13 @@ import type { SessionTables } from '../tables'
 import { PlannedJobs } from './planned-jobs'
 import type { TurnRecord } from './turn-record'
 
-/** What a conversation knows of its history beyond the stored row. Starting over makes a new one. */
+/** Facts about a conversation's history beyond its stored row. Replaced when the conversation is emptied. */
 export class HistoryState {
   readonly jobs: PlannedJobs
   readonly #createdFiles: string[] = []
-  /** Time of the first message, once read. */
+  /** Time of the first message; null until it is read. */
   #started: number | null = null
-  /** Whether the latest turn failed, once known. */
+  /** Whether the latest turn failed; null until it is read. */
   #latestTurnFailed: boolean | null = null
   #contextTokens: number | null = null
   #latestTurn: Pick<TurnRecord, 'network' | 'tag'> = { network: false, tag: null }
@@ -25,7 +25,7 @@ export class HistoryState {
     this.jobs = new PlannedJobs(key, tables)
   }
 
-  /** Absolute paths that the agent wrote inside the folder. */
+  /** Absolute paths of files that the agent wrote inside the conversation's folder. */
   get createdFiles(): readonly string[] {
     return this.#createdFiles
   }
@@ -58,7 +58,7 @@ export class HistoryState {
     return this.#started
   }
 
-  /** The removed message may have been the first one. */
+  /** Resets the time of the first message, which may have been the removed one. */
   messageRemoved(): void {
     this.#started = null
   }
@@ -77,7 +77,7 @@ export class HistoryState {
     this.#latestTurnFailed = false
   }
 
-  /** Makes the latest turn, and what the agent goes on with after it, act for someone less trusted. */
+  /** Gives the latest turn, and the agent's work after it, a less trusted origin. */
   raiseLatestTurn(origin: TurnOrigin): void {
     this.#latestTurn.network = stricter(this.#latestTurn.network, origin)
   }
@@ -90,7 +90,7 @@ export class HistoryState {
     if (!this.#createdFiles.includes(file)) this.#createdFiles.push(file)
   }
 
-  /** The folder has another name or place now, and the files with it. */
+  /** Updates the paths of the created files after the folder was moved. */
   folderMoved(from: string, to: string): void {
     const files = this.#createdFiles.map((file) => path.join(to, path.relative(from, file)))
     this.#createdFiles.splice(0, files.length, ...files)
@@ -108,7 +108,7 @@ export class HistoryState {
     this.#networkAgents.set(id, origin)
   }
 
-  /** The agents of a workflow inherit its origin. Those of a workflow whose start was not seen stay unknown. */
+  /** Gives a workflow's agents its origin. Agents of a workflow whose start was missed stay unknown. */
   addWorkflowAgents(workflowId: string, agentIds: readonly string[]): void {
     if (!this.#startedWorkflows.has(workflowId)) return
     const origin = this.#networkAgents.get(workflowId)

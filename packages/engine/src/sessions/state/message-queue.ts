@@ -3,28 +3,28 @@ import { stricter, type TurnOrigin } from '../../approvals'
 import { unanswered } from '../texts'
 import type { HeldMessage, PendingNote } from './turn-record'
 
-/** The messages of a conversation that its agent has not read yet. */
+/** Messages that the agent has not read yet. */
 export class MessageQueue {
   #heldTexts: HeldMessage[] = []
   #waitingSlot = false
   #pendingNote: PendingNote | null = null
   /**
-   * What the person has said and the agent does not know; told with their next message. Undefined until the first turn
-   * since the application's start.
+   * Messages of the person that the agent does not know, for example after a failed turn. They are repeated with the
+   * person's next message. Undefined until the first turn after the application's start.
    */
   unheard: Pick<HeldMessage, 'text' | 'images'> | null | undefined
   readonly #steeredMsgs = new Map<string, HeldMessage>()
-  /** Messages shown as waiting, by their id. */
+  /** Messages that the pages show as waiting, by id. */
   readonly #queued = new Map<string, ChatMessage>()
-  /** Tags that the person put on messages without a turn yet. */
+  /** The person's tags on messages whose turn has not begun. */
   readonly #ownerTags = new Map<string, string[]>()
 
-  /** Messages that wait for their turn, the next one first. */
+  /** Messages that wait for their turn, next one first. */
   get heldTexts(): readonly HeldMessage[] {
     return this.#heldTexts
   }
 
-  /** The first held message waits until one more agent may run. */
+  /** Whether the first held message waits for a free slot. */
   get waitingSlot(): boolean {
     return this.#waitingSlot
   }
@@ -33,7 +33,7 @@ export class MessageQueue {
     return this.#pendingNote
   }
 
-  /** Messages put into the running turn and not read yet, by the agent's ids of them. */
+  /** Messages that were added to the running turn and are still unread, by the agent's ids for them. */
   get steeredMsgs(): ReadonlyMap<string, HeldMessage> {
     return this.#steeredMsgs
   }
@@ -59,7 +59,7 @@ export class MessageQueue {
     return removed
   }
 
-  /** Makes a held message act for someone less trusted. */
+  /** Gives a held message a less trusted origin. */
   raise(msgId: string, network: TurnOrigin): void {
     this.#heldTexts = this.#heldTexts.map((held) =>
       held.msgId === msgId ? { ...held, network: stricter(held.network, network) } : held,
@@ -89,7 +89,7 @@ export class MessageQueue {
     return steered
   }
 
-  /** Moves the steered messages to the front of the held ones, to begin turns of their own. */
+  /** Moves the messages that were added to the turn to the front of the queue, to begin turns of their own. */
   holdSteered(): void {
     this.#heldTexts.unshift(...this.takeAllSteered())
   }
@@ -102,7 +102,7 @@ export class MessageQueue {
     return this.#queued.has(msgId)
   }
 
-  /** Returns the message if it was shown as waiting. */
+  /** Returns the message if the pages showed it as waiting. */
   unmarkQueued(msgId: string): ChatMessage | undefined {
     return take(this.#queued, msgId)
   }
@@ -119,7 +119,10 @@ export class MessageQueue {
     return take(this.#ownerTags, msgId) ?? []
   }
 
-  /** The text of a turn that has ended, with the plain words in place of the note in which it told what was unheard. */
+  /**
+   * The text of an ended turn, with the repeated messages but without the note around them. They then no longer count
+   * as unheard.
+   */
   takeUnheard(text: string): string {
     const words = this.unheard?.text ?? ''
     const note = unanswered(words)
@@ -132,7 +135,7 @@ export class MessageQueue {
     this.#pendingNote = note
   }
 
-  /** The pending note for a turn of that origin; empty when the turn is more trusted than the note. */
+  /** Returns the pending note and removes it. Empty when the turn's origin is more trusted than the note's. */
   takeNote(network: TurnOrigin): string {
     const note = this.#pendingNote
     if (!note || stricter(network, note.network) !== network) return ''

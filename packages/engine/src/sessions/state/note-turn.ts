@@ -1,10 +1,10 @@
-/** What happens while the agent writes a handoff note, for the log. */
+/** Counts for the log what happens while the agent writes a handoff note. */
 export interface NoteTurn {
-  /** Messages of others meanwhile. */
+  /** Messages that arrived meanwhile. */
   userMsgs: number
-  /** Files that the agent changed, as seen from the conversation's folder. */
+  /** Files that the agent changed, relative to the conversation's folder. */
   wrote: Set<string>
-  /** Tool calls that it was refused. */
+  /** The number of refused tool calls. */
   denied: number
   openBefore: number | null
 }

@@ -5,16 +5,17 @@ import type { SessionTables } from '../tables'
 
 interface Job {
   origin: TurnOrigin
-  /** It comes only once. */
+  /** Whether the job runs only once. */
   once: boolean
 }
 
-/** An agent can delete its jobs, and repeated ones end by themselves; the program does not tell. */
+/** The oldest job is dropped beyond this number, since the program does not report deleted or expired jobs. */
 const MOST_JOBS = 50
 
 /**
- * Whom the jobs act for that the agent has planned for later: each keeps the origin of the turn that planned it. Claude
- * brings its jobs back after a restart, so this is stored. A job is known by the prompt with which it wakes the agent.
+ * The origins of the jobs that the agent has scheduled: each job has that of the turn that scheduled it. They are
+ * stored, since Claude restores its jobs after a restart. A job is identified by the prompt with which it wakes the
+ * agent.
  */
 export class PlannedJobs {
   #jobs: Map<string, Job> | null = null
@@ -24,7 +25,7 @@ export class PlannedJobs {
     private readonly tables: SessionTables,
   ) {}
 
-  /** The strictest of all jobs; undefined when there are none. */
+  /** The least trusted origin of all jobs; undefined without jobs. */
   get origin(): TurnOrigin | undefined {
     const origins = [...this.read().values()].map(({ origin }) => origin)
     return origins.length > 0 ? origins.reduce(stricter) : undefined
@@ -35,14 +36,14 @@ export class PlannedJobs {
     const id = sha256(prompt)
     const same = jobs.get(id)
     jobs.delete(id)
-    // Nobody could tell the two apart.
+    // Two jobs with the same prompt cannot be told apart, so they share the stricter origin.
     jobs.set(id, same ? { origin: stricter(same.origin, origin), once: same.once && once } : { origin, once })
     const [oldest] = jobs.keys()
     if (jobs.size > MOST_JOBS && oldest !== undefined) jobs.delete(oldest)
     this.store()
   }
 
-  /** Whom the job acts for that wakes the agent now. The program words some prompts anew; then it may be any job. */
+  /** The origin of the job that wakes the agent now. Claude rewords some prompts; an unknown prompt may be any job. */
   wake(prompt: string): TurnOrigin | undefined {
     const id = sha256(prompt)
     const job = this.read().get(id)

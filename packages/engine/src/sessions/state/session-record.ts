@@ -9,7 +9,7 @@ import {
 } from '../modes/mode-columns'
 import type { SessionRow, SessionTables } from '../tables'
 
-/** The stored row of a conversation, which is added if it is not there yet. */
+/** The stored row of a conversation. Inserts it if it is missing. */
 export const storedRow = (
   { sessions }: SessionTables,
   key: string,
@@ -19,7 +19,7 @@ export const storedRow = (
   sessions.get(key) ??
   sessions.add({ key, kind, cwd, ...newModeColumns(kind === 'project' ? 'auto' : 'off') })
 
-/** The copies of a conversation's stored row. Each setter writes the column first, then the field. */
+/** In-memory copies of a conversation's stored row. Each setter writes the column first, then the field. */
 export class SessionRecord {
   readonly #projectId: string | null
   #accountId: string | null
@@ -72,7 +72,7 @@ export class SessionRecord {
     return this.#providerModel
   }
 
-  /** The agent program's own id of this conversation, to resume it. */
+  /** The agent program's own id of this conversation, with which it is resumed. */
   get providerSessionId(): string | null {
     return this.#providerSessionId
   }
@@ -81,7 +81,7 @@ export class SessionRecord {
     return this.#workflowSetting
   }
 
-  /** What the agent chose under "auto". */
+  /** Whether the agent has turned the workflow mode on under "auto". */
   get workflowAutoOn(): boolean {
     return this.#workflowAutoOn
   }
@@ -90,7 +90,7 @@ export class SessionRecord {
     return this.#code
   }
 
-  /** Whether the agent session really runs in code mode; null while unknown. */
+  /** Whether the agent session really runs in code mode; null until that is known. */
   get codeModeActive(): boolean | null {
     return this.#codeModeActive
   }
@@ -116,7 +116,7 @@ export class SessionRecord {
     this.#accountId = id
   }
 
-  /** The modes begin as they would in a new conversation of that provider. */
+  /** Also resets the modes, as in a new conversation of that provider. */
   setProvider(id: ProviderId): void {
     const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
     this.tables.sessions.setProvider(this.key, id, modes)
@@ -165,20 +165,20 @@ export class SessionRecord {
     this.#title = title
   }
 
-  /** Notes the time of a new message, and the title with it. */
+  /** Stores the time of a new message, and the title. */
   touch(updatedAt: number, title: string | null): void {
     this.tables.sessions.touch(this.key, updatedAt, title)
     this.#updatedAt = updatedAt
     this.#title = title
   }
 
-  /** With a negative time it was taken out of the archive then. */
+  /** A negative time means: taken out of the archive at that time. */
   setArchived(at: number): void {
     this.tables.sessions.setArchived(this.key, at)
     this.#archivedAt = at
   }
 
-  /** Moves the whole history to another key and leaves the conversation without an agent session. */
+  /** Moves the whole history to another key and drops the agent session. */
   moveHistory(archiveKey: string): void {
     const { atomicallyNow, sessions } = this.tables
     atomicallyNow(() => sessions.moveHistory(this.key, archiveKey))

@@ -32,9 +32,9 @@ import { SessionRecord, storedRow } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 import { WakePlans } from './wake-plans'
 
-/** The state of a conversation. The functions of this area work on it, and `Session` joins them to it. */
+/** The state of a conversation. The functions of this area work on it, and `Session` binds them to it. */
 export abstract class SessionState {
-  // The calls that go upward, to functions that themselves import the callers.
+  // Declared here since the functions behind these members import this file.
   /** This conversation as hooks and the permission check get it. */
   abstract readonly conversation: Conversation & CheckedConversation
   /** Decides about the agent's tool calls. */
@@ -48,7 +48,7 @@ export abstract class SessionState {
   abstract handoffTurnEnded(end: TurnEnd): void
   abstract makeWay(): void
 
-  // The five owners: only their own methods change what they hold.
+  // Five objects own parts of the state. Only their own methods change it.
   readonly record: SessionRecord
   readonly childState = new ChildState()
   queue = new MessageQueue()
@@ -57,55 +57,55 @@ export abstract class SessionState {
 
   /** A room conversation that works in a linked project folder. */
   checkout = false
-  /** Set for good when the conversation is closed: nothing starts any more. */
+  /** Set when the conversation is closed. Nothing starts after that. */
   closed = false
 
   phase: Phase = 'idle'
   turn: TurnRecord | null = null
-  /** The tool that the agent uses right now. */
+  /** The tool that the agent is using now. */
   tool: { name: string; input: unknown } | null = null
   limitWait: LimitWait | null = null
-  /** The first message is being judged for the code mode, and no agent runs yet. */
+  /** Set while the first message is judged for code mode. No agent runs yet. */
   judging: { timer: Timer } | null = null
   readonly turnEndListeners = new Set<(end: TurnEnd) => void>()
-  /** How the conversation went on in a new one; null while it has not come to that. */
+  /** The result of the handoff to a new conversation; null before one has begun. */
   handoff: Handoff | null
-  /** It is about to, unless somebody has something to say here. */
+  /** Set while an announced handoff waits for its time. */
   handoffDue: { at: number; timer: Timer } | null = null
   noteTurn: NoteTurn | null = null
-  /** The note of the conversation that this one carries on, until the agent has it. */
+  /** The handoff note of the conversation that this one continues; null once the agent has it. */
   handoffSeed: string | null
-  /** The agent has to begin by itself with that note. */
+  /** Whether the agent still has to start the first turn by itself. */
   handoffStartOwed: boolean
   quietTimer: Timer | null = null
-  /** The agent has shown nothing for half an hour. */
+  /** Whether the agent has sent no event for half an hour. */
   quiet = false
-  /** The agent has called tools whose results are still to come. */
+  /** Whether tool calls of the agent are still running. */
   runsTools = false
   idleTimer: Timer | null = null
 
-  /** The latest child that was asked to carry on cut work, by its `gen`. */
+  /** The `gen` of the latest child that was asked to resume cut work. */
   askedToGoOn: number | null = null
-  /** The child was started with the app's tools. */
+  /** Whether the child was started with the app's tools. */
   childAppTools = true
-  /** What there was for the child when it was started. */
+  /** The result of `offersNow` when the child was started. */
   childOffers: readonly string[] = []
-  /** The folder that the child was started in. */
+  /** The folder in which the child was started. */
   childCwd = ''
   slashCommands: string[] = []
   connections: Connections | null = null
   appTools: AppTools | null = null
 
-  /** When the child's work outside turns last changed. */
+  /** When the child's background tasks last changed. */
   ownWorkAt = 0
-  /** When the child last finished something that it had begun by itself. */
+  /** When the child last finished work that it had begun by itself. */
   ownTurnEndedAt = 0
 
-  /** Names of the tools that the latest turns used. */
+  /** Names of the tools that the latest turns used, by turn id. */
   readonly turnTools = new Map<string, string[]>()
-  /** Null until first read. */
+  /** Null until it is first read. */
   todoList: TodoItem[] | null = null
-  /** Done once every reading of the list so far has ended. */
+  /** Resolves when all reads of the list so far have ended. */
   todosRead: Promise<void> = Promise.resolve()
 
   constructor(
@@ -123,12 +123,12 @@ export abstract class SessionState {
     this.handoffStartOwed = row.handoff_autostart === 1
   }
 
-  /** The folder that it works in. */
+  /** The folder in which the conversation works. */
   get cwd(): string {
     return this.folder
   }
 
-  /** That of a project may get another name or place. */
+  /** Updates the folder after the project's was moved or renamed. */
   moveTo(folder: string): void {
     this.historyState.folderMoved(this.folder, folder)
     this.folder = folder
@@ -235,8 +235,8 @@ export abstract class SessionState {
   }
 
   /**
-   * A message can begin its turn at once. That is so too while the agent, after its answer, does nothing but wait for
-   * sub-agents in the background, which may take hours.
+   * Whether a message can begin a turn now. It can also while the agent, after its answer, only waits for background
+   * sub-agents, which may take hours.
    */
   get takesTurn(): boolean {
     const waitsForOthers = this.hasChild && this.childState.background.length > 0
@@ -255,12 +255,12 @@ export abstract class SessionState {
     return this.child !== null
   }
 
-  /** Counts as one of the agents that run at once. */
+  /** Whether the conversation counts towards the agents that may run at once. */
   get holdsSlot(): boolean {
     return this.hasChild || this.switching || this.judging !== null
   }
 
-  /** Its idle child is closed to free a slot for other conversations. */
+  /** Whether its idle child may be closed to free a slot for other conversations. */
   get usesSlots(): boolean {
     return this.kind === 'project' || this.kind === 'room'
   }
@@ -269,7 +269,7 @@ export abstract class SessionState {
     return this.deps.isThread?.(this.key) === true
   }
 
-  /** It was opened as a thread, even if its coordinator is gone. */
+  /** Whether it was opened as a thread that still exists, even without its coordinator. */
   get isLiveThread(): boolean {
     return this.deps.tables.threads.of(this.key)?.removedAt === null
   }
@@ -290,7 +290,7 @@ export abstract class SessionState {
     return !this.turn && (cliRunning || reportDue) ? 1 : 0
   }
 
-  /** Whom the conversation acts for now, its agents at work included. */
+  /** The current origin: the least trusted one of the turn and the agents at work. */
   get origin(): TurnOrigin {
     return callerOrigin(this)
   }
@@ -299,12 +299,15 @@ export abstract class SessionState {
     return this.turn?.tagged ?? []
   }
 
-  /** The cards for whose answer its agents wait. */
+  /** Cards that agents wait for. */
   get cards(): Approval[] {
     return this.deps.approvals.pending(this.key).filter((card) => !outlivesAgents(card))
   }
 
-  /** For half an hour its agent has waited for the person, or hung in a turn that nobody watches. */
+  /**
+   * Whether the agent has made no progress for half an hour: it waits for the person, or hangs in a turn that nobody
+   * watches.
+   */
   get standsStill(): boolean {
     if (!this.quiet) return false
     if (this.cards.length > 0) return true
@@ -337,23 +340,23 @@ export abstract class SessionState {
     return this.historyState.lastTurnFailed()
   }
 
-  /** Whether a child started now would reach the app's tools. */
+  /** Whether a child that starts now could use the app's tools. */
   appToolsNow(): boolean {
     const { providerId, cwd, deps } = this
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
   }
 
-  /** The child has planned to look at something later, which would never come without it. */
+  /** Whether the child has scheduled a wake-up that would not happen without a child. */
   get plansToWake(): boolean {
     return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasChecks)
   }
 
-  /** The same, when the next child would know nothing of it. Checks at set times come back with the record. */
+  /** Whether such a wake-up would be lost with this child. Jobs of "CronCreate" are restored with the agent session. */
   get plansLostWithChild(): boolean {
     return this.hasChild && this.wakePlans.wakesSoon
   }
 
-  /** Whether a child should make room for one with other tools, as after the person has linked an account. */
+  /** Whether a new child would get other tools than this one, for example after the person has linked an account. */
   get toolsChanged(): boolean {
     if (this.plansLostWithChild) return false
     const offers = this.deps.offersNow?.(this.conversation) ?? []
@@ -380,7 +383,7 @@ export abstract class SessionState {
   }
 
   refreshView(): void {
-    // The pages have forgotten a conversation that was removed.
+    // The pages have dropped a removed conversation, and this event would add it again.
     if (this.kind === 'project' && !this.closed)
       this.deps.emit({ type: 'session.changed', session: this.view() })
   }

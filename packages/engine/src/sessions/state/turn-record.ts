@@ -3,75 +3,78 @@ import type { LimitEvent, SwitchDecision } from '../../accounts'
 import type { TurnOrigin } from '../../approvals'
 import type { Timer } from '../../core'
 
-/** One piece of work of the agent, from the message that begins it to its answer, failure or stop. */
+/** One turn of the agent: from a message to its answer, failure or stop. */
 export interface TurnRecord {
-  /** The id of the message that began it, which tells after a restart what a cut turn was about. */
+  /** The id of the message that began the turn. After a restart it shows what a cut turn was about. */
   readonly id: string
   readonly tag: string | null
   readonly at: number
   network: TurnOrigin
-  /** Tags that the person put on its messages. */
+  /** The person's tags on the turn's messages. */
   tagged: string[]
-  /** What is not answered yet, as the agent gets it. Another agent that takes over is told it again. */
+  /** The text still to be answered, with notes for the agent. It is sent again to an agent that takes over the turn. */
   userText: string
-  /** The part of it that the person typed. */
+  /** The part of that text that the person typed. */
   typed: string | null
-  /** The pictures that belong to it. */
+  /** The pictures that belong to that text. */
   images: readonly ImageRef[]
-  /** The child that has shown that it works on it, by its `gen`. */
+  /** The `gen` of the child that has certainly begun the turn. */
   startedBy: number | null
-  /** The child that began to run meanwhile, by its `gen`; it may turn out to do something else first. */
+  /** The `gen` of the child that has reported "running" since. It may be doing other work first. */
   presumedBy: number | null
-  /** "turn.started" has been emitted. */
+  /** Whether "turn.started" has been emitted. */
   announced: boolean
-  /** How the turn ended into which its message was steered too late; the child has that message already. */
+  /**
+   * Set when the turn's message was added to the previous turn too late: how that turn ended. The child has the message
+   * already.
+   */
   leftOverFrom: EndedTurnStatus | null
   interrupted: boolean
-  /** The service did not take its message, and the agent knows nothing of it. */
+  /** The service refused the message, so the agent does not know it. */
   refused: boolean
-  /** A further message was put into it while it ran. */
+  /** Whether messages were added while the turn ran. */
   steered: boolean
   takenBack: boolean
-  /** It takes the note of an earlier conversation to the agent. */
+  /** Whether the turn's text contains the handoff note. */
   carriesHandoff: boolean
   quietPosted: boolean
-  /** The agent's latest words, posted when the turn ends. */
+  /** The agent's latest text, posted when the turn ends. */
   answer: string | null
-  /** An answer that was posted before the end. */
+  /** The answer that was posted before the end of the turn. */
   posted: string | null
-  /** The latest lines of what the agent did. */
+  /** The latest lines about the agent's activity. */
   steps: string[]
-  /** Ids that the agent gave to the messages of this turn. */
+  /** The agent's ids of the turn's messages. */
   readonly sent: Set<string>
 
-  /** How often the turn has changed its login. */
+  /** The number of login changes in this turn. */
   switchCount: number
-  /** The login that it had before. */
+  /** The login before the latest change. */
   switchedFrom: string | null
   ladder: Ladder
-  /** The agent's login was refused; tells why a child ends that does so without a word. */
+  /** The limit that the agent reported; explains an exit without an answer. */
   rejected: LimitEvent | null
-  /** Begun afresh once already, since the agent program had lost its record. */
+  /** Whether the turn was already restarted in a new agent session, because the record of the old one was lost. */
   recovered: boolean
 }
 
 /**
- * How far a turn had to go to be carried on after a change of login: not at all, the same agent session on another
- * login, a copy of that session, or a new one that is told the last question and answer.
+ * The latest way in which a turn was continued after a change of login: 0 none, 1 the same agent session with another
+ * login, 2 a copy of that session, 3 a new session that gets the last question and answer.
  */
 export type Ladder = 0 | 1 | 2 | 3
 
-/** Until when a turn has to wait, and for which account. */
+/** How long a turn has to wait for a login, and for which one. */
 export type ResetWait = Extract<SwitchDecision, { action: 'wait' }>
 
-/** A turn waits until its login can be used again. */
+/** Set while a turn waits until its login can be used again. */
 export interface LimitWait {
   to: string | null
   /** Null when the time has come and only a free slot is missing. */
   timer: Timer | null
 }
 
-/** Told to the agent with the next turn that acts for nobody more trusted. */
+/** A note for the agent, sent with the next turn whose origin is at most as trusted as the note's. */
 export interface PendingNote {
   text: string
   network: TurnOrigin
@@ -79,27 +82,27 @@ export interface PendingNote {
 
 /** A message that waits for its turn. */
 export interface HeldMessage {
-  /** The stored message that it belongs to. */
+  /** The id of the stored message. */
   readonly msgId: string
-  /** As the agent gets it. */
+  /** The text for the agent. */
   readonly text: string
-  /** The part of it that the person typed; null for a message of anyone else. */
+  /** The part of the text that the person typed; null for a message of another sender. */
   readonly typed: string | null
   readonly images: readonly ImageRef[]
   readonly tag: string | null
   readonly network: TurnOrigin
-  /** Stays held when the person stops a conversation in which no turn runs. */
+  /** Whether the message stays held when the person presses stop and no turn runs. */
   readonly sticky: boolean
-  /** Carries on work that was cut, rather than asking for new work. */
+  /** Whether the message resumes cut work instead of asking for new work. */
   readonly resume: boolean
 }
 
-/** Given to everyone who waits for the end of a turn. */
+/** What listeners for the end of a turn get. */
 export interface TurnEnd {
   tag: string | null
   status: EndedTurnStatus
   answer: string | null
-  /** What the person reads in place of an answer. */
+  /** The error message that the person reads when there is no answer. */
   failure?: string
   turnId: string
   network: TurnOrigin

@@ -1,26 +1,26 @@
 import { fields } from '@pelmoria/contract'
 import type { Clock } from '../../core'
 
-/** The longest delay that Claude's program accepts for "ScheduleWakeup". */
+/** The longest delay that Claude accepts for "ScheduleWakeup", in seconds. */
 const WAKES_WITHIN_SEC = 60 * 60
-/** The program wakes its agent at a full minute, which may be the one after. */
+/** Claude wakes its agent at a full minute, so it may be late. */
 const WAKES_LATE_MS = 2 * 60_000
 
-/** When the agent will wake itself up. Its program has no event for that, so this reads it from the agent's tool calls. */
+/** When the agent will wake itself up. Claude has no event for that, so it is derived from the agent's tool calls. */
 export class WakePlans {
   #wakesUntil = 0
-  /** Scheduled checks, repeated and single ones. */
+  /** The number of jobs from "CronCreate", and how many of them run only once. */
   #checks = 0
   #singleChecks = 0
 
   constructor(private readonly clock: Clock) {}
 
-  /** A wake-up is due that ends with the child. */
+  /** Whether a "ScheduleWakeup" is due. It is lost when the child ends. */
   get wakesSoon(): boolean {
     return this.clock.now() < this.#wakesUntil
   }
 
-  /** Scheduled checks are left. They survive a restart of the child with the same record. */
+  /** Whether jobs from "CronCreate" are left. They survive a restart of the child in the same agent session. */
   get hasChecks(): boolean {
     return this.#checks > 0
   }
@@ -44,7 +44,7 @@ export class WakePlans {
     }
   }
 
-  /** The agent began to work by itself, so one of the single checks is done. */
+  /** The agent has started by itself, so one of the single jobs is done. */
   wokeUp(): void {
     if (this.#singleChecks === 0) return
     this.#singleChecks--

@@ -42,7 +42,7 @@ interface StartedWorkflow extends Started {
   description: string
 }
 
-/** Sub-agents and workflows that the agents of conversations started. */
+/** Sub-agents and workflows that agents have started. */
 export const backgroundRows = (db: Statements) => {
   const addSubagent = db.prepare<[{ sessionKey: string } & StartedSubagent]>(
     `INSERT OR IGNORE INTO subagents
@@ -118,7 +118,7 @@ export const backgroundRows = (db: Statements) => {
     addWorkflow(sessionKey: string, workflow: StartedWorkflow): void {
       addWorkflow.run({ sessionKey, ...workflow })
     },
-    /** Like the other changes, it tells whether something running was changed. */
+    /** Like the other updates, returns whether a running task was changed. */
     setProgress(sessionKey: string, id: string, text: string): boolean {
       return progress.run(text, sessionKey, id).changes > 0
     },
@@ -134,11 +134,11 @@ export const backgroundRows = (db: Statements) => {
     anyRunning(sessionKey: string, childId: string): boolean {
       return anyRunning.get({ sessionKey, childId }) !== undefined
     },
-    /** What still counts as running and started at or after that time, earliest first. */
+    /** Tasks that are stored as running and started at or after `since`, earliest first. */
     runningSince(sessionKey: string, since: number): { at: number; tag: string | null }[] {
       return runningSince.all({ sessionKey, since })
     },
-    /** The different tags of what the child had at work after that time. */
+    /** The distinct tags of the child's tasks that are running or ended after `since`. */
     tagsSince(sessionKey: string, childId: string, since: number): (string | null)[] {
       return tagsSince.all({ sessionKey, childId, since })
     },

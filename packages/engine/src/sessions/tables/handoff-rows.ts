@@ -2,11 +2,11 @@ import type { Statements } from '../../core'
 
 export interface Handoff {
   status: 'writing' | 'done' | 'failed' | 'skipped'
-  /** The conversation that carries on; null before there is one, and once it is removed. */
+  /** The conversation that continues this one; null before it exists and after it is removed. */
   toKey: string | null
 }
 
-/** How long conversations were handed over to new ones. Each conversation comes to that once. */
+/** Handoffs of long conversations to new ones. Each conversation has at most one. */
 export const handoffRows = (db: Statements) => {
   const get = db.prepare<[string], Handoff>('SELECT status, to_key AS toKey FROM handoffs WHERE from_key = ?')
   const set = db.prepare<[{ fromKey: string; at: number } & Handoff]>(
@@ -24,7 +24,7 @@ export const handoffRows = (db: Statements) => {
     set(fromKey: string, handoff: Handoff, at: number): void {
       set.run({ fromKey, at, ...handoff })
     },
-    /** The conversation that this one carries on. */
+    /** The conversation that was handed over to this one. */
     source(toKey: string): string | null {
       return source.get(toKey) ?? null
     },

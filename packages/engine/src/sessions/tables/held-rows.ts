@@ -13,22 +13,23 @@ interface HeldRow {
 interface KeptMessage {
   msgId: string
   text: string
-  /** What the person tagged it with. */
+  /** The person's tags. */
   tags: string[]
-  /** The work that it belongs to. */
+  /** The tag of the work that the message belongs to. */
   tag: string | null
   network: TurnOrigin
   keepUntil: number | null
 }
 
-/** The messages that no agent has taken up yet and that survive a restart, with the text meant for the agent. */
+/** Messages that no agent has read yet and that survive a restart, with the text for the agent. */
 export const heldRows = (db: Statements) => {
   const insert = db.prepare<[HeldRow & { sessionKey: string }]>(
     `INSERT OR IGNORE INTO held_messages (msg_id, session_key, text, images, projects, tag, origin, keep_until)
      VALUES (@msgId, @sessionKey, @text, '[]', @projects, @tag, @origin, @keepUntil)`,
   )
   const remove = db.prepare<[string]>('DELETE FROM held_messages WHERE msg_id = ?')
-  // In the order of sending: a message that began a turn has moved to the end of its transcript.
+  // By row id, the order of sending. The transcript's order differs, since a message moves to its end when its turn
+  // begins.
   const all = db.prepare<[string], HeldRow>(
     `SELECT msg_id AS msgId, text, projects, tag, origin, keep_until AS keepUntil FROM held_messages
      WHERE session_key = ? ORDER BY rowid`,

@@ -8,7 +8,7 @@ import { sessionRows } from './session-rows'
 import { threadRows } from './thread-rows'
 import { turnRows } from './turn-rows'
 
-/** Everything that conversations store, its statements prepared once for the database. */
+/** All tables of conversations. Their statements are prepared once for each database. */
 export const sessionTables = (writes: DeferredWrites) => ({
   sessions: sessionRows(writes),
   messages: messageRows(writes),
@@ -18,9 +18,9 @@ export const sessionTables = (writes: DeferredWrites) => ({
   handoffs: handoffRows(writes),
   jobs: jobRows(writes),
   threads: threadRows(writes),
-  /** All of it is stored or nothing, also when the process is killed meanwhile. */
+  /** Runs a function as one transaction. On a full disk it is deferred. */
   atomically: writes.atomically,
-  /** The same, but it fails on a full disk, where all other writes are deferred. */
+  /** Like `atomically`, but throws on a full disk. */
   atomicallyNow: writes.atomicallyNow,
 })
 

@@ -1,7 +1,7 @@
 import { parseJson } from '@pelmoria/contract'
 import type { Statements } from '../../core'
 
-/** What is known of the jobs that a conversation's agent has planned, as one setting for each conversation. */
+/** The jobs that a conversation's agent has scheduled, stored as one setting for each conversation. */
 const JOBS_KEY = 'session.jobs:'
 
 export const FORGET_JOBS = `DELETE FROM settings WHERE key = '${JOBS_KEY}' || ?`

@@ -19,7 +19,7 @@ const toMessage = ({ id, role, text, meta, ts }: MessageRow): ChatMessage => ({
 
 const END = { ts: Number.MAX_SAFE_INTEGER, row: 0 }
 
-/** The transcripts. Messages of one moment stand in the order of their row ids. */
+/** The transcripts. Messages with the same time are ordered by row id. */
 export const messageRows = (db: Statements) => {
   const insert = db.prepare<[string, string, string, string, string | null, number]>(
     'INSERT INTO messages (id, session_key, role, text, meta, ts) VALUES (?, ?, ?, ?, ?, ?)',
@@ -60,7 +60,7 @@ export const messageRows = (db: Statements) => {
   const fromUser = db
     .prepare<[string], number>(`SELECT 1 FROM messages WHERE session_key = ? AND role = 'user' LIMIT 1`)
     .pluck()
-  // It is handed to an agent as its own words, which a note that quotes other people's mail must never be.
+  // The text is given to an agent as its own answer, so mail notes, which quote other people, are left out.
   const latestAnswer = db
     .prepare<[string], string>(
       `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant' AND meta ->> 'kind' IS NOT 'mail'
@@ -90,7 +90,7 @@ export const messageRows = (db: Statements) => {
       const row = get.get(id, sessionKey)
       return row ? toMessage(row) : null
     },
-    /** Its waiting copy for the agent goes with it. */
+    /** Also removes the held copy for the agent (ON DELETE CASCADE). */
     remove(id: string): void {
       remove.run(id)
     },
@@ -104,12 +104,12 @@ export const messageRows = (db: Statements) => {
     latest(sessionKey: string, limit: number): ChatMessage[] {
       return latest.all(sessionKey, limit).reverse().map(toMessage)
     },
-    /** The newest of the messages that stand before the given one, oldest first. An unknown one stands at the end. */
+    /** The newest messages before `id`, oldest first. An unknown id stands for the end. */
     before(id: string, sessionKey: string, limit: number): ChatMessage[] {
       const { ts, row } = placeOf.get(id) ?? END
       return earlier.all(sessionKey, ts, row, limit).reverse().map(toMessage)
     },
-    /** The conversation of a kind in which something was said last before the given message. */
+    /** The conversation of this kind with the latest message before `id`. */
     lastKeyBefore(id: string, kind: string): string | undefined {
       const { ts, row } = placeOf.get(id) ?? END
       return lastOfKind.get(kind, ts, row)
@@ -117,7 +117,7 @@ export const messageRows = (db: Statements) => {
     firstAt(sessionKey: string): number | null {
       return firstAt.get(sessionKey) ?? null
     },
-    /** The time of a message that comes last now, also after the PC's clock was set back. */
+    /** The time for a new last message. Never earlier than the last one, even if the PC's clock was set back. */
     nextAt(sessionKey: string, now: number): number {
       return Math.max(now, lastAt.get(sessionKey) ?? 0)
     },
@@ -127,12 +127,15 @@ export const messageRows = (db: Statements) => {
     latestAnswer(sessionKey: string): string | null {
       return latestAnswer.get(sessionKey) ?? null
     },
-    /** What an agent was last asked, leaving out messages with exactly the given text. */
+    /** The latest message of the user that an agent has read, except those with the text `except`. */
     latestQuestion(sessionKey: string, except: string): ChatMessage | null {
       const row = latestQuestion.get(sessionKey, except)
       return row ? toMessage(row) : null
     },
-    /** Of the conversation, or else of all those of a kind. Newest first, at most 50. */
+    /**
+     * Answers of the conversation that contain the text; if there are none, those of all conversations of the kind.
+     * Newest first, at most 50.
+     */
     answersContaining(sessionKey: string, kind: string, text: string): string[] {
       if (text === '') return []
       const own = answersContaining.all(sessionKey, text)

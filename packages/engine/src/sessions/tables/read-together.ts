@@ -8,8 +8,8 @@ import type { Thread } from './thread-rows'
 type Keyed<Row> = Row & { sessionKey: string }
 
 /**
- * For the views of many conversations: reads their rows with one statement for each table, where each view alone takes several
- * small ones. It returns the tables with these rows in memory.
+ * For the views of many conversations: reads their rows with one statement for each table, instead of several for each
+ * view. Returns tables that answer from these rows.
  */
 export const readTogether = (db: Db, tables: SessionTables) => {
   const rows = <Row>(columns: string, table: string, key: string) =>
@@ -73,7 +73,7 @@ export const readTogether = (db: Db, tables: SessionTables) => {
 
 const byKey = <Row>(rows: readonly Keyed<Row>[]) => new Map(rows.map((row) => [row.sessionKey, row]))
 
-/** Earliest first, as they are listed. */
+/** Groups the rows by conversation, earliest first. */
 const grouped = <Row extends { started_at: number }>(rows: readonly Keyed<Row>[]) => {
   const groups = new Map<string, Keyed<Row>[]>()
   for (const row of rows.toSorted((a, b) => a.started_at - b.started_at)) {

@@ -36,7 +36,7 @@ interface NewSession extends ModeColumns {
   cwd: string
 }
 
-/** What moves along when a conversation's history is put aside. */
+/** Tables whose rows move with a conversation's history to another key. */
 const HISTORY_TABLES = ['messages', 'turns', 'subagents', 'workflows', 'image_spend']
 
 export const sessionRows = (db: Statements) => {
@@ -96,14 +96,14 @@ export const sessionRows = (db: Statements) => {
     setModel(key: string, model: string | null): void {
       setModel.run(model, key)
     },
-    /** Another AI begins with modes of its own. */
+    /** Also resets the modes. */
     setProvider(key: string, provider: ProviderId, modes: ModeColumns): void {
       setProvider.run({ key, provider, ...modes })
     },
     setWorkflow(key: string, mode: number, autoOn: boolean): void {
       setWorkflow.run(mode, Number(autoOn), key)
     },
-    /** Whether the agent runs in the new mode is not known yet. */
+    /** Also resets whether the agent really runs in code mode. */
     setCode(key: string, columns: CodeColumns): void {
       setCode.run({ key, ...columns })
     },
@@ -113,18 +113,21 @@ export const sessionRows = (db: Statements) => {
     setBeta(key: string, on: boolean): void {
       setBeta.run(Number(on), key)
     },
-    /** The note of an earlier conversation for the agent, which begins by itself with it when `startsNow`. */
+    /**
+     * Stores the note of an earlier conversation for the agent. With `startsNow` the agent starts the first turn by
+     * itself.
+     */
     setHandoffNote(key: string, note: string | null, startsNow: boolean): void {
       setHandoffNote.run(note, startsNow ? 1 : null, key)
     },
-    /** What was known of the earlier agent session no longer holds. */
+    /** Also resets what was known of the old agent session. */
     setProviderSession(key: string, id: string | null): void {
       setProviderSession.run(id, key)
     },
     anyOfKind(kind: string): boolean {
       return anyOfKind.get(kind) !== undefined
     },
-    /** Moves the whole history to a key of its own and leaves the conversation without an agent session. */
+    /** Moves the whole history to another key and drops the agent session. */
     moveHistory(key: string, archiveKey: string): void {
       db.prepare(
         `INSERT INTO sessions (key, kind, cwd, provider_session_id, account_id, updated_at)

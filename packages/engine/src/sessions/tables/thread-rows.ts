@@ -1,11 +1,11 @@
 import type { EndedTurnStatus } from '@pelmoria/contract'
 import type { Statements } from '../../core'
 
-/** A conversation that gets its work from another one, its coordinator. */
+/** A conversation that works for another one, its coordinator. */
 export interface Thread {
   id: string
   key: string
-  /** Null once the coordinator is gone. */
+  /** Null when the coordinator was removed. */
   coordinator: string | null
   projectId: string
   title: string
@@ -25,7 +25,7 @@ export const threadRows = (db: Statements) => {
   return {
     /** The thread whose conversation this is. */
     of: (key: string): Thread | null => of.get(key) ?? null,
-    /** Oldest first, with those that were removed. */
+    /** All threads of a coordinator, removed ones included, oldest first. */
     openedBy: (coordinator: string): Thread[] => openedBy.all(coordinator),
     lastReport: (id: string) => lastReport.get(id) ?? null,
   }

@@ -16,7 +16,7 @@ export interface TurnTimes {
 }
 
 export const turnRows = (db: Statements) => {
-  // A message whose turn was cut before the agent took it up begins the same turn again.
+  // A message whose turn was cut before the agent read it begins the same turn again.
   const begin = db.prepare<[string, string, number, string, string | null]>(
     `INSERT INTO turns (id, session_key, status, started_at, origin, tag) VALUES (?, ?, 'running', ?, ?, ?)
      ON CONFLICT (id) DO UPDATE
@@ -85,15 +85,15 @@ export const turnRows = (db: Statements) => {
     setOrigin(id: string, network: TurnOrigin): void {
       setOrigin.run(originName(network), id)
     },
-    /** The agent's service did not take its message, and would not take it later either. */
+    /** Marks the turn as refused: the service would not accept its message later either. */
     setRefused(id: string): void {
       setRefused.run(id)
     },
-    /** When the latest turn ended; 0 when none has. */
+    /** When the latest turn ended; 0 when none has ended. */
     latestEnd(sessionKey: string): number {
       return latestEnd.get(sessionKey) ?? 0
     },
-    /** Ends the turns that a restart cut before the agent took up their message, which is still held. */
+    /** Ends running turns that a restart cut before the agent had read their message. The message is still held. */
     endUntaken(sessionKey: string, at: number, liveTurn: string | null): void {
       endUntaken.run(at, sessionKey, liveTurn)
     },
@@ -102,21 +102,21 @@ export const turnRows = (db: Statements) => {
       const origin = noteOrigin.get(sessionKey)
       return origin === undefined ? false : originFromName(origin)
     },
-    /** Newest first. */
+    /** The running turns, newest first. */
     running(sessionKey: string): StoredTurn[] {
       return running
         .all(sessionKey)
         .map(({ id, tag, origin }) => ({ id, tag, network: originFromName(origin) }))
     },
-    /** Origins of the turn that ran at that time and of every turn after it. */
+    /** The origins of the turn that was the latest at that time and of all later ones. */
     originsSince(sessionKey: string, at: number): TurnOrigin[] {
       return originsAround.all(sessionKey, sessionKey, at).map(originFromName)
     },
-    /** Oldest first. */
+    /** The latest turns, oldest first. */
     latest(sessionKey: string, count: number): TurnTimes[] {
       return latest.all(sessionKey, count).reverse()
     },
-    /** The person's turns that have failed or were stopped since the latest answer, oldest first. */
+    /** Ids of the person's turns that failed or were stopped since the latest answer, oldest first. */
     unanswered(sessionKey: string): string[] {
       const turns = recent.all(sessionKey)
       const answered = turns.findIndex(({ status }) => status === 'done' || status === 'running')

@@ -4,7 +4,7 @@ import { openSession, takeUp } from '../../../testing/session-fixture'
 
 const HOUR_MS = 60 * 60_000
 
-/** What the manager does for a conversation at the start of the application. */
+/** Does what the manager does for a conversation at the start of the application. */
 const restart = (setup: Parameters<typeof openSession>[0]) => {
   const next = openSession(setup)
   const resumed = next.session.resumeAfterRestart(next.clock.now() - 12 * HOUR_MS)
@@ -56,7 +56,7 @@ test('an agent without a record of the cut turn gets the question again', async 
   session.receive('빌드가 깨졌어요', '동료')
   agent().push({ kind: 'running' }, { kind: 'picked-up', id: agent().sent[0]?.id ?? '' })
   await settle()
-  // Cut twice: the message that asked to carry on is not the question.
+  // After the second cut the latest message only asks to continue, and is not the question.
   restart({ db, cwd })
   const { session: resumed, agent: latest } = restart({ db, cwd })
   expect(latest().sent[0]?.text).toMatch(

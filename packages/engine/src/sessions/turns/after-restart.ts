@@ -9,20 +9,20 @@ import { drain } from './turns'
 import { resumeTag, sharedTag } from './work-tag'
 
 /**
- * Carries on the work that the end of the application cut off: running turns, and sub-agents and workflows that
- * started at or after `since`. The agent gets one short message and knows the rest from its own record.
+ * Resumes work that the end of the application cut off: running turns, and sub-agents and workflows that started at or
+ * after `since`. The agent gets one short message; its own record has the rest.
  */
 export const resumeAfterRestart = (session: SessionState, since: number): boolean => {
   const { key, deps, providerSessionId } = session
   const { turns, background } = deps.tables
   const now = deps.clock.now()
-  const live = session.turn?.id ?? null // of a message that was sent while the application still started
+  const live = session.turn?.id ?? null // of a message that was sent while the application was still starting
   turns.endUntaken(key, now, live)
   const cut = turns.running(key).filter(({ id }) => id !== live)
   const launched = background.runningSince(key, since)
   if (cut.length === 0 && launched.length === 0) return false
 
-  // It acts for the least trusted of all who had a part in it.
+  // The new turn gets the least trusted origin of all the work that it resumes.
   const [first] = launched
   const origins = [...cut.map(({ network }) => network), ...(first ? turns.originsSince(key, first.at) : [])]
   const tag = sharedTag([...cut.slice(0, 1), ...launched].map((work) => work.tag))
@@ -30,7 +30,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 
   const earlier = providerSessionId === null ? whatItWasAbout(session) : null
   const leftChecks = session.providerId === 'claude' && !earlier ? LEFT_CHECKS_NOTE : ''
-  // First the new turn, then the end of the cut ones: killed in between, the work is still known to be cut.
+  // The new turn is stored before the cut ones are ended, so that a kill in between loses nothing.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
     network: origins.reduce(stricter, false),
@@ -43,7 +43,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   return true
 }
 
-/** Stores what the agent is doing, or has planned, outside turns as one, so that the next start carries it on. */
+/** Stores the agent's current or scheduled work outside turns as a running turn, so that the next start resumes it. */
 export const keepOwnWork = (session: SessionState): void => {
   const { key, turn, childState, lastTag, origin, deps } = session
   if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
@@ -52,14 +52,14 @@ export const keepOwnWork = (session: SessionState): void => {
   deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network }, deps.clock.now())
 }
 
-/** For an agent that has no record of the conversation. */
+/** A summary for an agent without a record of the conversation. */
 const whatItWasAbout = (session: SessionState) => {
   const question = latestQuestion(session)
   const answer = session.deps.tables.messages.latestAnswer(session.key) ?? ''
   return question && { text: summaryFor(question.text, answer), images: question.images }
 }
 
-/** Brings back the messages that no agent had taken up. */
+/** Restores the messages that no agent had read. */
 export const restoreHeld = (session: SessionState): void => {
   const { key, deps, queue } = session
   const { held, messages } = deps.tables
@@ -70,7 +70,7 @@ export const restoreHeld = (session: SessionState): void => {
       continue
     }
     const message = messages.get(key, msgId)
-    // What was sent while the application still started is on its way already.
+    // Skip messages that were sent while the application was still starting: they are being handled already.
     if (!message || queue.isQueued(msgId) || session.isHeld(msgId) || session.turn?.id === msgId) continue
     queue.setTags(msgId, tags)
     showMessage(session, message, true) // a page may have read the conversation before

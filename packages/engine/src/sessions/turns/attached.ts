@@ -4,7 +4,7 @@ import type { SessionState } from '../state/session-state'
 import { RESUME_PROMPT } from '../texts'
 import type { Attaching } from './send-options'
 
-/** A message of the person as an agent gets it. */
+/** A message of the person as the agent gets it. */
 interface Question {
   text: string
   images: readonly ImageRef[]
@@ -23,7 +23,7 @@ export const storeAttached = (
   files: [...files.map((file) => attachments.saveFile(file)), ...uploaded],
 })
 
-/** The meta of a message, with what is attached to it. */
+/** The meta of a message, with its attachments. */
 export const withAttached = (
   meta: MessageMeta | undefined,
   { images, files }: Attached,
@@ -36,11 +36,14 @@ export const withAttached = (
         ...(files.length > 0 && { files: files.map(({ ref }) => ref) }),
       }
 
-/** Pictures are read when an agent gets them, however long their message has waited. */
+/** Reads the pictures only when an agent gets them, however long their message has waited. */
 export const readImages = ({ deps }: SessionState, images: readonly ImageRef[]): ImageInput[] =>
-  images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have cleared them away.
+  images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have deleted them.
 
-/** Claude Code tells its agent by itself where the pictures lie; the others show them and nothing more. */
+/**
+ * Adds the paths of the pictures. Claude Code does that by itself; the other programs only show the pictures to their
+ * agent.
+ */
 export const withImagePaths = (
   { providerId, deps }: SessionState,
   text: string,
@@ -50,25 +53,28 @@ export const withImagePaths = (
     ? text
     : text + imagesNote(images.flatMap(({ id }) => deps.attachments.findImage(id)?.path ?? []))
 
-/** What an agent was last asked, for another one that knows nothing of it; null when that was only to go on. */
+/** The latest question, for an agent that does not know it; null without one. Requests to continue are skipped. */
 export const latestQuestion = ({ key, deps }: SessionState): Question | null => {
   const question = deps.tables.messages.latestQuestion(key, RESUME_PROMPT)
   return question && asAsked(deps, question)
 }
 
-/** What an agent was asked before the given message; empty when that is out of reach. */
+/** The question before the given message; empty when it is not among the last 50 messages. */
 export const questionBefore = ({ key, deps }: SessionState, id: string): string => {
   const earlier = deps.tables.messages.before(id, key, 50)
   const question = earlier.findLast(({ role, text }) => role === 'user' && text !== RESUME_PROMPT)
   return question ? asAsked(deps, question).text : ''
 }
 
-/** What Gemini was told before the application's start and did not answer to the end, which it forgets. */
+/**
+ * Messages of the person from before the application's start that Gemini did not finish answering. Its record does not
+ * contain them.
+ */
 export const unheardBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
   if (providerId !== 'gemini') return null
   const { turns, messages } = deps.tables
   const asked = turns.unanswered(key).flatMap((id) => {
-    const message = messages.get(key, id) // one that was taken back is gone
+    const message = messages.get(key, id) // undefined for a message that was taken back
     return message ? asAsked(deps, message) : []
   })
   if (asked.length === 0) return null

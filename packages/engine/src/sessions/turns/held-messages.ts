@@ -4,9 +4,9 @@ import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 
 /**
- * Keeps a message until its agent has taken it up, whatever happens to this process. What the person wrote is
- * kept as a held message, and carrying on cut work as the running turn that it is going to be. Other senders
- * see to their own messages, or give the time until which they are to be kept as well.
+ * Stores a message so that it survives a restart until the agent has read it. The person's messages become held rows,
+ * and a message that resumes cut work becomes its running turn. Other senders repeat their own messages, unless they
+ * give `keepUntil`.
  */
 export const keepHeld = (
   session: SessionState,
@@ -28,7 +28,7 @@ export const keepHeld = (
   }
 }
 
-/** The message no longer shows as waiting. With `move` it takes its place at the end of the transcript. */
+/** Shows the message as no longer waiting. With `move` it goes to the end of the transcript. */
 export const unqueue = (session: SessionState, msgId: string, move = true): void => {
   const { key, deps, queue } = session
   const message = queue.unmarkQueued(msgId)
@@ -39,7 +39,7 @@ export const unqueue = (session: SessionState, msgId: string, move = true): void
   deps.emit({ type: 'message', sessionKey: key, message: { ...message, ts } })
 }
 
-/** The agent will not read this message for the running turn any more, so it waits like others. */
+/** Puts a message back into the queue, since the agent will not read it in the running turn. */
 export const holdAgain = (session: SessionState, sentId: string): void => {
   const { queue } = session
   const steered = queue.takeSteered(sentId)
@@ -49,7 +49,7 @@ export const holdAgain = (session: SessionState, sentId: string): void => {
   session.emitPhase()
 }
 
-/** The agent has read the messages with these ids of its own, so a restart need not send them again. */
+/** Marks messages as read, by the agent's ids for them, so that a restart does not send them again. */
 export const markRead = (session: SessionState, sentIds: Iterable<string>): void => {
   const { turn, queue, deps } = session
   for (const sentId of sentIds) {
@@ -69,7 +69,7 @@ export const markRead = (session: SessionState, sentIds: Iterable<string>): void
   }
 }
 
-/** Gives up a waiting message, which stays in the transcript as a plain one. */
+/** Drops a waiting message. It stays in the transcript as an ordinary one. */
 export const forgetHeld = (session: SessionState, { msgId, resume, tag }: HeldMessage): void => {
   const { tables, clock } = session.deps
   if (tag === HANDOFF_START) handoffStartDone(session)
@@ -79,7 +79,7 @@ export const forgetHeld = (session: SessionState, { msgId, resume, tag }: HeldMe
   unqueue(session, msgId, false)
 }
 
-/** Withdraws a held message. */
+/** Removes a held message from the queue. False when it was not there. */
 export const dropHeld = (session: SessionState, msgId: string): boolean => {
   const [held] = session.queue.remove((one) => one.msgId === msgId)
   if (!held) return false

@@ -25,7 +25,7 @@ test('a stop that came before the agent had begun is repeated when it begins', a
   expect(agent().interrupts).toBe(1)
   takeUp(agent())
   await settle()
-  // At "running" and at "picked-up": only the second tells that the program is one that sends it.
+  // The agent is stopped at "running" and at "picked-up": only "picked-up" shows that the program sends such events.
   expect(agent().interrupts).toBe(3)
 })
 
@@ -183,7 +183,7 @@ test('what was said while the answer was on its way is taken back like the rest'
   session.send('둘', { now: true })
   agent().withdraw = async (id) => {
     agent().push({ kind: 'withdrawn', id })
-    await settle() // real programs tell it before they answer
+    await settle() // real programs report it before they answer
     return true
   }
   expect(await session.interrupt(true)).toEqual(['둘'])
@@ -292,7 +292,7 @@ test('after its answer the agent is asked to stop what it still does, unless it 
   await session.interrupt()
   expect(agent().interrupts).toBe(1)
 
-  agent().push({ kind: 'idle' }, { kind: 'running' }) // it begins something by itself
+  agent().push({ kind: 'idle' }, { kind: 'running' }) // the agent begins work by itself
   await settle()
   await session.interrupt()
   expect(agent().interrupts).toBe(2)

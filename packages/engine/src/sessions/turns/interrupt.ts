@@ -12,9 +12,9 @@ import { stopChild } from './stop-child'
 import { finish } from './turns'
 
 /**
- * The stop button. It stops the running turn; without one the agent's own work; without that it gives up the
- * held messages. With `takeBack` the texts that the agent has not worked on yet leave the conversation and are
- * the answer.
+ * The stop button. Stops the running turn; if there is none, the agent's own work; if there is none either, drops the
+ * held messages. With `takeBack`, messages that the agent has not worked on yet are deleted, and their texts are
+ * returned.
  */
 export const interrupt = async (
   session: SessionState,
@@ -23,13 +23,13 @@ export const interrupt = async (
 ): Promise<string[]> => {
   if (takeBack) await withdrawUnread(session)
   if (session.closed) return []
-  // Read first: taking back the last held message ends the wait.
+  // Read first, since removing the last held message resets it.
   const { waitingSlot } = session
-  // Every step that writes is guarded, since the stop has to reach the child whatever the database does.
+  // Every step that writes is guarded: the stop must reach the child even if the database fails.
   const taken: string[] = []
   if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
   const { turn, check, deps } = session
-  // Words that were taken back are stored nowhere, so the person gets them also when the agent does not answer.
+  // The deleted messages are stored nowhere else, so their texts are returned even if the agent does not respond.
   const stop = () => (taken.length > 0 ? answerOf(deps.clock, stopChild(session)) : stopChild(session))
   if (turn) {
     turn.interrupted = true
@@ -50,7 +50,7 @@ export const interrupt = async (
   return taken
 }
 
-/** What the person has stopped is not taken up again, even if the application ends before the agent has. */
+/** Stores the stop at once, so that the turn is not resumed if the application ends before the agent has stopped. */
 const noteStopped = (session: SessionState, { id, tag }: TurnRecord): void => {
   const { tables, clock } = session.deps
   tables.atomically(() => {
@@ -60,23 +60,24 @@ const noteStopped = (session: SessionState, { id, tag }: TurnRecord): void => {
   })
 }
 
-/** Gets back from the agent what it has not read yet of the messages for the running turn. */
+/** Takes back from the agent the messages of the running turn that it has not read yet. */
 const withdrawUnread = async (session: SessionState): Promise<void> => {
   const { child, queue, deps } = session
-  // The latest first, since each goes to the front of the line.
+  // Latest first, since each is put at the front of the queue.
   const latestFirst = [...queue.steeredMsgs].reverse()
   await Promise.all(
     latestFirst.map(async ([id, message]) => {
       if (!(await answerOf(deps.clock, child?.withdraw?.(id)))) return
       holdAgain(session, id)
-      // The turn may have ended meanwhile; then the message has begun one of its own, and lost it just now.
+      // If the turn has ended meanwhile, the message had begun a turn of its own, which the withdrawal has just ended.
+      // Hold it again.
       const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId
       if (!known) session.queue.hold(message, 'front')
     }),
   )
 }
 
-/** Gives up every held message but the sticky ones, which belong to senders that count on them. */
+/** Drops every held message except the sticky ones, whose senders rely on their delivery. */
 const dropWaiting = (session: SessionState): void => {
   const dropped = session.queue.remove(({ sticky }) => !sticky)
   for (const held of dropped) forgetHeld(session, held)
@@ -84,7 +85,7 @@ const dropWaiting = (session: SessionState): void => {
   session.log('turn.interrupt', { held: true })
   session.emitPhase()
   session.refreshView()
-  // Whoever gave tagged work learns that it will not run.
+  // Tells the senders of tagged work that it will not run.
   for (const { tag, msgId, network } of dropped) {
     if (tag === null) continue
     const end: TurnEnd = { tag, status: 'interrupted', answer: null, turnId: msgId, network }
@@ -107,7 +108,7 @@ const takeBackUntouched = (session: SessionState, taken: string[]): void => {
   }
 }
 
-/** The agent has shown nothing yet, and the turn is the person's own. */
+/** Whether this is a turn of the person in which the agent has shown nothing yet. */
 const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
   turn.answer === null &&
   turn.posted === null &&
@@ -120,7 +121,7 @@ const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
   turn.tag === null &&
   session.tool === null
 
-/** Deletes a plain message of the person and gives its text; null when it has to stay. */
+/** Deletes a plain message of the person and returns its text; null if the message has to stay. */
 const takeBackMsg = (session: SessionState, msgId: string): string | null => {
   const { key, kind, deps, queue } = session
   const { messages } = deps.tables

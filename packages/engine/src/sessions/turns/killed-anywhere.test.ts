@@ -15,7 +15,7 @@ const RESUME = '이어서 해 줘'
 const LATER = '뒤의 답'
 const LIMIT: Partial<AgentResult> = { ok: false, error: 'rate_limit' }
 
-/** What the database held at one moment, and what the agents had read by then. */
+/** The database at one moment, and what the agents had read by then. */
 interface Moment {
   image: Buffer
   read: string[]
@@ -51,7 +51,7 @@ const watchedSession = async (logins: string[]) => {
     ...opened,
     moments,
     send: (text: string, now = false) => session.send(text, { now, images: [pictureOf(text)] }),
-    /** The agent takes up the message. */
+    /** The agent reads the message. */
     reads: async (text: string) => {
       agent().push({ kind: 'running' })
       await settle()
@@ -60,7 +60,7 @@ const watchedSession = async (logins: string[]) => {
       agent().push({ kind: 'picked-up', id: sent?.id ?? '' }, { kind: 'init', providerSessionId: 'record' })
       await settle()
     },
-    /** It answers the messages. */
+    /** The agent answers the messages. */
     answers: async (texts: string[], answer: string, result: Partial<AgentResult> = {}) => {
       const answers = texts.map((text) => agent().sent.findLast((one) => one.text.endsWith(text))?.id ?? '')
       agent().answer(answer, { answers, ...result })

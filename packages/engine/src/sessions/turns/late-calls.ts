@@ -1,11 +1,11 @@
-// The turns in which agents make calls that the person has allowed late.
+// The person may approve a call when its agent no longer waits for it. Such a call gets a turn of its own.
 import type { Approval } from '@pelmoria/contract'
 import { type ApprovalStore, lateCallOf, lateCallTag } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { lateCallNote, SESSION_TEXTS } from '../texts'
 import { send } from './send'
 
-/** Has the agent make the call, with the rights that it had. */
+/** Asks the agent to repeat the call, with the origin that the call had. */
 export const makeLateCall = (
   session: SessionState,
   approval: Approval,
@@ -24,7 +24,7 @@ export const makeLateCall = (
   })
 }
 
-/** With its turn, a consent ends that the agent has not used. */
+/** Ends the approval with its turn, even if the agent has not used it. */
 export const endLateCall = (tag: string | null, { late }: Pick<ApprovalStore, 'late'>): void => {
   const id = lateCallOf(tag)
   if (id !== null) late.remove(id)

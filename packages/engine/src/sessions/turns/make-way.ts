@@ -5,16 +5,16 @@ import { armQuiet } from './quiet-note'
 import { noteOnTurn } from './turn-end'
 
 /**
- * Other work waits for this conversation's turn or agent. One that only waits for the person goes on without the answer;
- * one that hangs while nobody watches is stopped.
+ * Called when other work waits for this conversation's turn or agent. An agent that waits for the person's answer
+ * continues without it; one that hangs while nobody watches is stopped.
  */
 export const makeWay = (session: SessionState): void => {
   if (!session.standsStill) return
   const asked = session.check.makeWay()
   session.log('turn.make-way', { asked })
   const { turn } = session
-  if (asked) armQuiet(session) // It has as long again to end its turn.
+  if (asked) armQuiet(session) // The agent gets another half an hour to end its turn.
   if (asked || !turn) return
   noteOnTurn(session, turn, SESSION_TEXTS.hung, { failed: true })
-  interrupt(session, false, false).catch(() => {}) // logged there
+  interrupt(session, false, false).catch(() => {}) // `stopChild` has logged it
 }

@@ -37,7 +37,7 @@ export const openTurn = (
     rejected: null,
     recovered: false,
   }
-  clearQuiet(session) // Background work may have been asked about before.
+  clearQuiet(session) // The timer may have run for background work.
   session.turn = turn
   session.runsTools = false
   session.historyState.turnBegan(turn)

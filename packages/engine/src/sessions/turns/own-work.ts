@@ -1,10 +1,10 @@
-// What an agent does outside turns, as when it had left something in the background.
+// Work that an agent does outside turns, such as reporting on a background task.
 import type { ChatMessage, EndedTurnStatus } from '@pelmoria/contract'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import { sharedTag } from './work-tag'
 
-/** The tag of what the child has had at work since it last finished something. */
+/** The common tag of the child's background work since it last finished something. */
 export const ownWorkTag = (session: SessionState): string | null => {
   const { key, liveChild, ownTurnEndedAt, lastTag, deps } = session
   const { turns, background } = deps.tables
@@ -13,7 +13,7 @@ export const ownWorkTag = (session: SessionState): string | null => {
   return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
 }
 
-/** Whoever gave the work hears what the person was told of it. */
+/** Tells the sender of the work what the person was told about it. */
 export const tellGiver = (
   session: SessionState,
   tag: string | null,

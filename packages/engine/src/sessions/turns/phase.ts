@@ -11,7 +11,7 @@ export const setPhase = (session: SessionState, phase: Phase): void => {
   if (phase === 'idle') armIdle(session)
 }
 
-/** Notes what the agent does on its own, outside turns. */
+/** Stores what the agent is doing outside turns. */
 export const setOwnWork = (
   session: SessionState,
   ids: readonly string[],

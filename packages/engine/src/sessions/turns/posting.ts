@@ -16,7 +16,7 @@ export const newMessage = (
   ...(meta && { meta }),
 })
 
-/** Stores a message; the person's first one names a project conversation. */
+/** Stores a message. The person's first message gives a project conversation its title. */
 export const storeMessage = (session: SessionState, message: ChatMessage): void => {
   const { key, kind, deps } = session
   const givesTitle = kind === 'project' && message.role === 'user'
@@ -24,7 +24,7 @@ export const storeMessage = (session: SessionState, message: ChatMessage): void 
   session.record.touch(message.ts, session.title ?? (givesTitle ? titleFromMessage(message) : null))
 }
 
-/** Shows a stored message; `queued` while the agent has not taken it up. */
+/** Shows a stored message in the pages; with `queued` as still unread by the agent. */
 export const showMessage = (session: SessionState, message: ChatMessage, queued = false): void => {
   const { key, kind, deps } = session
   if (queued) session.queue.markQueued(message)

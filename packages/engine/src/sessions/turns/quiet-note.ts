@@ -10,7 +10,10 @@ export const clearQuiet = (session: SessionState): void => {
   session.quiet = false
 }
 
-/** When the agent shows nothing for long, other work goes first, or the person is told once in the turn. */
+/**
+ * Restarts the timer for an agent that sends no events. After half an hour other work may take its place, or the person
+ * is told once in the turn.
+ */
 export const armQuiet = (session: SessionState): void => {
   clearQuiet(session)
   if (session.closed) return

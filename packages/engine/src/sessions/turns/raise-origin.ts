@@ -1,14 +1,17 @@
 import { callOrigin, isWatched, lateCallOf, stricter, type TurnOrigin } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 
-/** What unattended work has read makes it act for someone less trusted, and so all that it leaves behind. */
+/**
+ * Gives unattended work the less trusted origin of something that it has read, and with it all that this work leaves
+ * behind.
+ */
 export const raiseOrigin = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
   if (isWatched(callOrigin(session, agentId).from)) return
   const { turn, historyState, childState, wokenFor, deps } = session
   const raiseAgent = (id: string) =>
     historyState.setAgentOrigin(id, stricter(session.networkAgents.get(id) ?? false, origin))
   if (agentId !== undefined) raiseAgent(agentId)
-  // The person's own turn may run beside a sub-agent that an earlier one has left.
+  // The person's own turn keeps its origin: only a sub-agent from an earlier turn has read this.
   if (turn && isWatched(turn.network)) return
   const before = turn?.network
   for (const id of session.liveNetworkAgents) raiseAgent(id)

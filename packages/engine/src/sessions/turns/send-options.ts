@@ -2,34 +2,34 @@ import type { FileInput, ImageInput, ImageRef, MessageMeta } from '@pelmoria/con
 import type { TurnOrigin } from '../../approvals'
 import type { StoredFile } from '../../attachments'
 
-/** What a sender attaches to a message. */
+/** What can be attached to a message. */
 export interface Attaching {
   images?: readonly ImageInput[]
   files?: readonly FileInput[]
-  /** Files that are stored already. */
+  /** Files that are already stored. */
   uploaded?: readonly StoredFile[]
 }
 
 export interface SendOptions extends Attaching {
-  /** The person wrote the text in the composer. In no other text does the agent program follow "@path" or "/command". */
+  /** The person typed the text. Only then does the agent program interpret "@path" and "/command" in it. */
   typed?: boolean
   meta?: MessageMeta
-  /** Names the work that the message belongs to; the person's own messages have none. */
+  /** Identifies the work that the message belongs to; null for the person's own messages. */
   tag?: string | null
-  /** The person wants the agent to see it while it works. */
+  /** Whether the agent should read the message during the running turn. */
   now?: boolean
-  /** Tags that the person put on the message. */
+  /** The person's tags on the message. */
   projects?: string[]
-  /** Put before the text, for the agent only. */
+  /** Text put before the message, for the agent only. */
   aiNote?: string
-  /** Whom the message acts for; the person at this PC when absent. */
+  /** The origin of the message; the person at this PC if absent. */
   network?: TurnOrigin
-  /** A message from the team network that the person sent from another machine of theirs. */
+  /** Whether a message from the team network comes from one of the person's own computers. */
   ownNetwork?: boolean
   sticky?: boolean
-  /** It survives a restart, like the person's own messages, but not one after this time; null without an end. */
+  /** The message survives a restart until this time, like the person's own messages; null for no limit. */
   keepUntil?: number | null
   resume?: boolean
-  /** Pictures of an earlier message that the agent has to see with this one. */
+  /** Pictures of an earlier message that the agent needs with this one. */
   earlierImages?: readonly ImageRef[]
 }

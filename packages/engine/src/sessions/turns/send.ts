@@ -13,7 +13,10 @@ import type { SendOptions } from './send-options'
 import { steerInto } from './to-child'
 import { begin } from './turns'
 
-/** Stores a message and gives it to the agent: at once, into the running turn, or when its turn comes. */
+/**
+ * Stores a message and gives it to the agent: at once, in the running turn, or when its turn comes. Returns the
+ * message's id.
+ */
 export const send = (session: SessionState, text: string, options: SendOptions = {}): string => {
   const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options
   if (session.closed) throw new Error(SESSION_TEXTS.notFound)
@@ -33,7 +36,8 @@ export const send = (session: SessionState, text: string, options: SendOptions =
     ...about,
   }
   if (tag === null) session.queue.setTags(message.id, projects)
-  // Its sender learns when there is no room for it; the engine's own messages have nobody to tell.
+  // On a full disk the person gets an error. The engine's own messages are deferred instead, since nobody could handle
+  // the error.
   const { atomically, atomicallyNow } = session.deps.tables
   const store = tag === null && !about.resume ? atomicallyNow : atomically
   store(() => {
@@ -52,16 +56,17 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   return message.id
 }
 
-/** What comes from the team network never acts for the person at this PC, whatever its sender says. */
+/** A message from the team network never gets the origin of the person at this PC, whatever its sender claims. */
 const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigin =>
   meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
 
-/** The running turn when its agent can take a further message now. */
+/** The running turn, if its agent can read another message now. */
 const steerable = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
   const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
   if (!takes) return null
-  // Within an automation's turn the agent may not do all that the person asks for beside its question.
+  // While an automation's question is open, the message waits for a turn of its own: the automation's turn has fewer
+  // rights than the person.
   const isAutomation = isUnattended(turn.network) && turn.tag !== HANDOFF_START
   return isAutomation && session.cards.some(({ tool }) => tool === 'AskUserQuestion') ? null : turn
 }
@@ -75,7 +80,7 @@ const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void
   armQuiet(session)
 }
 
-/** Takes a message from the team network. */
+/** Handles a message from the team network. */
 export const receive = (session: SessionState, text: string, from: string, own = false): string => {
   if (session.lacks('teamMessages')) throw new Error(SESSION_TEXTS.noTeamMessages)
   session.log('network.received', { from, own })

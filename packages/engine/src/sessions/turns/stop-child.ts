@@ -3,10 +3,10 @@ import { retireForReplacement } from '../child/retire'
 import type { SessionState } from '../state/session-state'
 import { finish } from './turns'
 
-/** How long an agent program may take to hear that it is to stop. At its start it hears nothing yet. */
+/** How long an agent program may take to confirm a stop. While it starts, it does not respond. */
 const HEAR_MS = 10_000
 
-/** Asks the child to stop what it does; its events tell when it has. One that does not react is ended. */
+/** Asks the child to stop; its events tell when it has. A child that does not respond is ended. */
 export const stopChild = async (session: SessionState): Promise<void> => {
   const { child, turn, deps } = session
   if (!child) return
@@ -14,7 +14,7 @@ export const stopChild = async (session: SessionState): Promise<void> => {
     await bounded(child.interrupt(), { ms: HEAR_MS, clock: deps.clock })
   } catch (error) {
     session.log('child.interrupt-failed', { error: String(error) })
-    if (session.child !== child) return // A child that has gone meanwhile has stopped as well.
+    if (session.child !== child) return // The child has ended meanwhile, so it has stopped too.
     if (!(error instanceof TimedOut)) throw error
     const atWork = session.phase !== 'idle' || session.childState.cliRunning
     if (!atWork || session.turn !== turn) return

@@ -7,8 +7,8 @@ import { armQuiet } from './quiet-note'
 import { isVerbatim } from './verbatim'
 
 /**
- * Gives the running turn's agent a message; the answer is the agent's own id of it. What is just the stored message
- * `msgId` does not reach the agent twice, even if nobody learned that it has read it.
+ * Sends a message to the running turn's agent. Returns the agent's own id of it. With `msgId`, the id of the stored
+ * message, the agent program ignores a second copy.
  */
 export const toChild = (
   session: SessionState,
@@ -26,12 +26,14 @@ export const toChild = (
   return sentId
 }
 
-/** Puts a further message into the running turn. */
+/** Adds a message to the running turn. */
 export const steerInto = (session: SessionState, held: HeldMessage): void => {
   session.queue.addSteered(toChild(session, held.text, held.images, held.msgId, held.typed), held)
 }
 
-/** Gives a message to an agent that takes over, and then what was put into the turn and never taken up. */
+/**
+ * Sends a turn's text to an agent that takes over, followed by the messages that were added to the turn and never read.
+ */
 export const sendAgain = (session: SessionState, text: string, images: readonly ImageRef[]): void => {
   const steered = session.queue.takeAllSteered()
   toChild(session, text, images)

@@ -11,7 +11,7 @@ import { openTurn } from './open-turn'
 import { newMessage, post, showMessage, storeMessage } from './posting'
 import { armQuiet, clearQuiet } from './quiet-note'
 
-/** Ends the running turn with its answer. The agent may still be at work, so the phase stays. */
+/** Ends the running turn and posts its answer. The phase stays, since the agent may still be working. */
 export const endTurn = (session: SessionState, status: EndedTurnStatus): void => {
   const { turn, key, deps } = session
   if (!turn) return
@@ -50,8 +50,8 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
 }
 
 /**
- * What the agent does not know of a turn that failed or was stopped. It stays in the transcript, so the person takes it
- * for known.
+ * After a failed or stopped turn, stores what the agent does not know of it. The person sees it in the transcript and
+ * expects the agent to know it.
  */
 const noteUnheard = (
   { providerId, queue }: SessionState,
@@ -60,9 +60,9 @@ const noteUnheard = (
   answer: string | null,
 ): void => {
   const { startedBy, takenBack, network, tag, userText, images, refused } = turn
-  if (takenBack || network !== false || tag !== null) return // What it was told before still counts.
+  if (takenBack || network !== false || tag !== null) return // The earlier unheard messages stay stored.
   const hasRead = !refused && (startedBy !== null || answer !== null)
-  // Gemini forgets what it did not answer to the end.
+  // Gemini drops a message from its record unless it has answered it completely.
   const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
   const words = queue.takeUnheard(userText)
   if (!isKnown) queue.unheard = { text: answer ? `${words}\nAI: ${answer}` : words, images }
@@ -85,20 +85,20 @@ const lastMessage = (
 const withOutcome = (meta: MessageMeta | undefined, status: EndedTurnStatus): MessageMeta | undefined =>
   status === 'failed' ? { ...meta, failed: true } : meta
 
-/** What the agent did so far goes with the message that is posted now, and with none after it. */
+/** Removes and returns the activity so far, which is shown with the message that is posted next. */
 export const takeSteps = (turn: TurnRecord): { steps: string[] } | undefined => {
   const steps = turn.steps.splice(0)
   return steps.length > 0 ? { steps } : undefined
 }
 
-/** Posts the answer so far while the turn goes on. */
+/** Posts the answer so far; the turn continues. */
 export const postPartialAnswer = (session: SessionState, turn: TurnRecord): void => {
   if (turn.answer !== null) post(session, 'assistant', turn.answer, takeSteps(turn))
   turn.posted = turn.answer ?? ''
   turn.answer = null
 }
 
-/** Tells the person something about the turn, after what the agent has said. */
+/** Posts a system message about the turn, after the agent's text so far. */
 export const noteOnTurn = (
   session: SessionState,
   turn: TurnRecord,
@@ -120,14 +120,14 @@ export const endWithNote = (
   endTurn(session, status)
 }
 
-/** Each listener has its own work waiting for this. */
+/** Guards each listener, so that one that throws does not stop the others. */
 const tellTurnEnd = (session: SessionState, end: TurnEnd): void => {
   for (const listener of [...session.turnEndListeners]) guarded(session, 'turn-end', () => listener(end))
   guarded(session, 'turn-end', () => session.handoffTurnEnded(end))
   guarded(session, 'turn-end', () => session.deps.turnEnded?.(session.conversation, end))
 }
 
-/** What was put into a turn and comes too late for it begins another one, which the agent has already. */
+/** Opens a turn for messages that were added too late to the one that has ended. The agent already has their text. */
 const goOnWithSteered = (session: SessionState, status: EndedTurnStatus): void => {
   const { queue } = session
   const [next] = queue.steeredMsgs

@@ -46,7 +46,7 @@ test('messages sent during a turn begin one after the other, each when the agent
   })
   await settle()
   expect(session.busy).toBe(false)
-  session.send('넷') // The agent still works after its answer.
+  session.send('넷') // The agent is still working after its answer.
   expect(session.held).toBe(3)
 
   agent().push({ kind: 'idle' })
@@ -73,7 +73,7 @@ test('a message for right now goes into the running turn and waits visibly until
   const [first, second] = agent().sent
   expect(transcript()).toEqual(['user: 찾아 줘', 'user: 한글로 …'])
 
-  // The answer to the first message may come before the second one is taken up: the turn goes on.
+  // The first answer may come before the agent has read the second message. The turn then continues.
   agent().push({
     kind: 'result',
     ok: true,

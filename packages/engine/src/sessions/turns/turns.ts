@@ -21,7 +21,7 @@ import { armQuiet } from './quiet-note'
 import { toChild } from './to-child'
 import { endTurn } from './turn-end'
 
-/** Begins a turn with a stored message, or puts it first in the line when no further agent may run now. */
+/** Begins a turn with a stored message. If no agent may start now, puts the message first in the queue. */
 export const begin = (session: SessionState, message: HeldMessage): void => {
   const { kind, cwd, queue, deps } = session
   clearIdle(session)
@@ -34,13 +34,13 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   }
   queue.endSlotWait()
   unqueue(session, message.msgId)
-  // Looked at before the turn, during which the agent's own work is not told apart.
+  // Read before the turn opens: during a turn `backgroundTasks` leaves out the agent's own work.
   const toolsChanged = session.backgroundTasks === 0 && session.toolsChanged
   if (queue.unheard === undefined) queue.unheard = unheardBeforeStart(session)
   const seed = seedFor(session, message)
   const turn = openTurn(session, withUnheard(session, message, seed + queue.takeNote(message.network)))
   turn.carriesHandoff = seed !== ''
-  // An agent that lives on would make the old folder anew and go on in there.
+  // The agent would create the missing folder again and work in there.
   if (kind === 'project' && !folderExists(cwd)) {
     session.log('session.folder-missing', { cwd })
     post(session, 'system', SESSION_TEXTS.folderMissing, { failed: true })
@@ -64,10 +64,10 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   } else startAgent(session, () => handOver(session, turn))
 }
 
-/** The message as the agent gets it, behind a note and what the person has said before in vain. */
+/** The message as the agent gets it: after a note and the person's earlier messages that the agent does not know. */
 const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
   const isOwn = message.network === false && message.tag === null
-  // Behind other words a command would be none.
+  // A command is only recognized at the start of the text.
   const earlier = isOwn && !/^\s*[/$]/.test(message.text) ? queue.unheard : null
   return {
     ...message,
@@ -82,8 +82,8 @@ const startJudged = (session: SessionState, turn: TurnRecord): void => {
 }
 
 /**
- * Ends the running turn's child, and another one takes over. Meanwhile nobody is there whom a stop could reach, so
- * it counts here.
+ * Ends the running turn's child and then calls `takeOver` to start another one. A stop in between finds no child, so it
+ * is applied here.
  */
 export const replaceChild = async (
   session: SessionState,
@@ -99,7 +99,7 @@ export const replaceChild = async (
   })
 }
 
-/** Starts the running turn's agent; when that fails, so does the turn. */
+/** Runs `start`, which starts the running turn's agent. If it throws, the turn fails. */
 export const startAgent = (session: SessionState, start: () => void): void => {
   try {
     start()
@@ -135,7 +135,7 @@ const startFailed = (session: SessionState, error: unknown): void => {
   finish(session, 'failed')
 }
 
-/** Ends the turn, if one runs, and goes on with the next message. For when no agent is at work any more. */
+/** Ends the turn, if one runs, and begins the next one. To be called when no agent is working any more. */
 export const finish = (session: SessionState, status: EndedTurnStatus): void => {
   endTurn(session, status)
   if (session.turn) return
@@ -143,13 +143,13 @@ export const finish = (session: SessionState, status: EndedTurnStatus): void => 
   drain(session)
 }
 
-/** Begins the first held message once no turn runs. */
+/** Begins a turn with the first held message if no turn runs. */
 export const drain = (session: SessionState): void => {
   if (session.closed || !session.takesTurn) return
   const { phase } = session
   const next = session.queue.takeNext()
   if (!next) return
   begin(session, next)
-  // The phase may be the same as before, but one message less is held.
+  // Even if the phase is the same as before, one message less is held.
   if (session.phase === phase && !session.waitingSlot) session.emitPhase()
 }

@@ -7,13 +7,13 @@ import type {
 } from '@pelmoria/contract'
 import type { SessionTables, SubagentRow, WorkflowRow } from '../tables'
 
-/** One sub-agent, with what its own screen needs beside the view. */
+/** A sub-agent's view with the fields that its own screen needs. */
 export interface Subagent extends SubagentView {
   providerSessionId: string | null
   prompt: string
 }
 
-/** Nothing runs without the child that started it, whatever a sudden end left in the table. */
+/** A task counts as stopped when its child has ended, even if a crash left it as running in the table. */
 const shownStatus = (
   { status, child_id }: SubagentRow | WorkflowRow,
   liveChild: string | null,
@@ -45,7 +45,7 @@ const progressOf = (text: string | null): WorkflowProgress => {
   try {
     progress = JSON.parse(text ?? 'null')
   } catch {
-    // Shown without progress.
+    // Invalid progress is left out.
   }
   const { phases, agents } = progress ?? {}
   return { phases: Array.isArray(phases) ? phases : [], agents: Array.isArray(agents) ? agents : [] }

@@ -3,7 +3,7 @@ import { handoffView } from '../handoff/handoff-state'
 import type { SessionState } from '../state/session-state'
 import { threadFields } from './threads'
 
-/** What decides where a loaded conversation stands in its project's list. */
+/** The fields that decide the place of a loaded conversation in its project's list. */
 export const listedSession = (session: SessionState): ListedSession => {
   const handoff = handoffView(session)
   const { threadOf } = threadFields(session)

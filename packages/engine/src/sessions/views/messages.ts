@@ -3,7 +3,7 @@ import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { asQueued } from '../turns/posting'
 
-/** Of the conversations that were put aside when this one started over. */
+/** The kind of the conversations that hold the history from before `startOver`. */
 const asideKind = ({ kind }: SessionState): string => `${kind}-old`
 
 export const hasPutAside = (session: SessionState): boolean =>
@@ -14,7 +14,7 @@ export const latestMessages = ({ key, queue, deps }: SessionState, limit: number
     .latest(key, limit)
     .map((message) => (queue.isQueued(message.id) ? asQueued(message) : message))
 
-/** Before the first message stand those of the conversations that were put aside. */
+/** The messages before `id`. Before the conversation's own first message comes the history from before `startOver`. */
 export const messagesBefore = (session: SessionState, id: string, limit: number): ChatMessage[] => {
   const { messages } = session.deps.tables
   const own = messages.before(id, session.key, limit)
@@ -27,6 +27,6 @@ export const messagesBefore = (session: SessionState, id: string, limit: number)
   return [...aside, { id: `${key}/end`, role: 'system', text: SESSION_TEXTS.putAsideEnd, ts: last.ts }]
 }
 
-/** Those of the conversations that were put aside count as well. */
+/** Includes the history from before `startOver`. */
 export const answersContaining = (session: SessionState, text: string): string[] =>
   session.deps.tables.messages.answersContaining(session.key, asideKind(session), text)

@@ -4,7 +4,7 @@ import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { type Subagent, toRow } from './background-views'
 
-/** A sub-agent with all that it was asked and has done, as a chat can show it. */
+/** A sub-agent with its prompt and everything that it did, as messages for a chat. */
 export const subagentTranscript = async (
   session: SessionState,
   id: string,
@@ -42,7 +42,7 @@ const transcriptMessages = (
   ),
 ]
 
-/** Words as an answer, a tool call as one line. */
+/** Text becomes an answer, a tool call one line. */
 const shownBlock = (
   { type, text: words, name, input }: Fields,
   { toolSummary }: SessionDeps,

@@ -1,6 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
 
-/** How a conversation stands, in the few fields that are known without reading it. */
+/** The state of a conversation in the few fields that are known without loading it. */
 export interface SessionSummary extends Pick<SessionView, 'key' | 'title' | 'phase' | 'updatedAt'> {
   lastTurnFailed: boolean
   runningTool: { name: string; input: unknown } | null

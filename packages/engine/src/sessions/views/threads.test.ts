@@ -27,7 +27,7 @@ test('a coordinator and its threads know of each other, and what a thread is at'
     return seen?.state
   }
 
-  expect(state()).toBe('failed') // it has neither work nor a report
+  expect(state()).toBe('failed') // the thread has neither work nor a report
   for (const busy of [coordinator, manager.create('p1')]) await own.talk(busy, false)
   world.memory = FULL
   thread.send('글자를 골라 줘', { tag: 'thread:th', network: 'coordinated' })
@@ -49,7 +49,7 @@ test('a coordinator and its threads know of each other, and what a thread is at'
   const again = restart(own).manager
   expect((await again.lists.all('p1')).find(({ key }) => key === thread.key)?.threadOf?.state).toBe('done')
   expect(again.threads(coordinator.key)).toMatchObject([{ key: thread.key, state: 'done' }])
-  // A coordinator may have hundreds.
+  // A coordinator may have hundreds of threads.
   expect(again.sessions.map(({ key }) => key)).not.toContain(thread.key)
 
   db.prepare('UPDATE coordinator_threads SET removed_at = 1').run()

@@ -3,10 +3,10 @@ import type { SessionState } from '../state/session-state'
 import type { SessionTables, Thread } from '../tables'
 import { SESSION_TEXTS } from '../texts'
 
-/** Marks the turns in which a thread does its coordinator's work. */
+/** The tag of turns in which a thread works for its coordinator. */
 export const threadTag = (id: string): string => `thread:${id}`
 
-/** How the conversation belongs to others: it may have threads of its own, or it is one. */
+/** The fields that tell whether the conversation is a thread or may have threads of its own. */
 export const threadFields = (
   session: SessionState,
 ): Pick<SessionView, 'coordinator' | 'tags' | 'threadOf'> => {
@@ -28,13 +28,13 @@ export const threadFields = (
   }
 }
 
-/** The title that the coordinator gave the conversation's work; null for one that works for nobody. */
+/** The title that the coordinator gave to the work; null when the conversation is no thread. */
 export const threadTitle = ({ key, deps }: SessionState): string | null => {
   const thread = deps.tables.threads.of(key)
   return thread && thread.coordinator !== null && thread.removedAt === null ? thread.title : null
 }
 
-/** The threads of a coordinator, the first one opened first. One that is not loaded has nothing to do. */
+/** The threads of a coordinator, in the order of their creation. A thread that is not loaded is idle. */
 export const threadsOf = (
   { key, deps }: SessionState,
   loaded: (key: string) => SessionState | undefined,
@@ -64,10 +64,10 @@ const stateOf = (thread: Thread, session: SessionState): ThreadState => {
   return session.cards.length > 0 ? 'waiting' : 'working'
 }
 
-/** Of a thread with nothing left to do. */
+/** The state of a thread without work. */
 const atRest = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState =>
   removedAt === null ? settledState(threads.lastReport(id)?.status ?? null) : 'removed'
 
-/** While nothing of the coordinator's work is left to do, the latest report tells. */
+/** The state of a thread without work for its coordinator, derived from its latest report. */
 export const settledState = (lastReport: string | null): ThreadState =>
   lastReport === null || lastReport === 'failed' ? 'failed' : 'done'
