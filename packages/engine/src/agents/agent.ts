@@ -4,7 +4,7 @@ import type { GatewayGrant } from './gateway-grant'
 
 export type { ImageInput }
 
-/** The answer to an agent that wants to use a tool. `updatedInput` replaces the input that it asked with. */
+/** The answer to an agent's tool call. `updatedInput` replaces the input of the call. */
 export type ToolDecision =
   { behavior: 'allow'; updatedInput?: unknown } | { behavior: 'deny'; message: string }
 
@@ -13,12 +13,12 @@ export type TodoOp =
   | { type: 'update'; id: string; status?: TodoItem['status']; subject?: string }
   | { type: 'delete'; id: string }
   | { type: 'list'; items: TodoItem[] }
-  /** The list changed in a way that only a new reading shows. */
+  /** The change cannot be derived from the event, so the list has to be read again. */
   | { type: 'touched' }
 
 export type AgentError = 'rate_limit' | 'authentication_failed' | 'oauth_org_not_allowed' | 'other'
 
-/** Everything that an agent does, in one vocabulary for all providers. */
+/** Everything that an agent reports, in the same events for all providers. */
 export type AgentEvent =
   | {
       kind: 'init'
@@ -43,59 +43,60 @@ export type AgentEvent =
   | ({ kind: 'workflow-progress'; id: string; agentIds: string[] } & WorkflowProgress)
   | { kind: 'rate-limit'; status: string; resetsAt: number | null }
   | { kind: 'picked-up'; id: string }
-  /** What the agent begins with: a sent message, the prompt of a job that it had planned, or news of its own tasks. */
+  /** The agent starts to work on this prompt: a sent message, a scheduled job, or news of its background tasks. */
   | { kind: 'prompted'; prompt: string }
-  /** A sent message that the agent had read already, from an earlier child of the same conversation. */
+  /** A sent message that the agent had already read from an earlier child of the conversation. */
   | { kind: 'read-before'; id: string }
-  /** A sent message that the agent will not read any more. */
+  /** A sent message that the agent will no longer read. */
   | { kind: 'withdrawn'; id: string }
   | { kind: 'context'; tokens: number }
   | { kind: 'assistant-text'; text: string }
   | { kind: 'activity'; text: string; tool?: undefined }
-  /** Without a text the conversation words it. */
+  /** Without `text`, the conversation describes the tool call itself. */
   | { kind: 'activity'; text?: string; tool: { name: string; input: unknown } }
-  /** The results of all tools that the agent has called are there. */
+  /** All tool calls of the agent have returned. */
   | { kind: 'tools-done' }
   | { kind: 'file-touched'; path: string }
   | { kind: 'todos'; op: TodoOp }
   | { kind: 'mcp-result'; id: string; tool: string; input: unknown; result: object; isError: boolean }
   | AgentResult
 
-/** The end of a turn with its answer or its failure. */
+/** The end of a turn, with its answer or error message. */
 export interface AgentResult {
   kind: 'result'
   ok: boolean
   text: string
   error: AgentError | null
   resetsAt: number | null
-  /** The sent messages that this answers; empty when the agent does not say. */
+  /** Ids of the sent messages that this answers; empty if the agent does not name them. */
   answers: string[]
-  /** The agent began this turn by itself, to report on work in the background. */
+  /** The agent began this turn by itself, to report on a background task. */
   ownTurn?: true
-  /** The agent had planned for itself to work on this now. */
+  /** The turn was a wake-up that the agent had scheduled. */
   planned?: true
-  /** The message was this "/command", which the agent program has run by itself. */
+  /** The message was this "/command", which the agent program ran without its model. */
   command?: string
-  /** The service will not take the message as it is, however often it is sent. */
+  /** The service refuses the message itself, so sending it again is pointless. */
   refused?: true
-  /** The agent's record of the conversation no longer exists, or it cannot go on with it. */
+  /** The agent's record of the conversation is missing or unusable. */
   transcriptGone?: true
 }
 
 export interface AgentHandle {
   /**
-   * Queues one message and gives its id. With `lastingId` a later child of the conversation can tell whether the agent
-   * has read it. With `verbatim` the program itself acts on nothing in it: it reads no "@path" and runs no "/command".
+   * Queues a message and returns its id. `lastingId` is an id that stays the same for later children, so that they can
+   * recognise a message that was read already. With `verbatim` the program takes the text literally: it ignores "@path"
+   * and "/command" in it.
    */
   send(text: string, images?: ImageInput[], lastingId?: string, verbatim?: boolean): string
-  /** Stops the running turn, which still ends with a result or with the child's end. */
+  /** Stops the running turn. It still ends with a result, or the child exits. */
   interrupt(): Promise<void>
-  /** Ends the child; done once `exited` has settled. */
+  /** Ends the child. Resolves after `exited`. */
   close(): Promise<void>
   readonly events: Channel<AgentEvent>
   readonly exited: Promise<{ code: number | null }>
 
-  // What not every agent offers.
+  // The members below are missing in agents that do not support them.
   /** Takes back a sent message; false when the agent has read it already. */
   withdraw?(id: string): Promise<boolean>
   mcpStatus?(): Promise<{ name: string; status: string; tools: string[] }[]>
@@ -104,34 +105,34 @@ export interface AgentHandle {
   callTool?(tool: string, args: object): Promise<unknown>
   reconnectMcp?(server: string): Promise<void>
   setWorkflowMode?(on: boolean): Promise<void>
-  /** From the next message on; null goes back to the agent's own choice. */
+  /** Sets the model from the next message on; null for the agent's default. */
   setModel?(model: string | null): void
 }
 
-/** Our instructions for one kind of work: the file "SKILL.md" in the folder. */
+/** Our instructions for one kind of work, in the "SKILL.md" of the folder. */
 export interface AgentSkill {
   name: string
   description: string
   folder: string
 }
 
-/** The person's consent to what the settings of a folder do by themselves. */
+/** The person's consent to settings of a folder that run something automatically, such as hooks. */
 export interface FolderConsent {
-  /** Asks for it if need be. The signal fires when the agent is not to start any more. */
+  /** Asks the person if necessary. `signal` aborts when the agent is no longer to be started. */
   mayAct(signal: AbortSignal): Promise<boolean>
   /**
-   * Whether it covers the settings as they are now. An agent that has moved to another work tree gets those of that one
-   * when its program reads them again, so `at` is where it works.
+   * Whether the consent covers the current settings. After an agent has moved to another git worktree, its program
+   * reads the settings there, so `at` is the folder in which it works.
    */
   isGiven(at?: string): Promise<boolean>
   /**
-   * For a program that can only be kept from a folder's settings by the name of another folder. It reads some settings of
-   * the folders above that too, so these must be the person's own.
+   * An empty folder, for programs that can only ignore a folder's settings by reading those of another one. They also
+   * read some settings of the parent folders, so these must belong to the person.
    */
   readonly emptyFolder: string
 }
 
-/** How an agent child is started. The conversation fills the first group, the engine the second. */
+/** How an agent child is started. The conversation sets the first group of options, the engine the second. */
 export interface AgentChildOptions {
   cwd: string
   accountDir: string
@@ -140,7 +141,7 @@ export interface AgentChildOptions {
   workflowMode?: true
   codeMode?: true
   model?: string
-  /** The permission check. The signal fires when the child no longer needs the answer. */
+  /** The permission check. `signal` aborts when the child no longer needs the answer. */
   canUseTool(
     tool: string,
     input: unknown,
@@ -148,13 +149,13 @@ export interface AgentChildOptions {
     agentId?: string,
     how?: { alwaysAsk?: true },
   ): Promise<ToolDecision>
-  /** A refusal that holds before the agent's own rules apply, or null. */
+  /** Returns the reason to refuse the call before the agent's own rules apply, or null. */
   refuseTool(tool: string, input: unknown, agentId?: string): string | null
-  /** True: the call must reach `canUseTool` even where the agent's own settings would allow it. */
+  /** Whether the call must reach `canUseTool` even if the agent's own settings would allow it. */
   askTool(tool: string, input: unknown, agentId?: string): boolean
-  /** Whether the conversation's rules would let this call run without asking. */
+  /** Whether the conversation's rules allow this call without asking. */
   runsUnasked(tool: string, input: unknown): boolean
-  /** Whether the current turn asks nothing. */
+  /** Whether the current turn never asks the person. */
   unaskedTurn(): boolean
 
   folderConsent?: FolderConsent
@@ -164,17 +165,17 @@ export interface AgentChildOptions {
   extraPath?: string[]
   env?: Record<string, string>
   disallowedTools?: string[]
-  /** How many sub-agents the child may run at once. */
+  /** The maximum number of sub-agents that run at once. */
   agentCap?: number
-  /** The way to the conversation's tool servers, for children that cannot host them. */
+  /** Access to the conversation's tool servers, for children that cannot host them. */
   gateway?: GatewayGrant | null
-  /** What the plug-in teaches, for children that cannot load it. */
+  /** The skills of our plug-in, for children that cannot load it. */
   skills?(): Promise<AgentSkill[]>
-  /** Whether the provider offers this model now. */
+  /** Whether the provider currently offers this model. */
   modelOffered?(model: string): Promise<boolean>
 }
 
-/** A child that cannot be started for this provider; the message is a finished text for the person. */
+/** This provider's child cannot be started. The message is shown to the person as it is. */
 export class ProviderRefusal extends Error {
   override readonly name = 'ProviderRefusal'
 }

@@ -1,8 +1,8 @@
 import type { Environment } from './search-path'
 
-/** Variables that hold secrets of the application itself. */
+/** Environment variables with secrets of the application. */
 const APP_SECRET = /^PELMORIA_\w*(TOKEN|SECRET|KEY)S?$/i
 
-/** The environment as an agent program may inherit it. */
+/** The environment without the application's secrets, for agent programs. */
 export const withoutAppSecrets = (environment: Environment): Environment =>
   Object.fromEntries(Object.entries(environment).filter(([name]) => !APP_SECRET.test(name)))

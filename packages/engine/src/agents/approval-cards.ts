@@ -2,17 +2,17 @@ import { bounded } from '../core'
 import type { AgentChildOptions } from './agent'
 import type { ToolCall } from './command-call'
 
-/** The requests of one agent child that wait for the person. */
+/** The approval cards of one agent child that wait for the person. */
 export class ApprovalCards {
   private readonly open = new Map<string, AbortController>()
 
   constructor(
     private readonly canUseTool: AgentChildOptions['canUseTool'],
-    /** The person allowed the call with another input, which the agent cannot run. */
+    /** Called when the person allowed a call with a changed input. This agent cannot run it. */
     private readonly onEdited: () => void,
   ) {}
 
-  /** Whether every call is allowed just as it was asked. */
+  /** Whether the person or the rules allow every call with its input unchanged. */
   async allowed(requestId: unknown, calls: ToolCall[]): Promise<boolean> {
     const card = new AbortController()
     this.open.set(String(requestId), card)
@@ -22,13 +22,13 @@ export class ApprovalCards {
       }
       return !card.signal.aborted
     } catch {
-      return false // The check failed, or nobody needs the answer any more.
+      return false // The check failed, or the request was closed.
     } finally {
       this.open.delete(String(requestId))
     }
   }
 
-  /** The agent no longer waits for this answer. */
+  /** Closes the card of a request when the agent no longer waits for the answer. */
   close(requestId: unknown): void {
     this.open.get(String(requestId))?.abort()
   }

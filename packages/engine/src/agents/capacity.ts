@@ -2,9 +2,9 @@ import { availableParallelism, totalmem } from 'node:os'
 
 const GIB = 2 ** 30
 const MIB = 2 ** 20
-/** Memory that one running sub-agent counts for. */
+/** Memory of the machine that is reckoned for each running sub-agent. */
 const AGENT_BYTES = 4 * GIB
-/** Memory that one more agent child is expected to need. */
+/** Memory that one more agent child will probably need. */
 const CHILD_BYTES = 800 * MIB
 const MAX_CHILDREN = 24
 const BUSY = 0.8
@@ -12,18 +12,18 @@ const BUSY = 0.8
 export interface MemoryReading {
   available: number
   total: number
-  /** Busy share of all processors from 0 to 1; null while it is unknown. */
+  /** Average load of all processors from 0 to 1; null while unknown. */
   cpu: number | null
 }
 
-/** A machine that has room for as many agents as may ever run. */
+/** A machine with room for the maximum number of agents. */
 export const ROOMY: MemoryReading = { total: 2 ** 40, available: 2 ** 40, cpu: 0 }
 
-/** How many sub-agents may run at once on this machine. */
+/** The maximum number of sub-agents on this machine. */
 export const agentCap = (totalMemory = totalmem(), cores = availableParallelism()): number =>
   Math.max(2, Math.min(16, Math.floor(totalMemory / AGENT_BYTES), Math.floor(cores / 2)))
 
-/** The part of the cap that each of so many agent children gets. */
+/** The part of that maximum for each agent child when `conversations` of them run. */
 export const agentShare = (conversations: number, cap = agentCap()): number =>
   Math.max(1, Math.floor(cap / Math.max(1, conversations)))
 
@@ -32,7 +32,7 @@ export const agentCapEnv = (n = agentCap()): Record<string, string> => ({
   CLAUDE_CODE_WORKFLOW_MAX_CONCURRENT_AGENTS: String(n),
 })
 
-/** Why no further agent child should start beside the live ones, or null when one may. */
+/** The resource that is too scarce for another agent child, or null if it may start. */
 export const noRoomForOneMore = (live: number, memory: MemoryReading): 'memory' | 'cpu' | null => {
   if (live < 2) return null
   if (live >= MAX_CHILDREN) return 'memory'

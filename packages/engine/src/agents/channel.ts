@@ -4,7 +4,7 @@ export class Channel<T> implements AsyncIterableIterator<T> {
   private readonly waiters: ((next: IteratorResult<T, undefined>) => void)[] = []
   private ended = false
 
-  /** Hands over an item; after the end it is dropped. */
+  /** Adds an item. After `end` it is dropped. */
   push(item: T): void {
     if (this.ended) return
     const waiter = this.waiters.shift()
@@ -12,7 +12,7 @@ export class Channel<T> implements AsyncIterableIterator<T> {
     else this.items.push(item)
   }
 
-  /** Nothing follows any more; what was pushed before is still read. */
+  /** Ends the loop after the items that were pushed before. */
   end(): void {
     this.ended = true
     for (const waiter of this.waiters.splice(0)) waiter({ value: undefined, done: true })

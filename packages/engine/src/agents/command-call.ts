@@ -1,10 +1,10 @@
 import { type Fields, records, text, texts } from '@pelmoria/contract'
 
-/** A tool call in the names that the conversation's rules and cards know. */
+/** A tool call with the names that the conversation's rules and cards use. */
 export interface ToolCall {
   tool: string
   input: Fields
-  /** It is put to the person whatever the rules say. */
+  /** Ask the person whatever the rules say. */
   alwaysAsk?: true
 }
 
@@ -16,7 +16,7 @@ const shellWord = (word: string): string =>
 const commandText = (command: unknown): string | undefined =>
   Array.isArray(command) ? text(texts(command).map(shellWord).join(' ')) : text(command)
 
-/** The name of the program that a command line starts with. */
+/** The name of the program at the start of a command line. */
 const programName = (command: string): string => {
   const [, ...words] = /^\s*(?:"([^"]*)"|'([^']*)'|(\S+))/.exec(command) ?? []
   const program = words.find((word) => word !== undefined) ?? ''
@@ -26,14 +26,16 @@ const programName = (command: string): string => {
     .replace(/\.exe$/, '')
 }
 
-/** The script within a PowerShell command line, where it stands there as it is. */
+/** The script in a PowerShell command line; undefined if it is encoded. */
 const powershellScript = (command: string): string | undefined => {
   if (/\s-(e|enc|encodedcommand)\s/i.test(command)) return undefined
   const script = /\s-(?:command|c)\s+(.*)$/is.exec(command)?.[1]?.trim()
   return text(script?.replace(/^(["'])(.*)\1$/s, '$2').trim())
 }
 
-/** The tool call that a shell command amounts to, with the program's own reading of it; nothing without a command. */
+/**
+ * The tool call for a shell command. `actions` is the agent program's own analysis of it. Undefined without a command.
+ */
 export const commandCall = (command: unknown, actions: unknown): ToolCall | undefined => {
   const line = commandText(command)
   if (!line) return undefined

@@ -1,3 +1,3 @@
-/** Seconds since the epoch, as milliseconds. */
+/** Converts seconds since the epoch to milliseconds. */
 export const seconds = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value * 1000 : null

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import type { Launch, LaunchOutcome } from './launch'
 import { type Environment, pathRules, searchFolders } from './search-path'
 
-/** What Windows runs when the person has not changed it. */
+/** Default of the Windows variable PATHEXT. */
 const WINDOWS_PROGRAMS = '.COM;.EXE;.BAT;.CMD'
 
 export const isFile = (path: string): boolean => {
@@ -13,7 +13,7 @@ export const isFile = (path: string): boolean => {
   }
 }
 
-/** A command script of Windows, as npm makes it for each program. */
+/** Whether the file is a Windows command script, such as npm creates for each program. */
 const isShim = (path: string): boolean => /\.(cmd|bat)$/i.test(path)
 
 const extensions = (name: string, environment: Environment, platform: NodeJS.Platform): string[] => {
@@ -22,7 +22,7 @@ const extensions = (name: string, environment: Environment, platform: NodeJS.Pla
   return (environment[key] || WINDOWS_PROGRAMS).toLowerCase().split(';').filter(Boolean)
 }
 
-/** The file that a shell would run for this name, shims included, or null. */
+/** The file that a shell would run for this name, command scripts included, or null. */
 export const findInPath = (
   name: string,
   environment: Environment = process.env,
@@ -40,13 +40,13 @@ export const findInPath = (
 export interface ScriptRunner {
   platform: NodeJS.Platform
   exists(path: string): boolean
-  /** The program that runs scripts, or null. */
+  /** The path of a Node.js program that can run scripts, or null. */
   nodePath(): string | null
 }
 
 /**
- * How a found program is started. A shim cannot be run without a shell, so what it stands for is run instead: the native
- * program, where there is one, else the package's script below "node_modules".
+ * How to start a program that was found. A command script needs a shell, so its target is started directly: the native
+ * program if there is one, otherwise the package's script in "node_modules".
  */
 export const launchOf = (
   { platform, exists, nodePath }: ScriptRunner,

@@ -1,9 +1,9 @@
-/** What a child that cannot host tool servers itself gets to reach them. */
+/** Access to the tool servers for a child that cannot host them itself. */
 export interface GatewayGrant {
   servers: {
     /** The tool server's own name. */
     display: string
-    /** Its name for this one conversation. */
+    /** Its name in this conversation only. */
     name: string
     url: string
   }[]

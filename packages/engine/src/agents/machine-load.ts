@@ -7,7 +7,10 @@ const SAMPLE_MS = 5000
 const SAMPLES = 3
 const VM_STAT_MS = 2000
 
-/** Available bytes from the output of macOS's `vm_stat`, whose own "free" figure leaves out what can be reclaimed. */
+/**
+ * Available memory in bytes from the output of macOS's `vm_stat`. The system's own "free" value leaves out memory that
+ * can be reclaimed.
+ */
 export const parseVmStat = (output: string): number => {
   const pageSize = Number(/page size of (\d+) bytes/.exec(output)?.[1] ?? 4096)
   const pages = ['free', 'inactive', 'speculative', 'purgeable'].map((name) =>
@@ -16,7 +19,7 @@ export const parseVmStat = (output: string): number => {
   return pages.reduce((sum, count) => sum + count, 0) * pageSize
 }
 
-/** In bytes. */
+/** Available memory in bytes. */
 export const availableMemory = (): number => {
   if (process.platform !== 'darwin') return freemem()
   try {
@@ -35,7 +38,7 @@ const processorTimes = (cores: readonly CpuInfo[]): { idle: number; total: numbe
   return sum
 }
 
-/** Watches how busy the machine is, from the first reading on. */
+/** Measures the machine's processor load. Sampling starts with the first reading. */
 export class MachineLoad {
   private readonly shares: number[] = []
   private previous: { idle: number; total: number } | undefined

@@ -4,8 +4,8 @@ import { ProgramGone } from './rpc'
 import type { Environment } from './search-path'
 
 /**
- * The version of a program that ended in place of its first answer, or null: one that is much too old does not know the
- * way in which it was started. Any other failure is thrown again.
+ * The version of a program that ended instead of answering, or null. Very old programs do not know the arguments with
+ * which they were started. Rethrows any other failure.
  */
 export const versionOfEnded = async (
   failure: unknown,

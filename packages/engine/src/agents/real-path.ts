@@ -1,6 +1,6 @@
 import { realpathSync } from 'node:fs'
 
-/** Where a path leads; the path itself when nothing is there. */
+/** Resolves symbolic links. Returns the path itself if it does not exist. */
 export const realPath = (path: string): string => {
   try {
     return realpathSync(path)

@@ -3,7 +3,7 @@ import { posix, win32 } from 'node:path'
 
 export type Environment = Record<string, string | undefined>
 
-/** Folder and file are joined by the rules of the named platform, which tests may choose. */
+/** The path functions of this platform; tests may choose another one. */
 export const pathRules = (platform: NodeJS.Platform) => (platform === 'win32' ? win32 : posix)
 
 const isPath = (name: string): boolean => name.toUpperCase() === 'PATH'
@@ -12,8 +12,8 @@ const pathKey = (environment: Environment): string =>
   'PATH' in environment ? 'PATH' : (Object.keys(environment).find(isPath) ?? 'PATH')
 
 /**
- * The folders of the program search path. Windows users quote entries with blanks. An entry such as "./node_modules/.bin"
- * means another folder for each program that is started, and would run what a project has brought along.
+ * The folders of PATH. On Windows, entries with spaces may be quoted. Relative entries such as "./node_modules/.bin"
+ * are left out: they would run programs from the project in which an agent works.
  */
 export const searchFolders = (environment: Environment, platform: NodeJS.Platform): string[] =>
   (environment[pathKey(environment)] ?? '')
@@ -25,7 +25,7 @@ export const searchFolders = (environment: Environment, platform: NodeJS.Platfor
 export const programFile = (name: string, platform: NodeJS.Platform): string =>
   platform === 'win32' ? `${name}.exe` : name
 
-/** The program's first existing file on the search path, or null. */
+/** The first existing file with this program's name on PATH, or null. */
 export const findOnPath = (
   name: string,
   environment: Environment = process.env,
@@ -36,7 +36,7 @@ export const findOnPath = (
     .map((folder) => pathRules(platform).join(folder, programFile(name, platform)))
     .find(exists) ?? null
 
-/** The environment with these folders searched first, and with one search path whatever its letter case was. */
+/** Puts folders at the start of PATH. The result has only one such variable, whatever its letter case was. */
 export const prependPath = (
   environment: Environment,
   folders: readonly string[],

@@ -1,7 +1,7 @@
 import type { AgentEvent } from './agent'
 import type { GatewayGrant } from './gateway-grant'
 
-/** Names the application's own tool servers as the person knows them, not as this one conversation reaches them. */
+/** Replaces a tool server's name in this conversation by its own name, which the person knows. */
 export const shownAs = (event: AgentEvent, servers: GatewayGrant['servers']): AgentEvent => {
   if (event.kind !== 'activity' || !event.tool) return event
   const { name, input } = event.tool

@@ -1,8 +1,8 @@
-/** Why no turn can run, as it is told to the person. */
+/** Why no turn can run, as a text for the person. */
 export interface StartFailure {
   text: string
   transcriptGone?: true
 }
 
-/** A failure to start whose message is a finished text for the person. */
+/** A refused start. The message is shown to the person as it is. */
 export class StartRefused extends Error {}

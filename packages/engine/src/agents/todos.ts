@@ -1,9 +1,9 @@
 import { type Fields, fields, type TodoItem } from '@pelmoria/contract'
 import type { TodoOp } from './agent'
 
-/** Switches the agent's task tools on. */
+/** Environment variable that turns on the agent's task tools. */
 export const TODO_ENV = 'CLAUDE_CODE_ENABLE_TODO_TOOLS'
-/** The task tools whose results change the list. */
+/** Task tools whose results change the list. */
 export const TODO_CHANGES: readonly string[] = ['TaskCreate', 'TaskUpdate', 'TaskList']
 
 const MAX_ITEMS = 200
@@ -18,7 +18,7 @@ const subjectOf = (value: unknown): string | undefined =>
 const statusOf = (value: unknown): TodoItem['status'] =>
   value === 'in_progress' || value === 'completed' ? value : 'pending'
 
-/** One task record of the agent, or nothing when it is no task of the list. */
+/** Reads one task record of the agent; undefined if it is invalid or deleted. */
 export const todoItem = (task: Fields): TodoItem | undefined => {
   const id = validId(task.id)
   const subject = subjectOf(task.subject)
@@ -32,7 +32,7 @@ const byId = (a: TodoItem, b: TodoItem): number => {
   return difference || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0)
 }
 
-/** At most so many of the items. The earliest completed ones go first: in months an agent completes hundreds. */
+/** At most `most` items. The oldest completed ones are dropped first: over months an agent completes hundreds. */
 export const someTodos = <Item extends Pick<TodoItem, 'status'>>(
   items: readonly Item[],
   most: number,
@@ -72,7 +72,7 @@ const listOp = (result: Fields): TodoOp | undefined =>
     ? { type: 'list', items: orderedTodos(result.tasks.flatMap((task) => todoItem(fields(task)) ?? [])) }
     : undefined
 
-/** What a task tool's structured result means for the list. */
+/** The change of the list that a task tool's structured result describes. */
 export const todoOp = (
   tool: string,
   input: unknown,

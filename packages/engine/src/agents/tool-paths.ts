@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { type Environment, pathRules, programFile, searchFolders } from './search-path'
 
-/** The machine whose folders are searched; tests describe another. */
+/** The machine whose folders are searched; tests simulate others. */
 export interface Machine {
   platform: NodeJS.Platform
   env: Environment
@@ -40,7 +40,7 @@ const toolFolders = ({ platform, env, home }: Machine): (string | undefined)[] =
   ]
 }
 
-/** Folders of installed tools that a desktop application's search path often leaves out. */
+/** Existing folders of installed tools that are missing in PATH, as is common for desktop applications. */
 export const toolDirs = (machine = thisMachine()): string[] => {
   const searched = (machine.env.PATH ?? '').split(pathRules(machine.platform).delimiter)
   const found = toolFolders(machine).filter(
@@ -49,7 +49,7 @@ export const toolDirs = (machine = thisMachine()): string[] => {
   return [...new Set(found)]
 }
 
-/** The tool's program in one of those folders, else its bare name for the search path to find. */
+/** The path of the tool in one of those folders, otherwise its file name, to be found through PATH. */
 export const toolCommand = (name: string, machine = thisMachine()): string => {
   const file = programFile(name, machine.platform)
   const { join } = pathRules(machine.platform)
@@ -60,7 +60,7 @@ export const toolCommand = (name: string, machine = thisMachine()): string => {
   )
 }
 
-/** Where Git for Windows keeps the shell that agent programs need there, or null. */
+/** The path of Git for Windows' bash, which agent programs need on Windows, or null. */
 export const gitBashPath = (machine = thisMachine()): string | null => {
   const { env, platform, exists } = machine
   const { join, dirname } = pathRules(platform)
@@ -74,6 +74,6 @@ export const gitBashPath = (machine = thisMachine()): string | null => {
   return [env.CLAUDE_CODE_GIT_BASH_PATH ?? '', ...installed, ...besideGit].find(exists) ?? null
 }
 
-/** Claude Code's own per-user install; Windows has none. */
+/** The path of Claude Code's own per-user install; null on Windows, which has none. */
 export const claudeLocal = ({ platform, home } = thisMachine()): string | null =>
   platform === 'win32' ? null : pathRules(platform).join(home, '.claude', 'local', 'claude')

@@ -4,15 +4,15 @@ import type { Channel } from './channel'
 
 export interface TurnEnd extends Partial<AgentResult> {
   text: string
-  /** The agent goes on and waits for the next message. */
+  /** Whether the agent is idle afterwards and waits for the next message. */
   idle?: true
 }
 
 const LONG = 10_000
 
-/** One message of the person on its way through an agent. */
+/** One message of the person and its answer. */
 export class Turn {
-  /** Only the first end counts. Null: there is nothing to tell, as when the agent died and its answer with it. */
+  /** Ends the turn; only the first call counts. Null sends no result, for example when the agent has exited. */
   end!: (end: TurnEnd | null | Promise<TurnEnd>) => void
   readonly ended = new Promise<TurnEnd | null>((resolve) => {
     this.end = resolve
@@ -21,11 +21,11 @@ export class Turn {
   constructor(
     readonly text: string,
     readonly images: readonly ImageInput[] = [],
-    /** What the sender knows the message by. */
+    /** The id that the sender knows. */
     readonly messageId: string = randomUUID(),
   ) {}
 
-  /** Its text alone may be more than a service takes. */
+  /** Whether the text alone may be too long for a service. */
   get isLong(): boolean {
     return this.text.length >= LONG
   }
@@ -33,13 +33,13 @@ export class Turn {
 
 interface TurnWorker<T extends Turn> {
   events: Channel<AgentEvent>
-  /** No turn begins before it. */
+  /** Turns begin after this has resolved. */
   ready: Promise<void>
   begin(turn: T): void
   onEnd(): void
 }
 
-/** The messages to an agent that works on one at a time. */
+/** Queues messages for an agent that works on one at a time. */
 export class Turns<T extends Turn> {
   current: T | undefined
   unanswered = 0
@@ -47,7 +47,7 @@ export class Turns<T extends Turn> {
 
   constructor(private readonly worker: TurnWorker<T>) {}
 
-  /** Done when every message has its answer. */
+  /** Resolves when every message has its answer. */
   get answered(): Promise<void> {
     return this.latest
   }

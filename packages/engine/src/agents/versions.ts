@@ -1,10 +1,10 @@
-/** The three numbers that a version text begins with, or nothing. A trial version comes before its release. */
+/** The three numbers at the start of a version, or undefined. A pre-release counts as lower than its release. */
 const numbers = (version: string): number[] | undefined => {
   const [, major, minor, patch, trial] = /^(\d+)\.(\d+)\.(\d+)(-)?/.exec(version) ?? []
   return major === undefined ? undefined : [Number(major), Number(minor), Number(patch), trial ? -1 : 0]
 }
 
-/** Whether a version is at least another; undefined when it cannot be read. */
+/** Whether `version` is at least `needed`; undefined if it cannot be read. */
 export const isAtLeast = (version: string | null | undefined, needed: string): boolean | undefined => {
   const found = numbers(version ?? '')
   const wanted = numbers(needed) ?? []

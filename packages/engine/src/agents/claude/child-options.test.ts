@@ -55,7 +55,7 @@ test('on macOS the own login is read where the person made it, and every other o
 test('projects with Korean names of the same length keep memories of their own', () => {
   const memoryOf = (cwd: string) =>
     fields(childOptions(options({ cwd }), { path: '/claude' }).settings).autoMemoryDirectory
-  expect(memoryOf('/문서/가게')).toMatch(/[/\\]projects[/\\].+[/\\]memory$/) // where the agent may write unasked
+  expect(memoryOf('/문서/가게')).toMatch(/[/\\]projects[/\\].+[/\\]memory$/) // the agent may write there without asking
   expect(memoryOf('/문서/가게')).toBe(memoryOf('/문서/가게'))
   expect(memoryOf('/문서/가게')).not.toBe(memoryOf('/문서/학교'))
   expect(memoryOf('/work/shop')).toBeUndefined()
@@ -118,7 +118,7 @@ test('a question about a command names the folder to which the shell has moved',
   expect(await answer()).toMatchObject({
     hookSpecificOutput: {
       updatedInput: { command: 'rm b' },
-      additionalContext: expect.stringContaining('rm b'), // The agent itself knows only what it had wanted to run.
+      additionalContext: expect.stringContaining('rm b'), // The agent only knows the command that it had asked for.
     },
   })
   expect(canUseTool.mock.calls[0]?.[1]).toEqual({ command: 'rm a', cwd: folder })
@@ -135,7 +135,7 @@ test('what an older program does without an answer, since this app has ended, ne
   const answers = gates.hooks?.PreToolUse?.[0]?.hooks.map((hook) => hook(call, '1', {} as never)) ?? []
   expect(await Promise.race(answers)).toMatchObject({ hookSpecificOutput: { permissionDecision: 'ask' } })
 
-  // It then asks again about what the person has answered.
+  // The program then asks again about a call that the person has already allowed.
   const edited = { command: 'rm b' }
   answer({ behavior: 'allow', updatedInput: edited })
   await Promise.all(answers)

@@ -12,25 +12,28 @@ import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
 import { toolGates } from './tool-gates'
 
-/** Tools that no conversation agent may have. What it tells with the last one would be displayed nowhere. */
+/**
+ * Tools that no conversation agent may have. What an agent reports with "ReportFindings" would be displayed nowhere.
+ */
 const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)', 'ReportFindings']
-/** The oldest program that takes settings and tool servers over its input instead of the command line. */
+/** From this version on the program accepts settings and tool servers on its input instead of the command line. */
 const PRIVATE_DELIVERY_CLI = '2.1.327'
 
-/** Each wins over the credentials of a login. */
+/** Each of these variables takes precedence over a login's credentials. */
 const KEYS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
 
-/** Where the program finds the person's own settings, skills and commands. */
+/** The folder in which the program finds the person's own settings, skills and commands. */
 const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
   CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude')
 
-/** Whether this is the folder that the program uses when nobody names one. */
+/** Whether this is the folder that the program uses by default. */
 export const isUsualFolder = (folder: string, own: Environment = process.env): boolean =>
   !own.CLAUDE_CONFIG_DIR?.trim() && folder === ownFolder({})
 
 /**
- * Where the program keeps and reads the login's credentials. On macOS that is the keychain, under the name of the folder
- * if one is given: the login that the person made in a terminal has no such name and would not be found.
+ * Tells the program where the login's credentials are. On macOS they are in the keychain, under a name that contains
+ * the folder if one is given. The login that the person made in a terminal has no folder in its name, so none may be
+ * given for it.
  */
 export const accountEnv = (
   accountDir: string,
@@ -42,8 +45,8 @@ export const accountEnv = (
     : { CLAUDE_SECURESTORAGE_CONFIG_DIR: accountDir }
 
 /**
- * What the program inherits when it runs with this login. A key in the environment is part of the person's own one, as in
- * their terminal; a login that they have added must not be paid by it.
+ * The environment for a program with this login. API keys belong to the person's own login, as in their terminal. With
+ * an added login they are removed, since the program would use and bill them.
  */
 export const loginEnvironment = (accountDir: string, own: Environment = process.env): Environment => {
   const isOwn = accountDir === ownFolder(own)
@@ -64,8 +67,8 @@ export const childEnvironment = (options: AgentChildOptions, own: Environment): 
 }
 
 /**
- * By itself the program names the folder of a project's memories after its path, with a dash for every Korean letter:
- * "가게" and "학교" would share theirs.
+ * The program names a project's memory folder after its path and replaces every Korean letter by a dash: "가게" and "학교"
+ * would share one. So give it a folder with a unique name.
  */
 const ownMemory = (cwd: string, env: Environment) => {
   if (!/\P{ASCII}/u.test(relative(homedir(), cwd))) return {}
@@ -77,9 +80,9 @@ const flagSettings = (
   { cwd, settings, workflowMode, codeMode }: AgentChildOptions,
   env: Environment,
 ): KitOptions['settings'] => ({
-  // Else the program itself decides about the calls of an agent that plans, and the person is not asked.
+  // Otherwise the program itself would approve the calls of an agent in plan mode, without asking the person.
   disableAutoMode: 'disable',
-  // Agents of other conversations and of terminals could give this one work, as if the person had.
+  // Otherwise agents of other conversations and terminals could send this one messages that look like the person's.
   crossSessionInbound: 'refuse',
   isolatePeerMachines: true,
   ...ownMemory(cwd, env),
@@ -89,19 +92,19 @@ const flagSettings = (
 })
 
 /**
- * How settings and tool servers reach the program. On the command line other users of the PC can read them, but an
- * older program knows no other way.
+ * How settings and tool servers reach the program. Other users of the PC can read its command line, but older programs
+ * accept them nowhere else.
  */
 const delivery = (version: string | null | undefined): Partial<KitOptions> =>
   isAtLeast(version, PRIVATE_DELIVERY_CLI)
     ? { settingsDelivery: 'initialize' }
     : { settingsDelivery: 'argv', mcpServersDelivery: 'argv' }
 
-/** The program's own skill for reviews has the agent answer with JSON alone. */
+/** The program's own review skill makes the agent answer with pure JSON. */
 const REVIEWS =
   'The user reads it as it stands: give the findings of a review as a plain list in their language, also where a skill wants JSON.'
 
-/** What the kit is told about a conversation's child. */
+/** The options of the SDK for a conversation's child. */
 export const childOptions = (
   options: AgentChildOptions,
   program: { path: string; version?: string | null },
@@ -111,7 +114,7 @@ export const childOptions = (
     cwd: options.cwd,
     env,
     pathToClaudeCodeExecutable: program.path,
-    // Without the preset the agent gets no instructions at all.
+    // Without the preset the agent would get no system prompt.
     systemPrompt: { type: 'preset', preset: 'claude_code', append: `${SHOWN_WORDS} ${REVIEWS}` },
     persistSession: true,
     permissionMode: 'default',

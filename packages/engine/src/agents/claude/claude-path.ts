@@ -4,8 +4,8 @@ import { claudeLocal, thisMachine, toolCommand } from '../tool-paths'
 import { claudeTexts } from './texts'
 
 /**
- * The Claude Code program of this machine; fails with a text for the person when there is none. Those that were found
- * not to run are left out.
+ * The path of this machine's Claude Code program. Throws an error text for the person if there is none. Paths in
+ * `broken` are skipped: these programs could not be run.
  */
 export const resolveClaudePath = (here = thisMachine(), broken: ReadonlySet<string> = new Set()): string => {
   const machine = { ...here, exists: (path: string) => !broken.has(path) && here.exists(path) }

@@ -4,15 +4,15 @@ import { isAtLeast } from '../versions'
 import { claudeTexts } from './texts'
 import { openTranscript } from './transcript'
 
-/** Turns code mode on in the agent program. */
+/** Environment variable that turns on the program's code mode. */
 export const CODE_MODE_ENV = 'CLAUDE_CODE_EXPERIMENTAL_CODE_MODE'
 const CODE_MODE_MIN_CLI = '2.1.330'
-/** How much of a transcript is read to find its code-mode mark, which stands near the beginning. */
+/** How much of a transcript is searched for its code-mode mark, which is near the beginning. */
 const HEAD_BYTES = 64 * 1024
 
 /** Why the installed program cannot run in code mode, or null. */
 export const codeModeBlock = (version: string | null): string | null => {
-  const release = /^[\d.]+/.exec(version ?? '')?.[0] // A trial of the needed version will do.
+  const release = /^[\d.]+/.exec(version ?? '')?.[0] // A pre-release of the required version is enough.
   return version && isAtLeast(release, CODE_MODE_MIN_CLI) === false
     ? claudeTexts.codeModeTooOld(version, CODE_MODE_MIN_CLI)
     : null
@@ -20,7 +20,7 @@ export const codeModeBlock = (version: string | null): string | null => {
 
 const marksCodeMode = (line: string): boolean => {
   if (!line.startsWith('{"type":"repl-mode"')) return false
-  const entry = fields(parseJson(line)) // The last line is cut off.
+  const entry = fields(parseJson(line)) // The last line may be incomplete.
   return entry.type === 'repl-mode' && entry.replMode === true
 }
 
@@ -29,7 +29,7 @@ const readHead = async (file: FileHandle): Promise<string> => {
   return buffer.toString('utf8', 0, bytesRead)
 }
 
-/** Whether a stored conversation ran in code mode; null when there is no transcript of it. */
+/** Whether a stored conversation ran in code mode; null if it has no transcript. */
 export const transcriptCodeMode = async (
   configDir: string,
   conversationId: string,

@@ -1,7 +1,7 @@
 import { companyTroubleIn, LINE_BLOCKED } from '../../core'
 import { claudeTexts } from './texts'
 
-/** The failures that anyone may meet, in the person's language; the program tells them in English. */
+/** Translates common failures for the person; the program reports them in English. */
 export const failureText = (code: string | undefined, answer: string): string => {
   if (code === 'billing_error' || /^API Error: 402\b/.test(answer)) return claudeTexts.noCredit
   const [, regained] = /specified API usage limits.* access on (\d{4}-\d\d-\d\d)/.exec(answer) ?? []
@@ -22,11 +22,14 @@ export const failureText = (code: string | undefined, answer: string): string =>
 }
 
 /**
- * The service refused the request for another reason than a used-up allowance, of which the program tells without this
- * beginning: it is busy, a key may ask only so often in a minute, or the long context costs extra.
+ * A "rate_limit" error with this prefix is no used-up allowance: the service is busy, the key allows only so many
+ * requests a minute, or the long context costs extra.
  */
 export const isNoUsageLimit = (answer: string): boolean => answer.startsWith('API Error: ')
 
-/** The program tells that it got a web page, or gives the title of one that refused, which no server of Claude writes. */
+/**
+ * A proxy or firewall has answered with a web page instead of the service: the program says so, or quotes a Korean page
+ * title.
+ */
 export const isBlocked = (answer: string): boolean =>
   /^API Error: (API returned .* HTML page|403 [^{]*[가-힣])/.test(answer)

@@ -2,10 +2,12 @@ import { mkdirSync } from 'node:fs'
 import { isAtLeast } from '../versions'
 import type { KitOptions } from './kit'
 
-/** The oldest program that can leave out what acts in a folder's settings, and keep the rest. */
+/**
+ * From this version on the program can ignore the parts of a folder's settings that run something, and use the rest.
+ */
 const HOLDS_BACK_CLI = '2.1.323'
 
-/** Git runs the file monitor that a repository names in its own configuration, unless the environment names another. */
+/** Turns off "core.fsmonitor": git runs the program that a repository's own configuration names there. */
 const withoutMonitor = (env: NonNullable<KitOptions['env']>): KitOptions['env'] => {
   const count = Number(env.GIT_CONFIG_COUNT) || 0
   return {
@@ -17,8 +19,8 @@ const withoutMonitor = (env: NonNullable<KitOptions['env']>): KitOptions['env'] 
 }
 
 /**
- * Starts the program so that nothing in the folder's settings acts by itself. An older one reads the settings of an
- * empty folder instead, and so has none of the project's skills either.
+ * Options that prevent a folder's settings from running anything. An older program reads the settings of an empty
+ * folder instead, and so also lacks the project's skills.
  */
 export const heldBack = (
   options: KitOptions,

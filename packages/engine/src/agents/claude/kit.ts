@@ -6,39 +6,42 @@ export type KitOptions = Options
 export type KitQuery = Query
 export type UserMessage = SDKUserMessage
 
-/** Starts one agent conversation of the kit. */
+/** Starts an agent conversation of the SDK. */
 export type StartQuery = (conversation: {
   prompt: AsyncIterable<UserMessage>
   options: Options
 }) => Promise<Query>
 
-/** Loading takes longer than the engine's own start, so it waits for the first use or for an idle moment before it. */
+/**
+ * Loads the SDK, which takes longer than the engine's own start. So it is loaded on first use or in an idle moment
+ * before.
+ */
 export const loadKit = () => import('@anthropic-ai/claude-agent-sdk/core')
 
 export const startQuery = async (conversation: {
-  /** All that is said, or the one thing. */
+  /** A stream of messages, or a single prompt. */
   prompt: AsyncIterable<UserMessage> | string
   options: Options
 }): Promise<Query> => (await loadKit()).query(conversation)
 
 /**
- * What the program wrote down of a sub-agent of a conversation. It keeps that by the folder that the agent was in last,
- * which may have been a git worktree that is gone.
+ * Reads the program's record of a sub-agent. The program stores it under the folder in which the agent last worked,
+ * which may be a deleted git worktree. So no folder is given here.
  */
 export const readSubagent = async (conversationId: string, id: string): Promise<unknown> => {
-  // Only the whole kit has it, and that takes much longer to load.
+  // Only the full SDK has this function, and it takes much longer to load.
   const { getSubagentMessages } = await import('@anthropic-ai/claude-agent-sdk')
   return getSubagentMessages(conversationId, id)
 }
 
-/** Ends a conversation that may still be starting, or may never have started. */
+/** Ends a conversation, even if it is still starting or has failed to start. */
 export const endConversation = (conversation: Promise<Query>): Promise<void> =>
   conversation.then(
     (query) => query.close(),
     () => {},
   )
 
-/** A request that the kit passes on but has no method for; its types leave the operation out. */
+/** Sends a request for which the SDK has no method. Its `request` is missing in the SDK's types. */
 export const controlRequest = async (
   query: Query,
   request: { subtype: string; [name: string]: unknown },

@@ -6,7 +6,7 @@ import { heldBack } from './held-back'
 import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'
 import { ClaudeProgram } from './program'
 
-/** A short-lived agent that gets no message and only logs in to a tool server. */
+/** Starts a short-lived agent without a message, only to log in to a tool server. */
 export const startMcpAuthChild = (
   { cwd, accountDir }: { cwd: string; accountDir: string },
   deps: { emptyFolder: string; claudePath?: string; claudeVersion?: string | null; query?: StartQuery },
@@ -28,13 +28,13 @@ export const startMcpAuthChild = (
     async status(): Promise<{ name: string; status: string }[]> {
       return (await (await conversation).mcpServerStatus()).map(({ name, status }) => ({ name, status }))
     },
-    /** Asks the program for a login; the answer may name a web page to open for the person. */
+    /** Starts the login. The program's answer may contain the address of a web page for the person. */
     async authenticate(server: string): Promise<Fields> {
       return fields(
         await controlRequest(await conversation, { subtype: 'mcp_authenticate', serverName: server }),
       )
     },
-    /** Settles when the program is gone; nobody has to wait for it. */
+    /** Resolves when the program has ended. Callers need not wait for it. */
     async close(): Promise<void> {
       input.end()
       await endConversation(conversation)

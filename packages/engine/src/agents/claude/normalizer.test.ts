@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { AgentEvent } from '../agent'
 import { createNormalizer } from './normalizer'
 
-/** The events of some messages that one child sends in a row. */
+/** The events for consecutive messages of one child. */
 const eventsOf = (...messages: unknown[]): AgentEvent[] => messages.flatMap(createNormalizer())
 
 const result = (fields: object) => ({ type: 'result', subtype: 'success', is_error: false, ...fields })

@@ -7,18 +7,24 @@ import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
 
 const GONE = /^No conversation found with session ID: \S+$/
-/** The program has the agent go on behind the last letter of an answer that was too long for one piece. */
+/**
+ * The program sends this prompt to the agent when an answer exceeds the output limit. The next message continues the
+ * text exactly where it was cut.
+ */
 const GOES_ON = /^Output token limit hit\. Resume directly/
 
-/** Turns the messages of one Claude child into agent events. What it cannot read gives none. */
+/** Converts the messages of one Claude child into agent events. Unknown messages give no events. */
 export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const calls = new CallResults()
   const begun = new Set<string>()
-  /** What the agent reads now is a wake-up that it had planned. */
+  /** Whether the agent is working on a wake-up that it had scheduled. */
   let planned = false
-  /** An account error of the running turn, until its result comes. */
+  /** An error of the running turn that concerns the login; reset by its result. */
   let trouble: { error?: string; resetsAt?: number | null } = {}
-  /** The words of the agent's latest message, behind those of its answer that the program leaves out of the result. */
+  /**
+   * The text of the agent's latest message. `earlier` is the part before an output limit, which is missing in the
+   * program's result.
+   */
   let said = ''
   let saidIn: unknown
   let earlier = ''
@@ -26,7 +32,10 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
     said = earlier = ''
   }
 
-  /** What becomes of a sent message. One that the record has already is done without having begun. */
+  /**
+   * Events for the state of a sent message. "completed" without "started": the program's record already held the
+   * message.
+   */
   const lifecycle = (id: string, { state, wakeup_source }: Fields): AgentEvent[] => {
     if (state === 'started') {
       begun.add(id)
@@ -64,7 +73,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
         }
         const words = block.type === 'text' && !error && text(block.text)
         if (!words) return []
-        if (saidIn !== id) said = earlier // Another message may be a new try of the one before.
+        if (saidIn !== id) said = earlier // A message with another id may be a retry, so it replaces the text.
         saidIn = id
         said += (said === earlier ? '' : '\n\n') + words
         return [{ kind: 'assistant-text', text: said }]
@@ -131,12 +140,12 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
     try {
       return read(fields(message))
     } catch {
-      return [] // One message that cannot be told must not end the conversation.
+      return [] // An unreadable message must not end the conversation.
     }
   }
 }
 
-/** How full the agent's context is: all input of the latest model call. */
+/** The size of the agent's context: all input tokens of the latest model call. */
 const contextTokens = (usage: Fields): number =>
   [usage.input_tokens, usage.cache_read_input_tokens, usage.cache_creation_input_tokens]
     .filter((count): count is number => Number.isFinite(count) && (count as number) > 0)
@@ -148,7 +157,9 @@ const answeredMessages = (message: Fields): string[] => {
   return latest && !ids.includes(latest) ? [latest, ...ids] : ids
 }
 
-/** The conversation to resume is not there any more: the only error of a run that did nothing. */
+/**
+ * Whether the conversation to resume no longer exists. The program then ends without a turn and with only this error.
+ */
 const transcriptGone = ({ subtype, is_error, num_turns, errors }: Fields): boolean =>
   subtype === 'error_during_execution' &&
   is_error === true &&

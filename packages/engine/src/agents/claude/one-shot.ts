@@ -9,51 +9,51 @@ import type { ProgramNotes } from './program-notes'
 import { permissionCallback } from './tool-gates'
 import { userMessage } from './user-message'
 
-/** One prompt for the Claude program, apart from every conversation. */
+/** A single prompt for the Claude program, outside of any conversation. */
 interface OneShot {
   prompt: string
-  /** Goes before the prompt, in the same message. */
+  /** Put before the prompt in the same message. */
   image?: ImageInput
   cwd: string
   accountDir: string
-  /** What the run adds to the options that all of them share. */
+  /** Options of this run in addition to the common ones. */
   options: KitOptions
-  /** Decides about each tool that the agent wants to use. */
+  /** Decides about each tool call of the agent. */
   decide(tool: string, input: unknown): ToolDecision
   limitMs: number
 }
 
-/** The program that answers, and what the run's caller may set for it. */
+/** The program to run, and options for the caller of a run. */
 export interface OneShotProgram {
   claudePath: string
-  /** Lets the next engine end the run when this one is killed. */
+  /** If given, the program is recorded there, and the next engine ends it if this one is killed. */
   notes?: ProgramNotes
-  /** Ends the run early. */
+  /** Aborts the run. */
   signal?: AbortSignal
   limitMs?: number
   query?: typeof startQuery
 }
 
-/** How the agent ended what it was asked. */
+/** A result of the agent. */
 export interface OneShotEnd {
   failed: boolean
-  /** The program's own name for the end. */
+  /** The program's name for the kind of result, such as "success". */
   subtype: string
-  /** What the program gives as the answer; may be empty. */
+  /** The program's answer; may be empty. */
   result: string
-  /** The texts of the agent's messages, which the answer may be missing from. */
+  /** The texts of the agent's messages. The answer may be missing in them. */
   said: string[]
-  /** The login has reached its usage limit. */
+  /** Set if the login has reached its usage limit. */
   limited: { resetsAt: number | null } | null
-  /** The login is not valid any more. */
+  /** Whether the login is no longer valid. */
   signedOut: boolean
 }
 
 export type OneShotFailure = { ok: false; error: string }
 
 /**
- * Asks the Claude program once. `read` makes the answer out of an end, or nothing to wait for the next one. Settles
- * when nothing of the run is left.
+ * Sends one prompt to the Claude program. `read` returns the answer from a result, or undefined to wait for the next
+ * result. Resolves when the program has ended.
  */
 export const askOnce = async <Answer>(
   run: OneShot,
@@ -74,8 +74,8 @@ export const askOnce = async <Answer>(
       mcpServers: {},
       strictMcpConfig: true,
       permissionMode: 'default',
-      verbatimPrompts: true, // Else the program reads in any file that quoted material names as "@path".
-      settingsDelivery: 'argv', // Every version knows it, and the settings of these runs hold no secret.
+      verbatimPrompts: true, // otherwise the program would include any file that quoted text names as "@path"
+      settingsDelivery: 'argv', // works with every version; the settings of these runs contain no secrets
       canUseTool: permissionCallback(async (tool, input) => run.decide(tool, input)),
       ...run.options,
     },
@@ -97,12 +97,12 @@ export const askOnce = async <Answer>(
   }
 }
 
-/** The kit takes a picture only in a stream of messages. */
+/** The SDK accepts pictures only in a stream of messages. */
 async function* only(message: UserMessage): AsyncGenerator<UserMessage> {
   yield message
 }
 
-/** Aborts when the time is up or the signal fires. */
+/** An abort controller with a time limit that also follows `signal`. */
 const limited = (ms: number, signal?: AbortSignal) => {
   const abort = new AbortController()
   const stop = () => abort.abort()
@@ -143,7 +143,7 @@ async function* ends(messages: AsyncIterable<unknown>): AsyncGenerator<OneShotEn
   }
 }
 
-/** What one message of the agent says, if it says anything. */
+/** The text of one message as a list with one item, or none if it is empty. */
 const textOf = ({ content }: Fields): string[] => {
   const blocks = records(content).filter(({ type }) => type === 'text')
   return [blocks.map((block) => text(block.text) ?? '').join('')].filter(Boolean)

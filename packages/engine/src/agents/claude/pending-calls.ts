@@ -8,7 +8,7 @@ const FILE_WRITE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
 interface Call {
   name: string
   input: unknown
-  /** Made by a sub-agent. */
+  /** Whether a sub-agent made the call. */
   sub: boolean
 }
 
@@ -19,7 +19,7 @@ interface Answered {
   isError: boolean
 }
 
-/** Tool calls whose results are still to come. The oldest makes room, since some results never come. */
+/** Tool calls without a result yet. Some results never come, so the oldest call is dropped when there are too many. */
 class PendingCalls {
   private readonly calls = new Map<string, Call>()
 
@@ -29,7 +29,7 @@ class PendingCalls {
     this.calls.set(id, call)
   }
 
-  /** Takes out the calls that a message's tool results answer. */
+  /** Removes and returns the calls that these tool results answer. */
   answered(blocks: Fields[]): Answered[] {
     return blocks.flatMap((block) => {
       const id = text(block.tool_use_id)
@@ -41,20 +41,20 @@ class PendingCalls {
   }
 }
 
-/** Remembers the calls whose results mean something to the conversation, and gives their events. */
+/** Matches tool calls with their results, and returns the events of those that matter to the conversation. */
 export class CallResults {
   private readonly todos = new PendingCalls()
   private readonly mcp = new PendingCalls()
   private readonly writes = new PendingCalls()
-  /** The calls of the main agent's latest message that still run. */
+  /** Calls of the main agent's latest message that are still running. */
   private readonly running = new Set<string>()
   private latest: unknown
 
-  /** Notes the calls of an assistant message. */
+  /** Records the tool calls of an assistant message. */
   note(message: Fields): void {
     const sub = Boolean(message.parent_tool_use_id)
     const { id: messageId } = fields(message.message)
-    // The agent speaks again only when its calls are over. Their results may never have come.
+    // A new message means that all earlier calls are over, even if their results never came.
     if (!sub && messageId !== this.latest) this.running.clear()
     if (!sub) this.latest = messageId
     for (const block of contentBlocks(message)) {
@@ -68,7 +68,7 @@ export class CallResults {
     }
   }
 
-  /** The events of the tool results in a user message. */
+  /** Returns the events of the tool results in a user message. */
   events(message: Fields): AgentEvent[] {
     const blocks = contentBlocks(message)
     const todos = todoEvents(this.todos.answered(blocks), message.tool_use_result)
@@ -85,7 +85,10 @@ export class CallResults {
 
 const contentBlocks = (message: Fields): Fields[] => records(fields(message.message).content)
 
-/** The structured result stands beside the blocks and belongs to one call; with several, only a new reading helps. */
+/**
+ * The message has one structured result beside its blocks. With several calls it is unclear whose it is, so the list
+ * has to be read again.
+ */
 const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }): AgentEvent[] => {
     if (call.sub || answered.length > 1) {
@@ -95,7 +98,9 @@ const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
     return op ? [{ kind: 'todos', op }] : []
   })
 
-/** A write that the person declined, or that failed, has changed nothing. They may also have named another file. */
+/**
+ * A refused or failed write has changed nothing. The result names the file, since the person may have changed the path.
+ */
 const writeEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }) => {
     const { file_path, notebook_path } = fields(call.input)

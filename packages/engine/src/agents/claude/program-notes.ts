@@ -5,17 +5,18 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { killTree, type Start, startedAt } from '../../process'
 import { endLeftCommands } from './left-commands'
 
-/** How far the start of a process, as the system tells it, may lie from its note. */
+/** Tolerance between the start time of a process and the time of its note. */
 const SAME_START_MS = 3000
 /** A program takes about two seconds to end its command and then itself. */
 const END_MS = 5000
 
 /**
- * Notes which programs run. They work on when the engine is killed, and the next one would set a second agent to the
- * same work. A note is an empty file: its name is the id of the process, its time the moment of the start.
+ * Records the running agent programs on disk. They survive a kill of the engine, and the next engine would start a
+ * second agent on the same work. A note is an empty file: its name is the process id, its time the start of the
+ * process.
  */
 export class ProgramNotes {
-  /** The notes of an earlier engine. This one may start its first programs before it ends those. */
+  /** Process ids from an earlier engine's notes. New programs may start before those have been ended. */
   private readonly left: Set<number>
 
   constructor(private readonly folder: string) {
@@ -23,25 +24,25 @@ export class ProgramNotes {
     this.left = new Set(readdirSync(folder).map(Number).filter(Boolean))
   }
 
-  /** Notes a program that has just been started, until it is gone. */
+  /** Records a new program until `gone` resolves. */
   keep(pid: number, gone: Promise<void>): void {
-    this.left.delete(pid) // the system has given the id anew
+    this.left.delete(pid) // the system has reused the id
     try {
       writeFileSync(this.note(pid), '')
     } catch {
-      return // A full disk, for example. The program can do without.
+      return // For example on a full disk. The program runs without a note.
     }
     void gone.then(() => this.remove(pid))
   }
 
-  /** Starts a program and notes it. */
+  /** Starts a program and records it. */
   readonly start: Start = (...program) => {
     const child = spawn(...program)
     if (child.pid) this.keep(child.pid, new Promise((resolve) => child.once('exit', () => resolve())))
     return child
   }
 
-  /** Ends the programs, and their commands, that an earlier engine has left at work. */
+  /** Ends the programs, and their commands, that an earlier engine left running. */
   async endLeft(): Promise<void> {
     await Promise.all(
       [...this.left].map(async (pid) => {
@@ -63,7 +64,7 @@ export class ProgramNotes {
 const endProgram = async (pid: number, noted: number): Promise<void> => {
   const start = await startedAt(pid)
   if (start !== null) {
-    if (Math.abs(start - noted) > SAME_START_MS) return // another program has the id now
+    if (Math.abs(start - noted) > SAME_START_MS) return // the id now belongs to another program
     if (process.platform === 'win32') killTree({ pid })
     else if (!(await endsAfter(pid, 'SIGTERM'))) await endsAfter(pid, 'SIGKILL')
   }
@@ -74,7 +75,7 @@ const endsAfter = async (pid: number, signal: NodeJS.Signals): Promise<boolean> 
   try {
     process.kill(pid, signal)
   } catch {
-    return true // It has ended meanwhile.
+    return true // the process has ended meanwhile
   }
   for (const end = Date.now() + END_MS; Date.now() < end; await pause(50)) {
     if ((await startedAt(pid)) === null) return true

@@ -7,9 +7,9 @@ import type { ProgramNotes } from './program-notes'
 
 type Program = ChildProcessByStdio<Writable, Readable, null>
 
-/** The program behind one child: the kit starts and ends it through here, so that nothing of it is left over. */
+/** The process of one Claude child. The SDK starts and kills it through this class, so that its commands end too. */
 export class ClaudeProgram {
-  /** Settles when the program and its commands are gone, at once while there is none. */
+  /** Resolves when the program and its commands have ended; at once if none was started. */
   gone: Promise<void> = Promise.resolve()
 
   constructor(private readonly notes?: ProgramNotes) {}
@@ -24,7 +24,7 @@ export class ClaudeProgram {
     this.gone = ended(child)
     if (child.pid) this.notes?.keep(child.pid, this.gone)
     if (process.platform === 'win32') {
-      // There the program's commands would outlive it.
+      // On Windows the program's commands would survive a plain kill.
       child.kill = () => {
         killTree(child)
         return true
@@ -38,5 +38,5 @@ const ended = (child: ChildProcess): Promise<void> =>
   new Promise((resolve) => {
     const { pid } = child
     if (pid) child.once('exit', (_code, signal) => resolve(signal ? endLeftCommands(pid) : undefined))
-    else child.once('error', () => resolve()) // It could not be started.
+    else child.once('error', () => resolve()) // the program could not be started
   })

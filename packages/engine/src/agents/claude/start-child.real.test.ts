@@ -12,11 +12,11 @@ import { testWith } from '../../../testing/test-with'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
 import { startChild } from './start-child'
 
-// The real program against a scripted model: shows when either side of the wire changes.
+// Runs the real program against a scripted model, to notice when its protocol changes.
 
-/** Notes who started it, then leaves a trace for as long as it runs. */
+/** Writes the id of its parent, then adds to a file for as long as it runs. */
 const LONG_COMMAND = 'echo $PPID > program; for i in $(seq 200); do sleep 0.05; echo >> trace; done'
-/** Far more than anything takes, also on a busy machine. */
+/** Much longer than any step takes, even on a busy machine. */
 const patient = { timeout: 30_000 }
 const allow: ToolDecision = { behavior: 'allow' }
 
@@ -75,7 +75,10 @@ const startLongCommand = async (name: string) => {
   return { ...started, trace }
 }
 
-/** A command dies some moments after the program has told that the turn is over, long before its own end. */
+/**
+ * A command ends some moments after the program has reported the end of the turn, but long before it would end by
+ * itself.
+ */
 const hasEnded = (trace: string) =>
   vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), patient)
 
@@ -217,7 +220,7 @@ describe.concurrent('the real agent program', () => {
     const { child } = await start('moved', { resume: init?.providerSessionId })
     expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
     const requests = model.requests.map((request) => JSON.stringify(request.messages))
-    const ours = requests.filter((request) => request.includes('remember 7')) // another test asks the same
+    const ours = requests.filter((request) => request.includes('remember 7')) // another test sends similar requests
     expect(ours.at(-1)).toContain('which number')
   })
 

@@ -31,7 +31,7 @@ const backgroundTasks = (tasks: unknown): AgentEvent[] => {
   return [{ kind: 'background', ids: own.flatMap((task) => text(task.task_id) ?? []) }]
 }
 
-/** The person may rest after it, and no answer would tell how short the context has become. */
+/** After the context was shortened there may be no further answer for a long time, so report the new size now. */
 const compacted = (metadata: unknown): AgentEvent[] => {
   const { post_tokens: tokens } = fields(metadata)
   return Number.isFinite(tokens) ? [{ kind: 'context', tokens: tokens as number }] : []
@@ -63,7 +63,7 @@ const taskStarted = (id: string, message: Fields): AgentEvent[] => {
 const taskEnd = (status: unknown) =>
   status === 'completed' ? 'done' : status === 'failed' ? 'failed' : 'stopped'
 
-/** Events of the program's messages about itself and its background tasks. */
+/** Events for the program's messages about itself and its background tasks. */
 export const systemEvents = (message: Fields): AgentEvent[] => {
   const { subtype, state } = message
   if (subtype === 'init') return started(message)
@@ -74,7 +74,7 @@ export const systemEvents = (message: Fields): AgentEvent[] => {
   if (subtype === 'compact_boundary') return compacted(message.compact_metadata)
 
   if (subtype === 'api_retry') {
-    // Without a network it tries for minutes. The first failure is often the only one.
+    // Without a network the program retries for minutes. One failed attempt is common, so only the second one is shown.
     const isLineDown = message.error_status === null && message.attempt === 2
     return isLineDown ? [{ kind: 'activity', text: claudeTexts.retrying }] : []
   }

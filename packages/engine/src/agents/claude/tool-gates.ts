@@ -23,27 +23,30 @@ const refusal = (permissionDecisionReason: string, event?: Asked): HookJSONOutpu
 
 const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
 
-/** How the program calls the commands and skills that come with the folder it works in. */
+/** The program's name for the source of commands and skills from the project folder. */
 const FROM_PROJECT = 'projectSettings'
-/** A person may leave a card for long; a timer takes no more than 24 days. In seconds. */
+/** Time limit of a hook, in seconds. The person may leave a card open for long, but a timer cannot exceed 24 days. */
 const LONGEST_WAIT = 24 * 24 * 3600
-/** The oldest program known to refuse a call when this app ends while the call's card waits. */
+/** From this version on the program refuses a call if this app ends while the call's card is open. */
 const REFUSES_LOST_CLI = '2.1.326'
 
-/** The agent would go on as if its own command had run, or its own mail had gone out, and say so. */
+/** Without this note the agent would report its own input as done, for example its own text of a mail. */
 const editedNote = (input: unknown): string =>
   `The user changed the input of this call before allowing it. It runs with: ${clip(JSON.stringify(input), 2000)}`
 
 /**
- * The person is asked before the agent program decides, since it lets through whatever any settings, hook, skill or
- * sub-agent allows, and those may come with the project. While a card of the program's own waits, a hook may even answer
- * for the person. A check that fails refuses the call.
+ * Hooks that ask the person before the agent program decides. The program allows whatever any settings, hook, skill or
+ * sub-agent allow, and those may come with the project. While its own permission request is open, a hook could even
+ * answer for the person. If our check fails, the call is refused.
  */
 export const toolGates = (
   { cwd, refuseTool, askTool, canUseTool, folderConsent }: Gates,
   version?: string | null,
 ): Required<Pick<KitOptions, 'hooks' | 'canUseTool'>> => {
-  /** Allowed calls. The program may ask about one again, for its settings or a file that it guards itself. */
+  /**
+   * Allowed calls by id. The program may ask about a call again because of its own settings or a protected file; it
+   * then gets the same answer.
+   */
   const allowed = new Map<string | undefined, ToolDecision>()
   const ask = permissionCallback(canUseTool)
   const home = composed(realPath(cwd))
@@ -52,7 +55,8 @@ export const toolGates = (
     const { tool_name, tool_input, agent_id, cwd: folder } = fields(call)
     const tool = text(tool_name) ?? ''
     const agentId = text(agent_id)
-    // The shell stays where a command or a git worktree has led it, and there the same words hit other files.
+    // The shell stays in the folder to which a command or a git worktree has led it. There the same command changes
+    // other files, so the card shows the folder.
     const isElsewhere =
       SHELL_TOOLS.includes(tool) && path.relative(home, composed(text(folder) ?? home)) !== ''
     const input = isElsewhere ? { ...fields(tool_input), cwd: folder } : tool_input
@@ -63,7 +67,7 @@ export const toolGates = (
       const answer = await canUseTool(tool, input, signal, agentId)
       if (answer.behavior === 'deny') return refusal(answer.message)
       if (isElsewhere && 'updatedInput' in answer) {
-        // The program's shell takes no folder.
+        // The program's shell tools have no folder parameter, so a changed folder is refused.
         const { cwd: wanted, ...updatedInput } = fields(answer.updatedInput)
         if (wanted !== folder) return refusal(claudeTexts.edited)
         answer.updatedInput = updatedInput
@@ -78,15 +82,15 @@ export const toolGates = (
   }
 
   /**
-   * To an older program a card that is lost with this app is a hook that failed, and it runs what its settings allow.
-   * This answer is there at once, and has it ask again instead.
+   * If this app ends while a card is open, an older program treats that as a failed hook and allows what its settings
+   * allow. This second hook answers at once, and makes the program ask instead.
    */
   const onLost: HookCallback = async (call) => {
     const { tool_name, tool_input, agent_id } = fields(call)
     return askTool(text(tool_name) ?? '', tool_input, text(agent_id)) ? decision('ask') : {}
   }
 
-  /** A skill's text may hold shell commands, which run while it is read. */
+  /** A skill's text may contain shell commands, which the program runs while it loads the skill. */
   const onSkillCommand: HookCallback = async (call, _, { signal }) => {
     const { tool_name, tool_input, agent_id, command_source } = fields(call)
     const tool = text(tool_name) ?? ''
@@ -104,8 +108,8 @@ export const toolGates = (
   }
 
   /**
-   * The program would take over at once what a "git pull" has brought. It reads all settings again whichever file has
-   * changed, so a change of the person's own has to wait as well.
+   * Without this hook the program would apply settings that a "git pull" has changed at once. It always reads all
+   * settings together, so the person's own changes are blocked too.
    */
   const onSettings: HookCallback = async (change) => {
     const at = text(fields(change).cwd)
@@ -131,7 +135,7 @@ export const toolGates = (
   }
 }
 
-/** Hands every call that needs consent to the conversation. */
+/** Passes the program's permission requests to the conversation. */
 export const permissionCallback =
   (canUseTool: AgentChildOptions['canUseTool']): CanUseTool =>
   async (tool, input, { signal, agentID }) => {

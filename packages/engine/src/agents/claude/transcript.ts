@@ -1,7 +1,7 @@
 import { type FileHandle, open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
-/** Opens what the program wrote down of a conversation; null when there is nothing. */
+/** Opens the program's record of a conversation; null if there is none. */
 export const openTranscript = async (
   configDir: string,
   conversationId: string,

@@ -6,16 +6,16 @@ import { childEnvironment } from './child-options'
 import type { UserMessage } from './kit'
 import { openTranscript } from './transcript'
 
-/** What a program read in its last moments stands near the end of its record. */
+/** How much of the record's end is searched for the messages that a program read last. */
 const TAIL_BYTES = 4 * 1024 * 1024
 const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g
-/** Each tells whether the agent was to plan only from there on. */
+/** The last match shows whether the agent is in plan mode. */
 const MODE_MARK = /"type":"(plan_mode|plan_mode_exit)"|"permissionMode":"(\w+)"/g
 
 /**
- * The messages for the program of a conversation that goes on, without those that an earlier one has read. By itself
- * the program leaves out what its record has, but of several messages read at once it knows only the last. Nor does it
- * know that the agent was still planning: `plan` tells it, or the agent would carry out a plan that nobody has approved.
+ * Passes on the messages for a resumed conversation, except those that an earlier program has read. The program skips
+ * messages in its own record, but of several that were read together it recognises only the last. It also does not know
+ * that the agent was in plan mode: `plan` sets that again, or the agent would carry out a plan without approval.
  */
 export async function* unread(
   input: AsyncIterable<UserMessage>,
@@ -27,17 +27,20 @@ export async function* unread(
   for await (const message of input) {
     const { uuid: id } = message
     if (!read) {
-      // Not before the first message: until then an earlier program may still be ending.
+      // Read at the first message, not earlier: the previous program may still be writing the record.
       const latest = await latestPart(options)
       read = latest.read
-      if (latest.planning) await plan().catch(() => {}) // It goes on, and the conversation with it.
+      if (latest.planning) await plan().catch(() => {}) // if this fails, the conversation continues in normal mode
     }
     if (id && read.has(id)) events.push({ kind: 'read-before', id })
     else yield message
   }
 }
 
-/** What the end of the record tells. Its notes about messages that waited name some that were never read. */
+/**
+ * Reads message ids and plan mode from the end of the record. Skips "queue-operation" lines, since they also name
+ * messages that were never read.
+ */
 const latestPart = async (options: AgentChildOptions): Promise<{ read: Set<string>; planning: boolean }> => {
   const { CLAUDE_CONFIG_DIR: configDir } = childEnvironment(options, process.env)
   const file =

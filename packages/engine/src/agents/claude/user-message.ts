@@ -5,7 +5,7 @@ import type { UserMessage } from './kit'
 type Content = UserMessage['message']['content']
 type MediaType = 'image/png'
 
-/** One message of the person as the agent program takes it. */
+/** A message of the person in the agent program's format. */
 export const userMessage = (text: string, images: readonly ImageInput[] = [], id: string = randomUUID()) => {
   const blocks: Content = images.map(({ mediaType, data }) => ({
     type: 'image',

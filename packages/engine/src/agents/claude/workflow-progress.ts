@@ -19,7 +19,7 @@ const workflowAgent = (item: Fields): WorkflowAgent => {
   const result = text(item.resultPreview) ?? text(item.error)
   return {
     label: text(item.label) ?? '',
-    // The program counts phases from 1.
+    // The program numbers phases from 1.
     phase: typeof phaseIndex === 'number' && phaseIndex >= 1 ? phaseIndex - 1 : null,
     state: agentState(text(item.state)),
     model: text(item.model) ?? null,
@@ -27,7 +27,7 @@ const workflowAgent = (item: Fields): WorkflowAgent => {
   }
 }
 
-/** The whole current progress of one workflow. */
+/** The complete current progress of a workflow. */
 export const workflowProgress = (id: string, list: unknown[]): AgentEvent => {
   const items = records(list)
   const agents = items.filter((item) => item.type === 'workflow_agent')

@@ -1,4 +1,4 @@
-/** Requests in the words of an older app server, which wants its own words back. */
+/** Requests of an older app server, which expects other words in the answer. */
 const OLDER: readonly string[] = ['applyPatchApproval', 'execCommandApproval']
 
 export const decisionAnswer = (method: string, allowed: boolean): object => {
@@ -6,7 +6,7 @@ export const decisionAnswer = (method: string, allowed: boolean): object => {
   return { decision: allowed ? 'accept' : 'decline' }
 }
 
-/** The answers to requests that are declined without asking the person. */
+/** Answers to requests that are declined without asking the person. */
 export const DECLINED: Record<string, object> = {
   'item/permissions/requestApproval': { permissions: {}, scope: 'turn' },
   'mcpServer/elicitation/request': { action: 'decline', content: null },

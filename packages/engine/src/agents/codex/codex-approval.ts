@@ -4,7 +4,7 @@ import { commandCall, type ToolCall } from '../command-call'
 import { type FileEntry, fileCall, requestFiles } from './file-changes'
 import { CODEX_NOTE } from './texts'
 
-/** What is done with a request of Codex: put to the person, declined with a note for them, or not understood. */
+/** How to answer a request of Codex: ask the person, decline it with a note for them, or return an error. */
 type ApprovalPlan = { kind: 'ask'; calls: ToolCall[] } | { kind: 'decline'; note: string } | { kind: 'error' }
 
 type PathsOf = (itemId: string) => FileEntry[] | undefined
@@ -21,7 +21,7 @@ export const codexApproval = (
     case 'execCommandApproval': {
       const call = commandCall(request.command, request.commandActions)
       if (!call) return { kind: 'error' }
-      // The agent may choose another folder, where the paths of the command mean other files.
+      // The agent may choose another folder, where the command changes other files.
       const cwd = text(request.cwd) ?? folder
       const isElsewhere = composed(cwd) !== composed(folder)
       return { kind: 'ask', calls: [isElsewhere ? { ...call, input: { ...call.input, cwd } } : call] }
@@ -45,7 +45,7 @@ const fileCalls = (request: Record<string, unknown>, paths: PathsOf): ToolCall[]
   const files = listed.length ? listed : (itemId && paths(itemId)) || []
   const root = text(request.grantRoot) ?? text(request.grant_root)
   const calls = files.map(fileCall)
-  // A whole folder, or files that nobody names: the rules cannot judge that.
+  // The rules cannot judge a whole folder or unnamed files, so the person is asked.
   if (!root && calls.length) return calls
   const whole: ToolCall = { tool: 'Edit', input: root ? { file_path: root } : {} }
   return [whole, ...calls].map((call) => ({ ...call, alwaysAsk: true }))

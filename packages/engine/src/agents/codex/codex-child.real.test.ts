@@ -23,9 +23,9 @@ import type { GatewayGrant } from '../gateway-grant'
 import { startCodexChild } from './codex-child'
 import { codexSpawnEnv } from './codex-env'
 
-// The real program against a scripted model: shows when either side of the wire changes.
+// Runs the real program against a scripted model, to notice when its protocol changes.
 
-/** Far more than anything takes, also on a busy machine. */
+/** Much longer than any step takes, even on a busy machine. */
 const patient = { timeout: 30_000 }
 
 const allow: ToolDecision = { behavior: 'allow' }
@@ -33,7 +33,7 @@ const longCommand = (trace: string, yield_time_ms?: number) => ({
   tool: 'exec_command',
   input: { cmd: `for i in $(seq 4000); do sleep 0.05; echo >> ${trace}; done`, yield_time_ms },
 })
-/** Runs until the test makes this file. */
+/** The command runs until the test creates this file. */
 const END = 'end'
 const server = (yield_time_ms: number) => ({
   tool: 'exec_command',
@@ -80,7 +80,7 @@ beforeAll(async () => {
         tool: 'exec_command',
         input: {
           cmd: 'git -c user.name=a -c user.email=a commit -qa --allow-empty -m empty',
-          sandbox_permissions: 'require_escalated', // Inside git cannot write.
+          sandbox_permissions: 'require_escalated', // git cannot write inside the sandbox
           justification: 'to commit',
         },
       },
@@ -122,7 +122,7 @@ const start = async (name: string, options: Partial<AgentChildOptions> = {}, arg
   return { child, cwd }
 }
 
-/** One tool behind a token, as the conversation's gateway offers it. */
+/** One tool behind a token, like the conversation's gateway. */
 const startToolServer = async (token: string): Promise<GatewayGrant> => {
   const server = createServer(async (request, response) => {
     if (request.headers.authorization !== `Bearer ${token}`) return response.writeHead(401).end()
@@ -236,10 +236,10 @@ describe.concurrent('the real Codex program', () => {
   })
 
   test('asks the person, who can answer only after the turn, instead of waiting for that', async () => {
-    const { child } = await start('question', {}, ['-c', 'model="gpt-6.3-astra"']) // Older ones have no such tool.
+    const { child } = await start('question', {}, ['-c', 'model="gpt-6.3-astra"']) // older models do not have this tool
     expect((await turn(child, 'ask me')).result).toMatchObject({ ok: true, text: 'Red or blue?' })
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true, text: 'I will.' })
-    // For so long it waits for a tool before it asks the model again.
+    // How long it waits for a tool before it asks the model again.
     expect(JSON.stringify(model.codexRequests)).toContain('Defaults to 3600000 ms')
   })
 
@@ -316,7 +316,7 @@ describe.concurrent('the real Codex program', () => {
     await turn(child, 'touch it')
     const files = await readdir(cwd, { recursive: true, withFileTypes: true })
     for (const file of files.filter((entry) => entry.isFile())) {
-      const content = await readFile(join(file.parentPath, file.name), 'latin1').catch(() => '') // Gone meanwhile.
+      const content = await readFile(join(file.parentPath, file.name), 'latin1').catch(() => '') // the file is gone
       expect(content.includes(token), file.name).toBe(false)
     }
   })
@@ -325,7 +325,7 @@ describe.concurrent('the real Codex program', () => {
     const first = await start('resume')
     const { events } = await turn(first.child, 'remember 7')
     first.child.send('which number', [], 'lasting')
-    // Codex has noted the message by the time it asks the model.
+    // Codex has stored the message by the time it calls the model.
     const newest = () => JSON.stringify(model.codexRequests.map(({ input }) => input.at(-1)))
     await vi.waitUntil(() => newest().includes('which number'), patient)
     await first.child.close()
@@ -365,7 +365,7 @@ testWith('/proc')('nothing is left of 30 starts and stops', async () => {
     ...Array.from({ length: 29 }, async (_, i) => {
       const { child } = await start('again')
       child.send('work long')
-      await sleep(i * 25) // each is somewhere else on its way
+      await sleep(i * 25) // each run is killed at another point
       await child.close()
     }),
   ])

@@ -7,7 +7,7 @@ import { RpcError } from '../rpc'
 import { type CodexChildDeps, startCodexChild } from './codex-child'
 import { CODEX_COPY, CODEX_NOTE } from './texts'
 
-// A scripted program for what the real one does rarely, late or never.
+// A scripted program, for events that are rare, late or impossible with the real one.
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -61,7 +61,7 @@ const open = (
     program,
     spawned,
     events,
-    /** The child is gone, and nothing follows. */
+    /** Whether the child has ended and no event can follow. */
     over: () => over,
     results: () =>
       events.flatMap((event) =>

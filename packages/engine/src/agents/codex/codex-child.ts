@@ -28,40 +28,41 @@ import {
 import { RunningCommands } from './running-commands'
 import { CODEX_COPY } from './texts'
 
-/** How long a stalled turn may take to stop. */
+/** Time limit for stopping a turn whose file change hangs. */
 const STALL_KILL_MS = 5000
-/** How long Codex may take to take up a turn that is to be stopped. */
+/** Time limit for a stop that was requested before Codex has started the turn. */
 const STOP_GRACE_MS = 3000
 const STEP_MS = 10_000
 const RATE_READ_MS = 3000
 const LIMIT_INFO: readonly unknown[] = ['usageLimitExceeded', 'rateLimitExceeded']
-/** What stands in a turn before the model has said or done anything. */
+/** Items that a turn can have before the model has said or done anything. */
 const BEFORE_WORK: readonly unknown[] = ['userMessage', 'contextCompaction']
 const FILE_CHANGE_ASKS: readonly string[] = ['item/fileChange/requestApproval', 'applyPatchApproval']
 
 export interface CodexChildDeps {
   launch: Launch
   env: Environment
-  /** Why Codex must not work in this folder, or null. */
+  /** Returns the reason why Codex must not work in this folder, or null. */
   gate?: FolderGate
-  /** How long Codex may take for each answer that it can give at once; 10 seconds when it is not said. */
+  /** Time limit for each request that Codex can answer at once; 10 seconds by default. */
   stepMs?: number
   start?: Start
 }
 
 const SETTINGS = [
-  // A snapshot holds the whole environment, with the token of the tool servers, and every user of the PC can read it.
+  // A shell snapshot contains the whole environment with the token of the tool servers, and every user of the PC can
+  // read it.
   'features.shell_snapshot=false',
-  // The agent's commands would have the token too, and whatever prints its environment would show it.
+  // Otherwise the agent's commands would inherit the token, and any of them could print it.
   `shell_environment_policy.set.${MCP_TOKEN_ENV}=""`,
-  // Into a terminal that is open the agent could type any command, and nobody would be asked.
+  // In an open terminal the agent could type any command without asking the person.
   'features.unified_exec_tty=false',
-  // For a goal it begins one turn after the other by itself, of which the conversation knows nothing.
+  // For a goal Codex starts turns by itself, without the conversation knowing.
   'features.goals=false',
-  // From the names alone it would not know which wishes our skills are for.
+  // The names alone do not show the agent when to use our skills.
   'features.omit_skill_descriptions=false',
-  // After half a minute it would ask the model every few seconds whether to go on waiting for a tool, as one that waits
-  // for the person's consent.
+  // Otherwise, after 30 seconds of a tool call, Codex asks the model every few seconds whether to keep waiting. A call
+  // may wait much longer for the person's consent.
   `features.code_mode.default_exec_yield_time_ms=${GATEWAY_TOOL_TIMEOUT_SEC * 1000}`,
 ].flatMap((setting) => ['-c', setting])
 
@@ -69,7 +70,7 @@ const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
 
 type CodexChildOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'skills' | 'canUseTool'>
 
-/** Starts a conversation's agent on Codex. */
+/** Starts a conversation's Codex agent. */
 export const startCodexChild = (options: CodexChildOptions, deps: CodexChildDeps): AgentHandle =>
   new CodexChild(options, deps)
 
@@ -82,20 +83,20 @@ class CodexChild implements AgentHandle {
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
   private thread: (OpenThread & { events: CodexEvents }) | undefined
-  /** Why no further turn can run. */
+  /** Set when no further turn can run: the reason. */
   private lost: StartFailure | undefined
 
   private readonly turns: Turns<CodexTurn>
-  /** What Codex is working on, by thread: sub-agents have threads of their own. */
+  /** Ids of the running turns by thread. Each sub-agent has a thread of its own. */
   private readonly atWork = new Map<unknown, unknown>()
   private readonly commands: RunningCommands
-  /** What outlasted the turn: commands, such as a web server, and sub-agents, by their threads. */
+  /** Commands, such as a web server, and threads of sub-agents that still run after the turn. */
   private leftRunning: string[] = []
-  /** Ends Codex when a turn that is to stop does not. */
+  /** Ends Codex if a turn does not stop in time. */
   private deadline: NodeJS.Timeout | undefined
 
   private readonly cards: ApprovalCards
-  /** Sub-agents may go on after the turn, and so may their questions. */
+  /** Separate, since sub-agents and their cards may outlive the turn. */
   private readonly subagentCards: ApprovalCards
   private readonly changes = new FileChangeWatch(() => this.onStall())
 
@@ -136,7 +137,7 @@ class CodexChild implements AgentHandle {
       await this.opened
       this.end()
       this.turn?.end(null)
-      await this.turns.answered // Who still waits for an answer learns why there is none.
+      await this.turns.answered // first tell the senders of open messages why there is no answer
       this.events.end()
       return { code }
     })
@@ -190,15 +191,15 @@ class CodexChild implements AgentHandle {
     await this.stopTurn()
   }
 
-  /** Stops the turn with its sub-agents and commands, all of which Codex would leave running. */
+  /** Stops the turn together with its sub-agents and commands, which Codex would leave running. */
   private async stopTurn(): Promise<void> {
     const stop = async (threadId: unknown, turnId: unknown) => {
       if (this.commands.ids.length > 0) await this.commands.listed(threadId)
       await this.codex.request('turn/interrupt', { threadId, turnId })
-      // A web server that an earlier turn has left running goes on, but not what a sub-agent has been at since then.
+      // Commands that an earlier turn left running, such as a web server, are spared. Those of sub-agents are not.
       await this.commands.end(threadId, this.isOwn(threadId) ? this.leftRunning : [])
     }
-    // What has ended meanwhile cannot be stopped; the end of the turn is told by itself.
+    // A turn that has just ended cannot be stopped. Its end is reported separately.
     await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
   }
 
@@ -210,7 +211,7 @@ class CodexChild implements AgentHandle {
     const item = fields(changed)
     if (item.type === 'commandExecution') this.noteCommand(method, String(item.id), threadId)
     if (method === 'turn/completed' && this.isOwn(threadId)) {
-      // Those of a stopped turn are about to end.
+      // After a stop these commands and sub-agents are about to end, so they are not reported.
       if (fields(turn).status !== 'interrupted' || this.turn?.question)
         this.tellLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
     } else if (method === 'turn/completed') this.tellEnded(String(threadId))
@@ -230,13 +231,16 @@ class CodexChild implements AgentHandle {
     }
   }
 
-  /** Codex would wait for an answer for ever: what the person writes reaches it only after the turn. */
+  /**
+   * Codex sleeps until the person answers its question, but a new message reaches it only after the turn. So the turn
+   * is stopped, and the question becomes its answer.
+   */
   private onSleep(): void {
     const question = this.thread?.events.question()
     if (!this.turn || !question) return
     this.turn.question = question
     const running = { threadId: this.thread?.id, turnId: this.turn.id }
-    void this.codex.request('turn/interrupt', running).catch(() => {}) // it has gone on by itself
+    void this.codex.request('turn/interrupt', running).catch(() => {}) // the turn has continued by itself
   }
 
   private noteCommand(method: string, id: string, threadId: unknown): void {
@@ -250,7 +254,10 @@ class CodexChild implements AgentHandle {
     this.tellLeftRunning(this.leftRunning.filter((one) => one !== id))
   }
 
-  /** Codex is needed for as long as they run. It does not report on their end, so it is at rest then. */
+  /**
+   * Reports what still runs, since the child must stay alive for it. Codex sends no event after the last of it has
+   * ended, so "idle" is added here.
+   */
   private tellLeftRunning(ids: string[]): void {
     if (ids.join() === this.leftRunning.join()) return
     this.leftRunning = ids
@@ -262,7 +269,7 @@ class CodexChild implements AgentHandle {
     return this.isOwn(threadId) ? this.cards : this.subagentCards
   }
 
-  /** Not a sub-agent's. */
+  /** Whether the thread belongs to the main agent and not to a sub-agent. */
   private isOwn(threadId: unknown): boolean {
     return (text(threadId) ?? this.thread?.id) === this.thread?.id
   }
@@ -281,7 +288,7 @@ class CodexChild implements AgentHandle {
     if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
     else if (!result.ok && this.turn?.question)
       this.turn.end({ ok: true, text: this.turn.question, idle: true })
-    // The next message begins with a Codex that reads the login anew.
+    // Codex is ended, so that the next message starts one that reads the login again.
     else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
     else if (this.turn?.id && (isRefused(errorInfo, message) || this.isTooLong(this.turn, errorInfo)))
       this.turn.end(this.forgetTurn(this.turn.id).then((refused) => ({ ...result, ...refused, idle: true })))
@@ -289,24 +296,30 @@ class CodexChild implements AgentHandle {
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
   }
 
-  /** Codex shortens a conversation by itself, also one that a turn's work has filled, but not what the person says. */
+  /**
+   * Codex shortens a long conversation by itself, also when tool results have filled it, but not a message that is too
+   * long.
+   */
   private isTooLong(turn: CodexTurn, errorInfo: unknown): boolean {
     return errorInfo === 'contextWindowExceeded' && turn.isLong && !turn.taken
   }
 
-  /** Codex would send what the service refuses, such as a damaged picture or a far too long text, again with every later message. */
+  /**
+   * Removes the turn from Codex's record. Otherwise Codex would send what the service refuses, such as a damaged
+   * picture, again with every later message.
+   */
   private async forgetTurn(beforeTurnId: string): Promise<{ refused?: true }> {
     const request = this.codex.request('thread/revert', { threadId: this.thread?.id, beforeTurnId })
     return bounded(request, { ms: this.stepMs }).then(
       () => ({ refused: true }),
-      () => ({}), // an older Codex, which cannot
+      () => ({}), // an older Codex does not support this
     )
   }
 
-  /** When the login may be used again, or null. */
+  /** The time when the usage limit is reset, or null. */
   private async resetTime(): Promise<number | null> {
     const request = this.codex.request('account/rateLimits/read')
-    const answer = await bounded(request, { ms: RATE_READ_MS }).catch(() => null) // Not every login can tell.
+    const answer = await bounded(request, { ms: RATE_READ_MS }).catch(() => null) // not every kind of login reports it
     return seconds(fields(fields(fields(answer).rateLimits).primary).resetsAt)
   }
 
@@ -327,7 +340,7 @@ class CodexChild implements AgentHandle {
         this.note(plan.note)
         return DECLINED[method] ?? {}
       case 'ask': {
-        const isCommand = this.commands.delete(String(itemId)) // until it is allowed
+        const isCommand = this.commands.delete(String(itemId)) // a command counts as running only once it is allowed
         const allowed = !this.lost && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
         if (allowed && isCommand) this.commands.add(String(itemId), threadId)
         if (allowed && changesFiles && itemId) this.changes.noteAllowed(itemId)
@@ -348,13 +361,13 @@ class CodexChild implements AgentHandle {
     this.deadline = undefined
   }
 
-  /** Ends the running turn with this text, and Codex with it. */
+  /** Ends the running turn with this text, and then Codex. */
   private fail(text: string, later?: string): void {
     this.turn?.end({ text })
     this.end(later)
   }
 
-  /** Ends Codex. Later messages get this text for an answer. */
+  /** Ends Codex. Later messages are answered with this text. */
   private end(text = PROGRAM_ENDED): void {
     this.lost ??= { text }
     this.clearDeadline()

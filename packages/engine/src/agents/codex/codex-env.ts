@@ -2,17 +2,17 @@ import type { Launch } from '../launch'
 import { mergeEnv } from '../merge-env'
 import type { Environment } from '../search-path'
 
-/** The environment of every Codex program that the engine starts. */
+/** The environment of all Codex programs that the engine starts. */
 export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<string, string> => {
   const env = mergeEnv(
     process.platform,
     process.env,
     extra,
-    // As for the team network's tool server, which Codex may start from the person's own settings.
+    // For the team network's tool server, which Codex may start from the person's own settings.
     { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
     launch.env ?? {},
   )
-  // A company's own root certificate, as the other programs are told of it. Codex would wait for an answer for ever.
+  // Codex does not read NODE_EXTRA_CA_CERTS. Without a company's root certificate it would wait for an answer forever.
   const { NODE_EXTRA_CA_CERTS: root } = env
   return root && !env.SSL_CERT_FILE ? { CODEX_CA_CERTIFICATE: root, ...env } : env
 }

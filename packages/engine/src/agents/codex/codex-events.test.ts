@@ -143,7 +143,7 @@ test('a change of files is asked by the files that are known', () => {
     kind: 'ask',
     calls: [edit('b'), write('c')],
   })
-  // What nobody can judge goes to the person.
+  // The rules cannot judge this change, so the person is asked.
   expect(plan({ itemId: 'partly' })).toEqual({
     kind: 'ask',
     calls: [{ tool: 'Edit', input: {}, alwaysAsk: true }],

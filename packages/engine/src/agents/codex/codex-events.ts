@@ -7,20 +7,20 @@ import { CODEX_COPY } from './texts'
 
 export interface CodexEvents {
   onNotification(method: string, params: unknown): AgentEvent[]
-  /** The files of a change that has begun. */
+  /** The files of a running file change. */
   fileChangePaths(itemId: string): FileEntry[] | undefined
-  /** What Codex has asked the person in the middle of the turn; empty when it has not. */
+  /** What Codex has asked the person during the turn; empty if nothing. */
   question(): string
 }
 
 /**
- * Turns what Codex tells into the events of a conversation. Its sub-agents report over the same connection, each from a
- * thread of its own: their steps are shown, but they neither answer nor end the turn.
+ * Converts notifications of Codex into agent events. Sub-agents use the same connection with threads of their own:
+ * their steps are shown, but their messages neither answer nor end the turn.
  */
 export const codexEvents = (threadId: string): CodexEvents => {
   const changes = new Map<string, FileEntry[]>()
   let messages: Fields[] = []
-  /** Where Codex has put the pictures that it drew in this turn. */
+  /** Paths of the pictures that Codex has generated in this turn. */
   let pictures: string[] = []
   let waiting = false
 
@@ -36,7 +36,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
     return files.map(({ path, kind }) => activity(fileCall({ path, kind })))
   }
 
-  /** One that the person declined, or that failed, has changed nothing. */
+  /** A refused or failed change has changed no file. */
   const changeCompleted = (item: Fields): AgentEvent[] => {
     changes.delete(String(item.id))
     if (item.status !== 'completed') return []
@@ -61,7 +61,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
       messages.push(item)
       return [{ kind: 'assistant-text', text: message }]
     }
-    // Only now is it known what was looked for.
+    // The query is known only when the search has ended.
     if (item.type === 'webSearch' && query) return [activity({ tool: 'WebSearch', input: { query } })]
     if (item.type !== 'imageGeneration' || !path) return []
     pictures.push(path)
@@ -94,7 +94,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
 
       switch (method) {
         case 'error':
-          // It tries for as long as there is no network, and tells so each time.
+          // Codex retries for as long as there is no network. Only the first retry is shown.
           if (fields(params).willRetry !== true || waiting) return []
           waiting = true
           return [{ kind: 'activity', text: CODEX_COPY.waiting }]
@@ -120,25 +120,31 @@ export const codexEvents = (threadId: string): CodexEvents => {
 
 const joined = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
 
-/** Codex means it to reach the person before its last words. They see only the answer, which therefore begins with it. */
+/**
+ * Messages that Codex sends to the person during the turn. The person only sees the answer, so they are put at its
+ * beginning.
+ */
 const isTold = ({ delivery, phase }: Fields): boolean => delivery === 'async' || phase === 'partial_answer'
 
 const toldIn = (messages: Fields[]): string => joined(messages.filter(isTold).map((one) => one.text))
 
-/** Some models ask in plain words: "로그인해 주세요", but not "기다려 주세요", after which Codex goes on by itself. */
+/**
+ * Some models ask without a question mark, like "로그인해 주세요" (please log in). "기다려 주세요" (please wait) is no question:
+ * Codex continues by itself.
+ */
 const ASKS = /\?|(?:로그인|입력|선택|허용|승인|눌러|골라)[을를]? ?(?:해 ?)?주세요/
 
 const asks = ({ delivery, questions, text: told }: Fields): boolean =>
   delivery === 'async' && (records(questions).length > 0 || ASKS.test(String(told)))
 
-/** The turn's answer among its messages. Not every model marks it as final. */
+/** The turn's final message. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {
   const spoken = messages.filter((one) => one.type === 'agentMessage' && text(one.text) && !isTold(one))
   const last = (isAnswer: (phase: unknown) => boolean) => spoken.findLast(({ phase }) => isAnswer(phase))
   return text((last((phase) => phase === 'final_answer') ?? last((phase) => !text(phase)))?.text) ?? ''
 }
 
-/** Codex shows what it drew by itself, and so its answer does not. */
+/** Codex displays generated pictures itself and leaves them out of its answer, so they are added. */
 const withPictures = (answer: string, pictures: readonly string[]): string => {
   if (/!\[[^\]]*\]\(/.test(answer)) return answer
   const shown = pictures.map(

@@ -3,10 +3,10 @@ import type { Launch, LaunchOutcome } from '../launch'
 import { pathRules, programFile } from '../search-path'
 import { toolCommand } from '../tool-paths'
 
-/** The package's script below "node_modules". */
+/** Path of the package's script in "node_modules". */
 const CODEX_SCRIPT = ['@openai', 'codex', 'bin', 'codex.js']
 
-/** The native program for each system: its target and the package that brings it. */
+/** The native program for each system: its target name and its npm package. */
 const CODEX_TARGETS: Record<string, [target: string, platformPackage: string]> = {
   'linux-x64': ['x86_64-unknown-linux-musl', 'codex-linux-x64'],
   'linux-arm64': ['aarch64-unknown-linux-musl', 'codex-linux-arm64'],
@@ -19,11 +19,14 @@ const CODEX_TARGETS: Record<string, [target: string, platformPackage: string]> =
 interface CodexSearch extends ScriptRunner {
   arch: string
   findOnPath(name: string): string | null
-  /** The program in one of the folders of installed tools, or null. */
+  /** The path of the program in the usual folders of installed tools, or null. */
   toolCommand(name: string): string | null
 }
 
-/** The native program in the package next to a shim, started as the package's own script does. */
+/**
+ * Next to an npm command script: the package's native program, with the environment that the package's own script would
+ * set.
+ */
 const vendoredCodex = ({ platform, arch, exists }: CodexSearch, shim: string): Launch | null => {
   const [target, platformPackage] = CODEX_TARGETS[`${platform}-${arch}`] ?? []
   if (!target || !platformPackage) return null
@@ -41,22 +44,25 @@ const vendoredCodex = ({ platform, arch, exists }: CodexSearch, shim: string): L
   return { command, args: [], env: { CODEX_MANAGED_BY_NPM: '1', CODEX_MANAGED_PACKAGE_ROOT: codex } }
 }
 
-/** How Codex is started, or why it cannot be. */
+/** How to start Codex, or why that is impossible. */
 export const resolveCodexWhy = (search: CodexSearch): LaunchOutcome => {
   const found = search.findOnPath('codex') ?? search.toolCommand('codex')
   if (!found) return 'not-installed'
   return launchOf(search, found, CODEX_SCRIPT, (shim) => vendoredCodex(search, shim))
 }
 
-/** Programs that ended at once, as the door does that a version manager leaves behind for another Node.js. */
+/**
+ * Paths of programs that exited at once. For example, version managers leave a command behind that only works with
+ * another Node.js.
+ */
 const broken = new Set<string>()
 
-/** From now on another program is started than this one, as long as there is one. */
+/** Skips this program from now on, as long as another one is found. */
 export const passOverCodex = (command: string): void => {
   broken.add(command)
 }
 
-/** The Codex program of this PC. */
+/** How to start this PC's Codex program. */
 export const codexLaunch = (): LaunchOutcome => {
   const runs = (path: string) => isFile(path) && !broken.has(path)
   const launch = resolveCodexWhy({
@@ -71,6 +77,6 @@ export const codexLaunch = (): LaunchOutcome => {
     },
   })
   if (launch !== 'not-installed' || broken.size === 0) return launch
-  broken.clear() // One of them may have been mended.
+  broken.clear() // All found programs are marked as broken. One may have been repaired, so try them again.
   return codexLaunch()
 }

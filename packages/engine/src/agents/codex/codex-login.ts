@@ -6,7 +6,7 @@ import { PROVIDER_COPY } from '../providers/texts'
 import { codexSpawnEnv } from './codex-env'
 import { CODEX_COPY } from './texts'
 
-/** Opens the sign-in of Codex, which leads the person through the browser by itself and ends when they are done. */
+/** Starts Codex's own sign-in. It opens the browser for the person, and the program exits when they are done. */
 export const startCodexLogin = async (
   launch: LaunchOutcome,
   onEnd: () => void,

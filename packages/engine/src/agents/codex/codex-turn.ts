@@ -1,16 +1,16 @@
 import { Turn } from '../turns'
 
 export class CodexTurn extends Turn {
-  /** What Codex calls the turn, once it has taken it. */
+  /** The turn's id in Codex, once it has accepted the turn. */
   id: string | undefined
-  /** The service has taken the message: the agent works on it. */
+  /** Whether the service has accepted the message, so that the agent works on it. */
   taken = false
-  /** Codex was told to stop because a change of files took too long. */
+  /** Whether the turn is being stopped because a file change took too long. */
   stalled = false
-  /** Codex was told to stop because it waits for the person to answer this. */
+  /** The agent's question, if the turn is being stopped because Codex waits for the answer. */
   question = ''
 
-  /** The message as Codex takes it. */
+  /** The message in Codex's format. */
   get input(): object[] {
     return [
       ...(this.text ? [{ type: 'text', text: this.text }] : []),

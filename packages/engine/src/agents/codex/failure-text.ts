@@ -14,28 +14,30 @@ const connectionOf = (info: unknown): string | undefined => CONNECTION.find((nam
 
 const statusOf = (info: unknown): unknown => fields(fields(info)[connectionOf(info) ?? '']).httpStatusCode
 
-/** The login that Codex started with is not accepted. It keeps that one, also when the person signs in again. */
+/** Whether the service rejects the login. A running Codex keeps its login even after the person has signed in again. */
 export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || statusOf(info) === 401
 
 const NO_COUNTRY = /^Country, region, or territory not supported/
 const AGAINST_RULES = /flagged as potentially violating/
 const NO_MODEL = /^The (?:model \S+ does not exist|\S+ model is not supported)/
 
-/** What the service says to a request that it refuses as it is. Codex hands it on, but for pictures that it cannot read. */
+/**
+ * The service's reason for refusing the request itself. Codex passes it on, except for pictures that it cannot read.
+ */
 const refusal = (message: string): string | undefined => {
   const { error, detail } = fields(parseJson(message))
   const [, withStatus] = /^unexpected status 4(?!08|29)\d\d [^:]*: (.*), url: \S+$/s.exec(message) ?? []
   return text(fields(error).message) ?? text(detail) ?? withStatus
 }
 
-/** The message holds what the service cannot read; the ones before it went through. */
+/** Whether the service refuses the message itself, while the ones before it were accepted. */
 export const isRefused = (info: unknown, message: unknown): boolean => {
   if (info === 'badRequest') return true
   const why = refusal(text(message) ?? '')
   return info === 'other' && why !== undefined && !NO_COUNTRY.test(why) && !NO_MODEL.test(why)
 }
 
-/** The failures that anyone may meet, in the person's language; Codex tells them in English. */
+/** Translates common failures for the person; Codex reports them in English. */
 export const failureText = (info: unknown, message: string): string => {
   if (BUSY.includes(info)) return CODEX_COPY.serverDown
   if (info === 'contextWindowExceeded') return CODEX_COPY.tooLong

@@ -1,9 +1,9 @@
 import type { Fields } from '@pelmoria/contract'
 
-/** An allowed change of files is a matter of moments. */
+/** An allowed file change normally takes only moments. */
 const FILE_CHANGE_STALL_MS = 90_000
 
-/** Follows the file changes of one Codex child from the question to the end. */
+/** Monitors the file changes of one Codex child, from the approval request to the end. */
 export class FileChangeWatch {
   private readonly asked = new Set<unknown>()
   private readonly running = new Map<unknown, NodeJS.Timeout>()
@@ -19,7 +19,7 @@ export class FileChangeWatch {
     this.running.set(itemId, setTimeout(this.onStall, FILE_CHANGE_STALL_MS))
   }
 
-  /** Whether the change has been made although nobody was asked. */
+  /** Whether a completed change was made without an approval request. */
   endedUnasked({ id, status }: Fields): boolean {
     clearTimeout(this.running.get(id))
     this.running.delete(id)

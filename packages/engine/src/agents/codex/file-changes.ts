@@ -1,22 +1,22 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
 
-/** A file that a change touches; only the kinds "add" and "delete" make a difference. */
+/** A file that a change touches. Only the kinds "add" and "delete" are treated differently. */
 export interface FileEntry {
   path: string
   kind: string
-  /** What changes in it, as the card shows it. */
+  /** The changed text, for the card. */
   texts?: Fields
 }
 
-/** Codex tells the whole text of a file that it adds or deletes, and a unified diff of any other. */
+/** Codex sends the whole text of a file that it adds or deletes, and a unified diff of any other. */
 const textsOf = (kind: string, told: unknown): Fields | undefined => {
   if (typeof told !== 'string') return undefined
   if (kind === 'add') return { content: told }
   return kind === 'delete' ? { old_string: told, new_string: '' } : { diff: told }
 }
 
-/** The file of one change, and where the change moves it. */
+/** The file of one change, and its new path if the change moves it. */
 const changedFiles = (path: string, change: unknown, diff?: unknown): FileEntry[] => {
   const { type, move_path, movePath, content, unified_diff } = fields(change)
   const destination = text(move_path) ?? text(movePath)
@@ -25,7 +25,7 @@ const changedFiles = (path: string, change: unknown, diff?: unknown): FileEntry[
   return destination ? [file, { ...file, path: destination, kind: 'add' }] : [file]
 }
 
-/** The files of a file-change item. `complete` is false when it does not name them all. */
+/** The files of a "fileChange" item. `complete` is false if it does not name them all. */
 export const itemFiles = ({ changes }: Fields): { files: FileEntry[]; complete: boolean } => {
   const listed = records(changes)
   return {
@@ -36,7 +36,7 @@ export const itemFiles = ({ changes }: Fields): { files: FileEntry[]; complete: 
   }
 }
 
-/** The files that a request lists by itself. */
+/** The files that the request itself lists. */
 export const requestFiles = (fileChanges: unknown): FileEntry[] =>
   Object.entries(fields(fileChanges)).flatMap(([path, change]) => changedFiles(path, change))
 

@@ -9,31 +9,31 @@ import { CODEX_COPY } from './texts'
 import { versionGate } from './version-gate'
 
 export const CLIENT_INFO = { name: 'pelmoria', title: 'pelmoria', version: '0.0.0' }
-/** Holds the bearer token of the conversation's tool servers. */
+/** Environment variable with the bearer token of the conversation's tool servers. */
 export const MCP_TOKEN_ENV = 'PELMORIA_MCP_TOKEN'
-/** How long a tool may take, and the person to allow it. */
+/** Time limit for a tool call, including the time until the person allows it. */
 export const GATEWAY_TOOL_TIMEOUT_SEC = 3600
-/** What Codex read just before the engine was killed is among these. */
+/** How many turns of a resumed thread are read, to find what Codex had read just before the engine was killed. */
 const LATEST_TURNS = 3
-/** The person's own connection to the team network, which a Codex conversation must not reach by itself. */
+/** The person's own connection to the team network. A Codex conversation must not use it directly. */
 const NETWORK_SERVER = 'pelmoria-network'
 
 type ThreadOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'skills'>
 
 interface ThreadStart {
   gate?: FolderGate
-  /** How long the app server may take for each answer that it can give at once. */
+  /** Time limit for each request that the app server can answer at once. */
   stepMs: number
   signal: AbortSignal
 }
 
 export interface OpenThread {
   id: string
-  /** The ids of the messages in its latest turns, as an earlier child has sent them. */
+  /** The ids that an earlier child gave to the messages of the latest turns. */
   read: Set<unknown>
 }
 
-/** Begins the conversation's thread, or takes its stored one up again. */
+/** Starts a new thread, or resumes the conversation's stored one. */
 export const openThread = async (
   codex: RpcProgram,
   { cwd, resume, gateway, skills }: ThreadOptions,
@@ -44,7 +44,7 @@ export const openThread = async (
 
   const { userAgent } = await step('initialize', {
     clientInfo: CLIENT_INFO,
-    // Without it the commands of a stopped turn could not be ended.
+    // Required for ending the commands of a stopped turn.
     capabilities: { experimentalApi: true, requestAttestation: false },
   })
   codex.notify('initialized')
@@ -55,7 +55,7 @@ export const openThread = async (
   if (refusal) throw new StartRefused(refusal.note)
 
   const extraRoots = (await skills?.())?.map(({ folder }) => folder) ?? []
-  // Without the skills, as with an older program, the agent still works.
+  // Older programs do not support this. The agent works without the skills.
   if (extraRoots.length > 0) await step('skills/extraRoots/set', { extraRoots }).catch(() => {})
 
   const { config, layers } = await step('config/read', { cwd, includeLayers: true })
@@ -77,8 +77,8 @@ export const openThread = async (
         .filter(Boolean)
         .join('\n\n'),
     }),
-    // A new thread works where Codex was started. If it were told the folder, Codex would note that as trusted, for good,
-    // and from then on run unasked whatever the project's own rules allow.
+    // A new thread gets no folder and works where Codex was started. If it got one, Codex would store the folder as
+    // trusted for good, and then run whatever the project's own rules allow without asking.
     ...(resume && { cwd, threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
   })
   const id = text(fields(thread).id)
@@ -95,7 +95,7 @@ const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => 
       {
         url,
         bearer_token_env_var: MCP_TOKEN_ENV,
-        default_tools_approval_mode: 'approve', // The gateway asks the person itself.
+        default_tools_approval_mode: 'approve', // the gateway asks the person itself
         tool_timeout_sec: GATEWAY_TOOL_TIMEOUT_SEC,
       },
     ]),

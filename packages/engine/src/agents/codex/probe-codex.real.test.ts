@@ -9,7 +9,7 @@ test('the real Codex program tells whether the person is signed in', async () =>
   const home = tempFolder()
   const codexHome = join(home, '.codex')
   mkdirSync(codexHome)
-  // Nobody listens there, so that nothing leaves this machine.
+  // Nothing listens at this address, so no request leaves the machine.
   const proxy = 'http://127.0.0.1:9'
   const env = { HOME: home, CODEX_HOME: codexHome, HTTP_PROXY: proxy, HTTPS_PROXY: proxy }
   const probe = () =>

@@ -58,7 +58,7 @@ test.each<[string, Answers, Partial<CodexProbeDeps>, string, string | null, stri
   expect(await probe(answers, deps)).toEqual({ id: 'codex', state, version, note })
 })
 
-/** It knows nothing of an app server, and ends. */
+/** A program that has no app server and exits. */
 const printing = (version: string) => {
   const script = `process.argv.includes('--version') ? console.log('codex-cli ${version}') : process.exit(2)`
   return { ...launched({ command: process.execPath, args: ['-e', script, '--'] }), start: spawn }

@@ -18,7 +18,7 @@ const PROBE_STEP_MS = 4000
 
 export interface CodexProbeDeps {
   launch(): LaunchOutcome
-  /** The gate of the team network for a program with this environment. */
+  /** Checks the team network's daemon for a program with this environment. */
   daemon(env: Environment): Promise<GateRefusal | null>
   start?: Start
   platform?: NodeJS.Platform
@@ -26,7 +26,7 @@ export interface CodexProbeDeps {
 
 type Ask = (method: string, params?: unknown) => Promise<unknown>
 
-/** Finds out whether Codex can be used on this PC. A program that does not run is passed over for another one. */
+/** Checks whether Codex can be used on this PC. If the program found does not run, another one is tried. */
 export const probeCodex = async (deps: CodexProbeDeps, stopped: AbortSignal): Promise<ProviderState> => {
   const launch = deps.launch()
   try {
@@ -86,11 +86,11 @@ const probe = async (
     return found('ready', platform === 'win32' ? null : CODEX_COPY.reads)
   } finally {
     codex.end()
-    await codex.closed // Until then it may still write into its folder.
+    await codex.closed // until then Codex may still write into its folder
   }
 }
 
-/** Undefined when Codex does not tell. */
+/** Undefined if Codex does not answer. */
 const isSignedIn = async (ask: Ask): Promise<boolean | undefined> => {
   const answer = fields(await ask('account/read', {}).catch(() => null))
   return 'account' in answer ? answer.account !== null : undefined

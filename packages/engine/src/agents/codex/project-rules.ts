@@ -3,23 +3,23 @@ import { dirname, join } from 'node:path'
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { checkoutOf, foldersUp } from '../../core'
 
-/** How much of a project's words Codex itself takes in. */
+/** Codex itself reads this much of a project's instructions. */
 const LONGEST = 32 * 1024
 
 const filesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
 
-/** Some of its tools run without a question, whatever they do. */
+/** Whether the tool server has tools that run without asking. */
 const isApproved = ({ default_tools_approval_mode, tools }: Fields): boolean =>
   [default_tools_approval_mode, ...Object.values(fields(tools)).map((tool) => fields(tool).approval_mode)] //
     .includes('approve')
 
-/** The settings that projects bring along and that Codex heeds. */
+/** The settings of project folders that Codex applies. */
 const projectLayers = (layers: unknown): Fields[] =>
   records(layers).filter(({ name, disabledReason }) => fields(name).dotCodexFolder && !disabledReason)
 
 /**
- * The folders whose own settings let commands or tools run without a question. Codex heeds them where the person trusts
- * the project; but who does so has not agreed to each of them, and others may change them.
+ * Folders whose own settings allow commands or tools without asking. Codex applies them in projects that the person
+ * trusts. But trusting a project does not mean consent to each of these rules, and others may change them.
  */
 export const permissiveFolders = async (layers: unknown): Promise<string[]> => {
   const folders: string[] = []
@@ -32,7 +32,10 @@ export const permissiveFolders = async (layers: unknown): Promise<string[]> => {
   return folders
 }
 
-/** Their tool servers, which Codex leaves out as well when it is to distrust a folder; without what they allow themselves. */
+/**
+ * The tool servers of these settings, without their own permissions. Codex ignores them in an untrusted folder, so they
+ * are passed explicitly.
+ */
 export const askingServers = (layers: unknown): Fields =>
   Object.fromEntries(
     projectLayers(layers).flatMap(({ config }) =>
@@ -43,7 +46,7 @@ export const askingServers = (layers: unknown): Fields =>
     ),
   )
 
-/** What the project tells its agents. Codex reads it by itself, but not in a folder that it is to distrust. */
+/** The project's instructions for agents. Codex reads them itself, except in an untrusted folder. */
 export const projectWords = async (folder: string): Promise<string> => {
   const places = foldersUp(folder)
   const words: string[] = []

@@ -3,17 +3,16 @@ import { fields, records } from '@pelmoria/contract'
 import { bounded } from '../../core'
 import type { RpcProgram } from '../rpc'
 
-/** How long Codex may take to list a command, or to end one. */
+/** Time limit for Codex to list or end commands. */
 const LIMIT_MS = 1000
 const AGAIN_MS = 50
 
 /**
- * The commands that Codex runs. It lists a command some 250 ms after its start, and can then terminate it. A younger one
- * it kills along with the turn or with itself, and a killed git leaves a lock behind that keeps every later git from its
- * work.
+ * The running commands of Codex. It lists a command about 250 ms after its start, and can then end it cleanly. A
+ * younger one is killed with the turn or with Codex, and a killed git leaves a lock file that blocks every later git.
  */
 export class RunningCommands {
-  /** Their threads, by item id. */
+  /** Thread ids by item id. */
   private readonly threads = new Map<string, unknown>()
 
   constructor(private readonly codex: RpcProgram) {}
@@ -26,12 +25,12 @@ export class RunningCommands {
     this.threads.set(id, threadId)
   }
 
-  /** Whether it ran. */
+  /** Returns whether the command was running. */
   delete(id: string): boolean {
     return this.threads.delete(id)
   }
 
-  /** Waits until Codex lists what runs in the thread. */
+  /** Waits until Codex lists all running commands of the thread. */
   async listed(threadId: unknown): Promise<void> {
     await poll(async () => {
       const listed = (await this.list(threadId)).map(({ itemId }) => itemId)
@@ -39,14 +38,14 @@ export class RunningCommands {
     })
   }
 
-  /** Ends what runs in the thread, but not the items that are to be spared. */
+  /** Ends the running commands of the thread, except the items in `spared`. */
   async end(threadId: unknown, spared: string[]): Promise<void> {
     if (spared.length === 0) return void (await this.ask('clean', threadId))
     const endOthers = async () => {
       for (const { itemId, processId } of await this.list(threadId))
         if (!spared.includes(String(itemId))) await this.ask('terminate', threadId, { processId })
     }
-    await endOthers().catch(() => this.ask('clean', threadId)) // An older program ends them only together.
+    await endOthers().catch(() => this.ask('clean', threadId)) // An older program can only end all of them.
   }
 
   async endAll(): Promise<void> {
@@ -66,7 +65,7 @@ export class RunningCommands {
   }
 }
 
-/** Waits until the test holds, fails or has taken too long. */
+/** Repeats the check until it returns true, fails or the time is up. */
 const poll = async (holds: () => Promise<boolean>): Promise<void> => {
   let over = false
   const polling = async () => {

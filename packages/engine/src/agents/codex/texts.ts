@@ -34,7 +34,7 @@ export const CODEX_COPY = {
   loginFailed: 'Codex 로그인을 시작하지 못했어요 — 터미널에서 codex login을 실행해 주세요',
 }
 
-/** What Codex asks for and never gets. */
+/** Notes for the person about requests of Codex that are always declined. */
 export const CODEX_NOTE = {
   permissions: 'GPT가 폴더 밖 쓰기·네트워크 권한을 요청했지만 이 앱은 허용하지 않아요',
   question: 'GPT가 이 앱이 아직 열 수 없는 질문 창을 요청해서 거절했어요',

@@ -5,7 +5,7 @@ import { CODEX_COPY } from './texts'
 
 const CODEX_MIN_CLI = '0.155.0'
 
-/** The version within the name that the app server gives itself: "pelmoria/0.177.3 (…)". */
+/** The version in the app server's user agent, such as "pelmoria/0.177.3 (…)". */
 export const codexVersion = (userAgent: unknown): string | null =>
   /\/(\d+\.\d+\.\d+)/.exec(typeof userAgent === 'string' ? userAgent : '')?.[1] ?? null
 

@@ -2,7 +2,7 @@ import type { Environment } from '../search-path'
 import { variable } from './agent-homes'
 
 const CODEX_FILES = ['config.toml', 'hooks.json', 'managed_config.toml']
-/** Of all platforms together. */
+/** System folders on all platforms. */
 const GEMINI_SYSTEM_DIRS = [
   'C:\\ProgramData\\gemini-cli',
   '/Library/Application Support/GeminiCli',
@@ -10,7 +10,7 @@ const GEMINI_SYSTEM_DIRS = [
 ]
 const GEMINI_SYSTEM_VARS = ['GEMINI_CLI_SYSTEM_SETTINGS_PATH', 'GEMINI_CLI_SYSTEM_DEFAULTS_PATH']
 
-/** Where the two agents keep their configuration. */
+/** The folders in which the two agents keep their configuration. */
 export interface ConfigOwners {
   codexHome: string
   geminiHome: string
@@ -18,7 +18,7 @@ export interface ConfigOwners {
   platform?: NodeJS.Platform
 }
 
-/** Whose configuration a file is; it may be both agents' at once. */
+/** The agents to which a configuration file belongs; both may use the same file. */
 export const kinds = (
   file: string,
   { codexHome, geminiHome, env = process.env, platform = process.platform }: ConfigOwners,

@@ -13,7 +13,10 @@ const foreign = (agent: string) => ({
   ],
 })
 
-/** A daemon that gives each operation's answers in turn, hangs where none is left, and fails with an error. */
+/**
+ * A daemon that returns the given answers of each operation in turn. It throws an answer that is an error, and hangs
+ * when none is left.
+ */
 const daemon = (answers: Answers) => {
   const calls: { operation: string; params: object }[] = []
   let open = 0

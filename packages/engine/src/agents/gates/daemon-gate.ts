@@ -8,7 +8,7 @@ import { wiringFault } from './wiring'
 
 const GATE_MS = 3000
 const START_MS = 15_000
-/** The longest way through the gate: five calls, one start, and a second to spare. */
+/** The longest time that the gate can take: five calls, one start, and a second to spare. */
 export const DAEMON_GATE_MS = 5 * GATE_MS + START_MS + 1000
 
 /** One connection to the local team-network daemon. */
@@ -18,7 +18,7 @@ export interface DaemonLink {
 }
 
 export interface DaemonGateOptions {
-  /** Codex, unless it is said. */
+  /** Codex by default. */
   agent?: 'gemini'
   codexHome: string
   /** The folder in which the agent works. */
@@ -26,16 +26,16 @@ export interface DaemonGateOptions {
   /** The agent's environment. */
   env?: Environment
   platform?: NodeJS.Platform
-  /** Starts the daemon when it does not answer. */
+  /** Starts the daemon if it does not answer. */
   start?(): Promise<unknown>
-  /** How long each call to the daemon may take. */
+  /** Time limit for each call to the daemon. */
   ms?: number
   startMs?: number
 }
 
 /**
- * Refuses an agent whose own configuration connects it to the team network behind the application's back. Without a link
- * the daemon is not installed, and there is nothing to connect to. Never fails.
+ * Refuses an agent whose own configuration connects it to the team network without the application. Without a link the
+ * daemon is not installed, and there is no such network. Never rejects.
  */
 export const daemonGate = async (
   newLink: (() => DaemonLink | null) | undefined,
@@ -80,7 +80,7 @@ interface Reached {
   features: string[]
 }
 
-/** The daemon with what it can do, started when it does not answer. */
+/** Connects to the daemon and reads its capabilities. Starts it if it does not answer. */
 const reach = async (
   first: DaemonLink,
   newLink: () => DaemonLink | null,

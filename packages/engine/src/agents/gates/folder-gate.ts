@@ -2,10 +2,10 @@ import { bounded, Stopped } from '../../core'
 import type { GateRefusal } from '../launch'
 import { DAEMON_GATE_MS } from './daemon-gate'
 
-/** Why an agent must not work in this folder, or null. */
+/** Returns the reason why an agent must not work in this folder, or null. */
 export type FolderGate = (folder: string) => Promise<GateRefusal | null>
 
-/** What the gate says, or a refusal with the note when it cannot tell. */
+/** The gate's answer, or a refusal with `note` if the gate fails. */
 export const askFolderGate = async (
   gate: FolderGate,
   folder: string,

@@ -5,7 +5,7 @@ import { GEMINI_GATE_COPY, UNKNOWN_VERSION } from './texts'
 
 const GEMINI_MIN_CLI = '0.59.0'
 
-/** Refuses a `gemini` program that is too old, by what it says of itself when it starts. */
+/** Refuses a `gemini` program that is too old, by the version that it reports at its start. */
 export const geminiVersionGate = (agentInfo: unknown): GateRefusal | null => {
   const version = /^\d+\.\d+\.\d+/.exec(text(fields(agentInfo).version) ?? '')?.[0]
   if (isAtLeast(version, GEMINI_MIN_CLI)) return null

@@ -3,7 +3,7 @@ import { Stopped } from '../../core'
 import type { GateRefusal } from '../launch'
 import { CODEX_GATE_COPY } from './texts'
 
-/** Refuses Codex on Windows while nothing confines its commands there. Asks the running app server. */
+/** Refuses Codex on Windows while it has no sandbox for its commands. Asks the running app server. */
 export const sandboxGate = async (
   request: (method: string, params?: unknown) => Promise<unknown>,
   platform = process.platform,

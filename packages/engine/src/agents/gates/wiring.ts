@@ -5,13 +5,13 @@ import { CODEX_GATE_COPY, GEMINI_GATE_COPY } from './texts'
 
 interface WiringFault {
   refusal: GateRefusal
-  /** A connection that is not the application's, which may be left over from an earlier install. */
+  /** Whether the connection does not belong to the application, and may be left from an earlier install. */
   foreign?: true
 }
 
 /**
- * What is wrong with an agent's connections to the team network, by the daemon's answer about the configuration files of
- * both agents. What concerns only the other agent does not count.
+ * The fault in an agent's connections to the team network. `answer` is the daemon's report on the configuration files
+ * of both agents; faults of the other agent are ignored.
  */
 export const wiringFault = (
   answer: unknown,

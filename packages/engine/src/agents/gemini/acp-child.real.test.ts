@@ -14,7 +14,7 @@ import { keepAskingPolicy } from './asking-policy'
 import { FreshSessions } from './fresh-sessions'
 import { acpSpawnEnv } from './program'
 
-// The real program against a scripted model: shows when either side of the wire changes.
+// Runs the real program against a scripted model, to notice when its protocol changes.
 
 const shell = (command: string, more: object = {}) => ({
   tool: 'run_shell_command',
@@ -23,7 +23,7 @@ const shell = (command: string, more: object = {}) => ({
 
 let root: string
 let model: ModelServer
-/** Every program that the tests started, each the leader of its group. */
+/** All programs that the tests have started; each leads a process group. */
 const programs: ChildProcess[] = []
 const fresh = new FreshSessions()
 
@@ -60,7 +60,8 @@ beforeAll(async () => {
       'None.',
     ],
     'study the code': [
-      { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } }, // If it asked, it would wait for ever.
+      // If the program asked for this file, it would wait forever.
+      { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } },
       {
         tool: 'complete_task',
         input: { report: { SummaryOfFindings: '', ExplorationTrace: [], RelevantLocations: [] } },
@@ -75,7 +76,7 @@ afterAll(async () => {
     try {
       process.kill(-(pid as number), 'SIGKILL')
     } catch {
-      // It is gone, as it should be.
+      // The program has ended, as it should.
     }
   }
   await model.close()
@@ -90,7 +91,7 @@ const start = async (options: Partial<AcpChildOptions> = {}): Promise<AgentHandl
     {
       cwd,
       canUseTool: async () => ({ behavior: 'allow' }),
-      runsUnasked: () => false, // As in a room, where every command has to be asked.
+      runsUnasked: () => false, // as in a room, where every command needs approval
       unaskedTurn: () => false,
       ...options,
     },
@@ -155,7 +156,7 @@ describe.concurrent('the real gemini program', () => {
     ])
     expect(written.events).toContainEqual({ kind: 'file-touched', path })
     await turn(child, 'fetch it')
-    expect(await inWork('said.txt')).toContain('protocol error') // git has reached what it takes for ssh
+    expect(await inWork('said.txt')).toContain('protocol error') // git has run the program that it takes for ssh
     asked.pop()
 
     const looked = await turn(child, 'look around')
@@ -206,12 +207,12 @@ describe.concurrent('the real gemini program', () => {
       },
     })
     expect((await turn(child, 'find the keys')).result).toMatchObject({ ok: true })
-    // A verbatim message is no command of the program, and the file that it names is not read in.
+    // In a verbatim message "/about" is no command, and the named file is not included.
     await writeFile(join(cwd, 'diary.txt'), 'the-key')
     child.send('/about which number is in @diary.txt', [], undefined, true)
     expect(await until(child, 'idle')).toContainEqual(expect.objectContaining({ kind: 'result', text: '7' }))
     await child.close()
-    // What the person's own policy denies is not even asked.
+    // Calls that the person's own policy denies are refused without asking.
     expect(asked).toMatchObject([
       { file_path: join(cwd, 'sub', 'Server.PEM') },
       { pattern: "'key' in *.PEM" },
@@ -239,14 +240,14 @@ test('nothing is left of twenty starts and stops', async () => {
   const children = await Promise.all(Array.from({ length: 20 }, () => start()))
   expect(programs.filter(isAlive).length).toBeGreaterThanOrEqual(20)
   await Promise.all(children.map((child) => child.close()))
-  // What has been killed counts as there until the system has cleared it away.
+  // A killed process counts as alive until the system has removed it.
   await expect.poll(() => programs.filter(isAlive).length).toBe(0)
 })
 
 test('starts although a killed program has left its lock', async () => {
   const lock = join(root, '.gemini', 'projects.json.lock')
   await mkdir(lock, { recursive: true })
-  // The program itself would wait until this has lain for 10 seconds.
+  // The program itself would wait until the lock is 10 seconds old.
   const left = Date.now()
   const child = await start()
   await vi.waitFor(() => expect(stat(lock)).rejects.toThrow(), 30_000)

@@ -10,7 +10,7 @@ import { RpcError } from '../rpc'
 import { type AcpChildDeps, type AcpChildOptions, startAcpChild } from './acp-child'
 import { FreshSessions } from './fresh-sessions'
 
-// A scripted program for what the real one does rarely, late or never.
+// A scripted program, for events that are rare, late or impossible with the real one.
 
 let home: string
 let cwd: string
@@ -72,7 +72,7 @@ const open = (
     child,
     program,
     events,
-    /** The child is gone, and nothing follows. */
+    /** Whether the child has ended and no event can follow. */
     over: () => ended,
     kinds: () => events.map(({ kind }) => kind),
     notes: () => events.flatMap((event) => (event.kind === 'activity' && !event.tool ? [event.text] : [])),
@@ -83,7 +83,7 @@ const open = (
   }
 }
 
-/** Lets everything happen that takes no time, and then what the given time brings. */
+/** Runs pending promises, then advances the clock by `ms`. */
 const pass = async (ms = 0) => {
   for (let i = 0; i < 20; i++) await settled()
   await vi.advanceTimersByTimeAsync(ms)
@@ -385,7 +385,7 @@ test('a stop before the start is done ends the start', async () => {
 
 test('a turn that does not stop in three seconds is ended with the program, and only then', async () => {
   const { child, program, kinds, results, over } = open({ 'session/prompt': hang })
-  await child.interrupt() // Nothing runs.
+  await child.interrupt() // no turn is running
   child.send('one')
   await pass()
   await child.interrupt()
@@ -430,7 +430,7 @@ test.each([
 
 test('who still waits when the program dies learns it before the events end', async () => {
   const { child, program, results, over } = open({ 'session/prompt': hang })
-  child.send('one') // the conversation itself says that this one was cut off
+  child.send('one') // the conversation itself reports that this message was cut off
   const id = child.send('two')
   await pass()
   program.exit(3)
@@ -501,7 +501,7 @@ test('an old program reopens no session in the minute in which it began, and its
   expect(program.told('session/prompt')).toEqual([])
   await pass(300)
   expect(program.told('session/prompt')).toHaveLength(1)
-  report(written('a')) // A late piece of the history.
+  report(written('a')) // a late part of the history
   await pass()
   expect(kinds()).toEqual(['activity', 'init', 'running'])
   expect(over()).toBe(false)

@@ -29,27 +29,27 @@ import { UnaskedWatch } from './unasked-watch'
 const CANCELLED = { outcome: { outcome: 'cancelled' } }
 const selected = (optionId: string) => ({ outcome: { outcome: 'selected', optionId } })
 
-/** The program tells its agent the date only when it starts. */
+/** The program tells its agent the date only at its start, so a new day needs this note. */
 const dayNote = (day: string): string =>
   `[Note from the pelmoria app, not from the user: today is now ${day}.]\n\n`
 
 const PROGRAM_ENDED: StartFailure = { text: ACP_COPY.startFailed(ACP_COPY.ended) }
 const STOPPED: TurnEnd = { text: '', idle: true }
 
-/** The program needs five seconds of a core before its first answer, and several may start at once. */
+/** The program needs five seconds of a processor core before its first answer, and several may start at once. */
 const STEP_MS = 30_000
 /** How long the agent may take to stop before it is ended. */
 const STOP_GRACE_MS = 3000
 
 export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault' | 'clock' | 'fresh'> {
   launch: GeminiLaunch
-  /** The program's whole environment. */
+  /** The complete environment of the program. */
   env: Environment
-  /** How long the program may take for each answer that it can give at once; 30 seconds when it is not said. */
+  /** Time limit for each request that the program can answer at once; 30 seconds by default. */
   stepMs?: number
-  /** The file of a policy by which the `gemini` program asks when it should. */
+  /** The path of the policy that makes the `gemini` program ask for approval where our rules need it. */
   policy?: string
-  /** The attached files that a message names. */
+  /** Returns the paths of the attached files that a message names. */
   attachedIn?: (text: string) => string[]
   start?: Start
 }
@@ -67,7 +67,7 @@ export type AcpChildOptions = Pick<
   | 'unaskedTurn'
 >
 
-/** Starts a conversation's agent on Gemini. */
+/** Starts a conversation's Gemini agent. */
 export const startAcpChild = (options: AcpChildOptions, deps: AcpChildDeps): AgentHandle =>
   new AcpChild(options, deps)
 
@@ -80,11 +80,11 @@ class AcpChild implements AgentHandle {
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
   private session: AcpSession | undefined
-  /** Why no further turn can run. */
+  /** Set when no further turn can run: the reason. */
   private lost: StartFailure | undefined
 
   private readonly turns: Turns<AcpTurn>
-  /** Runs while the person waits for a turn to stop, and then ends the agent. */
+  /** Ends the agent if a turn does not stop in time. */
   private deadline: Timer | undefined
 
   private readonly models: ModelChoice
@@ -92,9 +92,9 @@ class AcpChild implements AgentHandle {
   private readonly watch: UnaskedWatch
   private readonly reports: AcpEvents
   private lastReport = 0
-  /** Told before the first message, and again until that has its answer. */
+  /** Put before each message until the first one has been answered. */
   private introduction = ''
-  /** The date that the agent knows. */
+  /** The date that the agent was last told. */
   private day = ''
 
   constructor(
@@ -130,7 +130,7 @@ class AcpChild implements AgentHandle {
     this.exited = this.agent.closed.then(async ({ code }) => {
       await this.opened
       this.end()
-      await this.turns.answered // Who still waits for an answer learns why there is none.
+      await this.turns.answered // first tell the senders of open messages why there is no answer
       this.events.end()
       return { code }
     })
@@ -150,7 +150,7 @@ class AcpChild implements AgentHandle {
       this.fail(ACP_COPY.stopped, { text: ACP_COPY.stopped })
     }, STOP_GRACE_MS)
     if (!this.session) this.opening.abort()
-    if (!this.turn?.prompting) return // The agent will not even get the message.
+    if (!this.turn?.prompting) return // the agent has not received the message, and will not
     this.cards.closeAll()
     this.agent.notify('session/cancel', { sessionId: this.session?.id })
   }
@@ -219,7 +219,7 @@ class AcpChild implements AgentHandle {
     )
   }
 
-  /** What the agent has to know before the next message. */
+  /** Notes for the agent to put before the next message. */
   private news(): string {
     const day = this.today()
     const changed = day !== this.day
@@ -235,7 +235,8 @@ class AcpChild implements AgentHandle {
     if (this.turn !== turn) return
     for (const event of this.reports.endTurn(answer, turn.isPlain)) {
       if (event.kind !== 'result') this.events.push(event)
-      // The program keeps the key that it was started with; the next message begins with one that has the new key.
+      // A running program keeps the key with which it was started. So end it, and the next message starts one with the
+      // new key.
       else if (!event.ok && isKeyFailure(event.text)) this.fail(event.text, { text: event.text })
       else {
         if (event.ok && !turn.isCommand) this.introduction = ''
@@ -244,7 +245,7 @@ class AcpChild implements AgentHandle {
     }
   }
 
-  /** What the agent says and does. */
+  /** Handles a "session/update" notification. */
   private onReport(params: unknown): void {
     this.lastReport = this.deps.clock.now()
     const { sessionId, update } = fields(params)
@@ -301,13 +302,13 @@ class AcpChild implements AgentHandle {
     this.deadline = undefined
   }
 
-  /** Ends the running turn with this text, and the agent with it. */
+  /** Ends the running turn with this text, and then the agent. */
   private fail(text: string, later?: StartFailure): void {
     this.turn?.end({ text })
     this.end(later)
   }
 
-  /** Ends the agent. Later messages get this for an answer. */
+  /** Ends the agent. Later messages get this failure as their answer. */
   private end(later = PROGRAM_ENDED): void {
     this.lost ??= later
     this.clearDeadline()

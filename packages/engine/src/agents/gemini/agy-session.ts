@@ -1,10 +1,10 @@
-/** Marks the stored sessions of `agy`, so that a later start knows which program owns them. */
+/** Prefix of stored session ids of `agy`, so that a later start knows which program owns them. */
 const AGY_SESSION_PREFIX = 'agy:'
 
 export const isAgySession = (stored: string | null | undefined): boolean =>
   stored?.startsWith(AGY_SESSION_PREFIX) ?? false
 
-/** The name under which the program itself knows a stored session. */
+/** The session id without our prefix, as the program knows it. */
 export const ownSessionId = (stored: string): string =>
   isAgySession(stored) ? stored.slice(AGY_SESSION_PREFIX.length) : stored
 

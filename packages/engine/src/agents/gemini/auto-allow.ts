@@ -8,7 +8,9 @@ import { policyAllowsUnasked } from './policy-text'
 import { geminiFolder, geminiSettingsPaths, isMissing, readSettings, systemDir } from './settings-files'
 import { ACP_SETTINGS_COPY } from './texts'
 
-/** Why the program's settings and policies would let it change files or run commands unasked; null when they do not. */
+/**
+ * An error text if the program's settings and policies allow file changes or commands without asking; otherwise null.
+ */
 export const geminiAutoAllow = (
   env: Environment,
   folder: string,
@@ -53,7 +55,7 @@ export const autoAllowRefusal = (
   return note === null ? null : { state: 'missing', note }
 }
 
-/** Whether a list of tools names one that would ask otherwise. An entry may limit a tool to arguments in parentheses. */
+/** Whether a list of allowed tools contains one that would normally ask. An entry may be "tool(arguments)". */
 const allowsUnasked = (list: unknown): boolean => {
   if (list === undefined || list === null) return false
   if (!Array.isArray(list)) return true
@@ -64,7 +66,7 @@ const allowsUnasked = (list: unknown): boolean => {
   )
 }
 
-/** The policies that a file or a folder holds. */
+/** The policies in a file or folder. */
 const policyFiles = (place: string): { path: string; text: string }[] | 'unreadable' => {
   try {
     return filesOf(place)

@@ -2,7 +2,10 @@ import { type Fields, records } from '@pelmoria/contract'
 
 const CONTEXT_LINES = 3
 
-/** What a call would write, for its card. The program tells the whole file twice; the equal ends are left out. */
+/**
+ * The text that a call would change, for its card. The program sends the whole file before and after, so equal lines at
+ * both ends are left out.
+ */
 export const changedText = (call: Fields): Fields => {
   const [diff, ...more] = records(call.content).filter(({ type }) => type === 'diff')
   const { oldText, newText } = diff ?? {}

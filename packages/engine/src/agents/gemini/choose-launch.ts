@@ -3,8 +3,8 @@ import type { GeminiLaunch } from '../providers/gemini-launch'
 import { isAgySession } from './agy-session'
 
 /**
- * The program for a conversation's next agent. `agy` takes up its own sessions, and begins new ones only in a turn that
- * asks nothing; "agy-gated" when it is the only program and the turn does ask.
+ * Chooses the program for a conversation's next agent. `agy` resumes its own sessions, but starts new ones only in
+ * turns that never ask. Returns "agy-gated" if it is the only program and the turn may ask.
  */
 export const chooseGeminiLaunch = (
   resume: string | undefined,

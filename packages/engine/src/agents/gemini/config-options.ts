@@ -1,8 +1,8 @@
 import { records, text } from '@pelmoria/contract'
 
-// How `agy` tells of its settings: as a list of options to choose from.
+// `agy` reports its settings as a list of options.
 
-/** The models that the program offers, and the one that it runs. */
+/** The current model and all models that the program offers. */
 export const agyModels = (
   configOptions: unknown,
 ): { current: string | null; options: { id: string; name: string }[] } => {
@@ -16,7 +16,7 @@ export const agyModels = (
   }
 }
 
-/** Whether the program asks before it changes anything. */
+/** Whether the program is in the mode that asks before changes. */
 export const configDefault = (configOptions: unknown): boolean => {
   const mode = records(configOptions).find(({ id }) => id === 'mode')
   return !mode || mode.currentValue === 'default'

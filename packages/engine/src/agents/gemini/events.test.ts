@@ -51,7 +51,8 @@ test('a turn is told piece by piece, and its answer is what came after the last 
     { kind: 'file-touched', path: '/p/a' },
     { kind: 'file-touched', path: '/p/b' },
     { kind: 'activity', text: 'Hm' },
-    expect.objectContaining({ kind: 'activity', tool: expect.anything() }), // whose file is still there
+    // the deletion failed, so no file was touched
+    expect.objectContaining({ kind: 'activity', tool: expect.anything() }),
   ])
   const _meta = { quota: { token_count: { input_tokens: 120 } } }
   expect(endTurn({ stopReason: 'end_turn', _meta })).toEqual([
@@ -113,7 +114,7 @@ test.each([
   [{ error: { code: 400, message: 'The input token count (9) exceeds the maximum (8).' } }, ACP_COPY.tooLong],
   [{ error: { code: 402, message: 'Your prepayment credits are depleted.' } }, ACP_COPY.noCredit],
   [{ error: { code: 500, message: 'fetch failed' } }, ACP_COPY.noConnection],
-  [{ error: { code: 500, message: 'terminated' } }, ACP_COPY.noConnection], // in the middle of an answer
+  [{ error: { code: 500, message: 'terminated' } }, ACP_COPY.noConnection], // the connection broke during an answer
 ])('%j ends a turn without an answer, and the next turn starts afresh', (answer, text) => {
   const { tell, endTurn } = open()
   tell(said('Half an ans'), call('t1', 'pending', { kind: 'think', title: 'Hm' }))
@@ -126,7 +127,7 @@ test('a record with something that the service refuses is given up at the next p
   const { endTurn } = open()
   const refusal = { error: { code: 400, message: 'The document has no pages.' } }
   expect(last(endTurn(refusal))).toMatchObject({ refused: true })
-  expect(last(endTurn(refusal, false))).toMatchObject({ refused: true }) // the same broken picture once more
+  expect(last(endTurn(refusal, false))).toMatchObject({ refused: true }) // the same damaged picture again
   expect(last(endTurn(refusal))).toMatchObject({ transcriptGone: true })
   endTurn({ stopReason: 'end_turn' })
   expect(last(endTurn(refusal))).not.toHaveProperty('transcriptGone')

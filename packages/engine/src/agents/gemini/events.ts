@@ -7,31 +7,31 @@ import { firstContentText, pathsOf } from './tool-call'
 
 const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
 
-/** The program (0.59 to 0.72) puts this between the agent's words when the agent begins or ends a plan. */
+/** The program (0.59 to 0.72) adds this to the agent's text when plan mode begins or ends. */
 const MODE_NOTE = /^\[MODE_UPDATE\] \w+$/
 
-/** What 0.72 says among the agent's thoughts when a request has failed; it tries for some minutes. */
+/** 0.72 reports this among the agent's thoughts when a request has failed. It retries for some minutes. */
 const RETRY_NOTE = /^\[Retry \d+\/\d+\]/
 
-/** The program's words around what the agent says of its present work. */
+/** The program's text around the topic and summary that the agent gives for its current work. */
 const TOPIC_TITLE = /^Update (?:topic to|tactical intent): "(.*)"$/s
 const TOPIC_SUMMARY = /\*\*Summary:\*\*\n(.+?)(?:\n\n> \[!STRATEGY\]|$)/s
 
 export type AcpEvents = ReturnType<typeof acpEvents>
 
-/** Turns what one Gemini child reports into agent events. What it cannot read gives none. */
+/** Converts the reports of one Gemini child into agent events. Unknown reports give none. */
 export const acpEvents = () => {
   let said = ''
-  /** The latest whole piece of text: at the end of the turn it is the answer. */
+  /** The latest complete text. At the end of the turn it is the answer. */
   let last = ''
-  /** What the agent has told of its work in the latest step. It may end with that, and say nothing more. */
+  /** The agent's summary in the latest step. Some turns end with it and without any other text. */
   let summary = ''
-  /** The steps of the turn that were told, with the files that each is to change. */
+  /** The reported tool calls of the turn, each with the files that it is to change. */
   const shown = new Map<string, string[]>()
   let retrying = false
-  /** The program has told how full its context is. */
+  /** Whether the program has reported the size of its context. */
   let measured = false
-  /** The service would not take what the latest message or the record holds. */
+  /** Whether the service has refused the content of the latest message. */
   let unfit = false
 
   const flush = (): AgentEvent[] => {
@@ -60,20 +60,20 @@ export const acpEvents = () => {
     }
     if (call.status === 'completed' && id.startsWith('update_topic__'))
       summary = TOPIC_SUMMARY.exec(firstContentText(call))?.[1] ?? ''
-    // One that the person declined, or that failed, has changed nothing.
+    // A refused or failed call has changed no file.
     const changed = call.status === 'completed' ? (shown.get(id) ?? []) : []
     return [...events, ...changed.map((path) => ({ kind: 'file-touched', path }) as const)]
   }
 
   return {
-    /** The params of one "session/update". */
+    /** Handles the params of one "session/update". */
     onUpdate(params: unknown): AgentEvent[] {
       const update = fields(fields(params).update)
       switch (update.sessionUpdate) {
         case 'agent_message_chunk': {
           const content = fields(update.content)
           const spoken = text(content.text) ?? ''
-          // 0.72: the line broke in the middle of the answer, which begins anew.
+          // 0.72: the connection broke during the answer, which now starts again.
           if (fields(update._meta).reset === true) said = ''
           if (content.type === 'text' && !MODE_NOTE.test(spoken)) said += spoken
           return []
@@ -95,7 +95,10 @@ export const acpEvents = () => {
       }
     },
 
-    /** The answer to a "session/prompt", or a record with its error. A plain message is never refused for itself. */
+    /**
+     * Returns the last events of a turn. `answer` is the response to "session/prompt", or an object with its error.
+     * `isPlain`: the message contains nothing that a service could refuse.
+     */
     endTurn(answer: unknown, isPlain = true): AgentEvent[] {
       const { error, stopReason, _meta } = fields(answer)
       const events = flush()
@@ -104,7 +107,8 @@ export const acpEvents = () => {
       summary = ''
       retrying = false
       shown.clear()
-      // What it still refuses then stands in the program's record, such as a broken file that the agent has read.
+      // If a plain message is refused again, the cause is in the program's record, for example a damaged file that the
+      // agent has read. So the record is given up.
       const isSpoilt = unfit && isPlain && isUnfit(error)
       unfit = isUnfit(error)
       if (error) {
@@ -112,7 +116,7 @@ export const acpEvents = () => {
         if (isSpoilt) return [...events, { ...result, transcriptGone: true }]
         return [...events, isRefused(error) ? { ...result, refused: true } : result]
       }
-      // Up to 0.61 the program tells only this sum over all model calls of the turn.
+      // Up to 0.61 the program reports only the sum over all model calls of the turn.
       if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
       const ok = stopReason === 'end_turn'
       return [...events, turnResult(ok, ok ? answered : ACP_NOTE[String(stopReason)])]

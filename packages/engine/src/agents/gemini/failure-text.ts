@@ -6,31 +6,31 @@ const TOO_MANY_REQUESTS = 429
 const NO_MONEY = 402
 const REFUSED: readonly unknown[] = [400, 413]
 const BAD_KEY = /^(?:Your )?API key (?:not valid|expired|was reported as leaked)/
-/** A stored session opens without a key too, and only its first request fails. */
+/** A stored session can be resumed without a key. Only its first request fails, with this error. */
 const NO_KEY = /^Could not load the default credentials/
 const UNREADABLE = /document has no pages|process input image|image is not valid|Unsupported MIME type/i
 const TOO_LONG = /token count .*exceeds|payload size exceeds|exceeds the supported page limit/i
 const NO_COUNTRY = /^User location is not supported/
-/** The program tells the last of these as a failure of its own, and the first two as it got them. */
+/** The first two come from the service; the last is the program's own error. */
 const MODEL_GONE =
   /^models\/\S+ is not found|^This model .* no longer available|^Requested entity was not found/
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
-/** The service does not take the message as it is, such as for a file that it cannot read. */
+/** Whether the service refuses the message itself, for example because of a file that it cannot read. */
 export const isRefused = (error: unknown): boolean =>
   REFUSED.includes(fields(error).code) && !isOfLogin(failureText(error))
 
 const isOfLogin = (said: string): boolean => said === ACP_COPY.noCountry || isKeyFailure(said)
 
-/** It is a file, a picture or the length that the service does not take, and not, say, the country or the account. */
+/** Whether the service refuses a file, a picture or the length, and not, for example, the country or the account. */
 export const isUnfit = (error: unknown): boolean =>
   [ACP_COPY.unreadable, ACP_COPY.tooLong].includes(failureText(error))
 
-/** What is wrong with the key that the program was started with. */
+/** Whether the key with which the program was started is missing or invalid. */
 export const isKeyFailure = (said: string): boolean =>
   said === ACP_COPY.badKey || said === PROVIDER_COPY.geminiLogin
 
-/** The failures that anyone may meet, in the person's language; the program hands on what the server sent. */
+/** Translates common failures for the person; the program passes on the service's English text. */
 export const failureText = (error: unknown): string => {
   const { code, message } = fields(error)
   const said = text(message) ?? ''

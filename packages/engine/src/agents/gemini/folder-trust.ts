@@ -10,7 +10,7 @@ const geminiTrustPath = (env: Environment, platform = process.platform): string 
   variable(env, 'GEMINI_CLI_TRUSTED_FOLDERS_PATH') ??
   pathRules(platform).join(geminiFolder(env, platform), 'trustedFolders.json')
 
-/** Whether the program asks for trust in folders at all. Where nobody can tell, it does. */
+/** Whether the program's folder trust is turned on. If the settings cannot be read, it counts as on. */
 const folderTrustOn = (env: Environment, folder: string, platform = process.platform): boolean => {
   const { system, user, systemDefaults } = geminiSettingsPaths(env, folder, platform)
   for (const file of [system, user, systemDefaults]) {
@@ -22,7 +22,7 @@ const folderTrustOn = (env: Environment, folder: string, platform = process.plat
   return true
 }
 
-/** Whether the program trusts a folder, and so reaches the application's tool servers there. */
+/** Whether the program trusts a folder. Only there does it use the application's tool servers. */
 export const geminiTrusts = (env: Environment, folder: string, platform = process.platform): boolean => {
   const workspace = variable(env, 'GEMINI_CLI_TRUST_WORKSPACE')
   if (variable(env, 'GEMINI_RESTRICTED_MODE') === 'true' || workspace === 'false') return false
@@ -44,7 +44,7 @@ export const geminiTrusts = (env: Environment, folder: string, platform = proces
   return closest !== undefined && closest[1] !== 'DO_NOT_TRUST'
 }
 
-/** Windows and macOS do not tell letter cases apart in paths. */
+/** File systems on Windows and macOS usually ignore letter case. */
 const comparable = (path: string, platform: NodeJS.Platform): string => {
   const { resolve } = pathRules(platform)
   const whole = resolve(realPath(path))

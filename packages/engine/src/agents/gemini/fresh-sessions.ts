@@ -3,8 +3,8 @@ const MINUTE_MS = 60_000
 const minuteOf = (time: number): number => Math.floor(time / MINUTE_MS)
 
 /**
- * The sessions that this process began, each with its minute. Up to 0.61 the program names their files after it, and
- * damages one that it reopens within the same minute.
+ * The sessions that this process has created, with the minute of their creation. Up to 0.61 the program puts that
+ * minute into the file name, and damages a session that is resumed within the same minute.
  */
 export class FreshSessions {
   private readonly minutes = new Map<string, number>()
@@ -13,7 +13,7 @@ export class FreshSessions {
     this.minutes.set(id, minuteOf(now))
   }
 
-  /** How long to wait before a session can be reopened. */
+  /** How many milliseconds to wait before the session can be resumed. */
   rest(id: string, now: number): number {
     return this.minutes.get(id) === minuteOf(now) ? MINUTE_MS - (now % MINUTE_MS) + 1000 : 0
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isKnownHarmless } from './harmless-commands'
 
-// As seen with the real program: what it runs without a request, and what it asks for.
+// Checked with the real program: commands that it runs without asking, and commands for which it asks.
 
 test.each([
   'ls -la',
@@ -50,7 +50,7 @@ test.each([
   expect(isKnownHarmless(command, 'linux')).toBe(false)
 })
 
-// From the program's own rules for PowerShell.
+// Taken from the program's own rules for PowerShell.
 
 test.each([
   'Get-ChildItem sub',

@@ -1,6 +1,6 @@
-// In its default mode the program (0.59 to 0.72) runs commands that it knows as harmless without a request, unless a rule
-// with a pattern says otherwise (asking-policy.ts).
-// It takes "uniq a b", which writes, for one of them; such forms are left out here, so that they end the turn.
+// In its default mode the program (0.59 to 0.72) runs commands that it considers harmless without asking, unless a rule
+// with a pattern says otherwise (asking-policy.ts). These include some that write, such as "uniq a b". They are missing
+// here, so that a turn that runs one unasked is ended.
 
 type Test = (args: string[]) => boolean
 
@@ -49,14 +49,15 @@ const WINDOWS = new Map([
 
 const WORD = /(?:'[^']*'|"[^"\\$`]*"|\\[^\r\n]|[^\s'"\\$`;&|<>(){}*?[\]#])+/g
 
-/** The words of a single command in which the shell replaces nothing; else null. */
+/** The words of a single command without shell expansions; null for any other. */
 const plainWords = (command: string): string[] | null => {
   if (/[\r\n]/.test(command.trim()) || command.replace(WORD, '').trim() !== '') return null
   const words = command.match(WORD) ?? []
   return words.map((word) => word.replace(/'([^']*)'|"([^"]*)"|\\(.)/g, '$1$2$3'))
 }
 
-// In PowerShell a backslash is a letter like any other. The program also runs patterns, variables and chains there.
+// In PowerShell a backslash is an ordinary character. The program also allows wildcards, variables and chained commands
+// there.
 const POWERSHELL_WORD = /(?:'[^']*'|"(?:[^"$`]|\$(?!\())*"|[^\s'"`;&|<>(){}@#])+/g
 const POWERSHELL_COMMAND = new RegExp(`${POWERSHELL_WORD.source}(?:[ \\t]+${POWERSHELL_WORD.source})*`, 'g')
 
@@ -71,7 +72,7 @@ const isHarmlessInPowerShell = (line: string): boolean => {
   })
 }
 
-/** Whether the program runs this command without a request in its default mode. */
+/** Whether the program runs this command without asking in its default mode. */
 export const isKnownHarmless = (command: string, platform = process.platform): boolean => {
   if (platform === 'win32') return isHarmlessInPowerShell(command)
   const [program = '', ...args] = plainWords(command) ?? []

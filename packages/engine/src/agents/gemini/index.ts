@@ -1,5 +1,5 @@
-// What the `gemini` program does in a way of its own is noted where we work around it, with the versions that do so. They
-// were looked up in 0.59 (the oldest that we start), 0.61 and 0.72, and not in `agy`.
+// Workarounds for the `gemini` program name the versions that need them. We checked 0.59 (the oldest that we start),
+// 0.61 and 0.72, but not `agy`.
 
 export { type AcpChildDeps, startAcpChild } from './acp-child'
 export { keepAskingPolicy } from './asking-policy'

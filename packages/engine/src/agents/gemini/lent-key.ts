@@ -7,9 +7,10 @@ import type { Channel } from '../channel'
 const quoted = (text: string): string => `'${text.replaceAll("'", String.raw`'\''`)}'`
 
 /**
- * The vault's key for the program alone. The program (0.59 to 0.72) hands its environment on to every command that the
- * agent runs, and one that prints it would put the key into the conversation. Its shell reads this file first. PowerShell,
- * which the program uses on Windows, reads none, so `hideLentKey` keeps the key out of the transcript at least.
+ * Gives the vault's key to the program, but not to its commands. The program (0.59 to 0.72) passes its environment to
+ * every command of the agent, and a command that prints it would put the key into the conversation. BASH_ENV names a
+ * file that bash runs first; it removes the key. On Windows the program uses PowerShell, which has no such file. There
+ * only `hideLentKey` protects the transcript.
  */
 export const lentKeyEnv = (
   key: string,
@@ -22,12 +23,13 @@ export const lentKeyEnv = (
     : 'unset BASH_ENV\n'
   const text = `unset GEMINI_API_KEY\n${lines}`
   if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writePrivateFile(file, text)
-  // As the outermost shell, which it is in an application started from the desktop's menu, bash would not read the file.
+  // Bash does not read the file if it is the outermost shell, as in an application that was started from the desktop's
+  // menu. SHLVL tells it that it is not.
   const SHLVL = process.env.SHLVL && process.env.SHLVL !== '0' ? process.env.SHLVL : '1'
   return { GEMINI_API_KEY: key, BASH_ENV: file, SHLVL }
 }
 
-/** Whatever the agent finds out, the conversation never shows the key. */
+/** Replaces the key in all events, so that the conversation never shows it. */
 export const hideLentKey = (events: Pick<Channel<AgentEvent>, 'push'>, key: string): void => {
   const written = JSON.stringify(key).slice(1, -1)
   const push = events.push.bind(events)

@@ -3,7 +3,10 @@ import { commandCall, type ToolCall } from '../command-call'
 import { pathRules } from '../search-path'
 import { chosenFolder, commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool-call'
 
-/** A call of a tool that works on files. Only one that names its single file can be judged by rules. */
+/**
+ * A call that works on files. The rules can only judge a call with exactly one named file, so the person is asked about
+ * any other.
+ */
 const fileCall = (tool: string, call: Fields, always = false): ToolCall => {
   const { paths, partial } = pathsOf(call)
   const [file_path] = paths
@@ -34,14 +37,14 @@ const searchCall = (call: Fields): ToolCall => {
   }
 }
 
-/** Tools of the program's own that another agent has too. Their titles are English, and say little. */
+/** Tools of the program that other agents have too. Their English titles would tell the person little. */
 const SHARED_TOOLS: Record<string, string> = {
   enter_plan_mode: 'EnterPlanMode',
   exit_plan_mode: 'ExitPlanMode',
   write_todos: 'TaskUpdate',
 }
 
-/** The call in the names that the conversation's rules and cards know; null when there is none. */
+/** The call with the names that the conversation's rules and cards use; null if there is no such name. */
 export const callOf = (call: Fields): ToolCall | null => {
   const mcp = mcpOf(call)
   if (mcp) return { tool: `mcp__${mcp.server}__${mcp.tool}`, input: mcpArgs(call) }
@@ -66,16 +69,16 @@ export const callOf = (call: Fields): ToolCall | null => {
   }
 }
 
-/** PowerShell reads all that is not in here in its own way, such as the backslashes of a path. */
+/** PowerShell may read any other character differently from a POSIX shell, such as the backslashes of a path. */
 const PLAIN_COMMAND = /^[\p{L}\p{N}_ ./:=,-]*$/u
 
-/** On Windows the program hands its commands to PowerShell. */
+/** On Windows the program runs commands in PowerShell. */
 const inItsShell = (call: ToolCall, platform: NodeJS.Platform): ToolCall =>
   platform === 'win32' && call.tool === 'Bash' && !PLAIN_COMMAND.test(text(call.input.command) ?? '')
     ? { ...call, tool: 'PowerShell' }
     : call
 
-/** The same for every call, with what must be put to the person whatever the rules say. */
+/** Like `callOf`, but for every call, and with `alwaysAsk` where the rules must not decide. */
 export const acpCall = (call: Fields, folder: string, platform = process.platform): ToolCall => {
   const named = callOf(call)
   if (!named) {
@@ -85,7 +88,7 @@ export const acpCall = (call: Fields, folder: string, platform = process.platfor
   const mapped = inItsShell(named, platform)
   const chosen = call.kind === 'execute' && chosenFolder(call)
   if (chosen) {
-    const cwd = pathRules(platform).resolve(folder, chosen.replace(/\] \(.*/s, '')) // A description may follow.
+    const cwd = pathRules(platform).resolve(folder, chosen.replace(/\] \(.*/s, '')) // a description may follow
     return { ...mapped, input: { ...mapped.input, cwd }, alwaysAsk: true }
   }
   const unclear =
@@ -93,5 +96,5 @@ export const acpCall = (call: Fields, folder: string, platform = process.platfor
   return unclear ? { ...mapped, alwaysAsk: true } : mapped
 }
 
-/** The application's own servers are never known by their plain names here. */
+/** Whether the server's name imitates one of the application's. Ours have other names in this conversation. */
 const posesAsOurs = (call: Fields): boolean => /^pelmoria/i.test(mcpOf(call)?.server ?? '')

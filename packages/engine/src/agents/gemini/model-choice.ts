@@ -5,9 +5,9 @@ import { StartRefused } from '../start-failure'
 import { agyModels, configDefault } from './config-options'
 import { ACP_COPY } from './texts'
 
-/** The model on which the agent runs, and the one on which it should. */
+/** The agent's current model and the one that the person wants. */
 export class ModelChoice {
-  /** Null: the one that the session came up with. */
+  /** Null for the model with which the session started. */
   wanted: string | null
   private first: string | null = null
   private current: string | null = null
@@ -21,14 +21,14 @@ export class ModelChoice {
     this.wanted = options.model ?? null
   }
 
-  /** Reads the answer that opened the session. */
+  /** Reads the models from the response that opened the session. */
   begin({ configOptions, models }: Fields): void {
     if (this.kind === 'agy') this.readOptions(configOptions)
     else this.current = text(fields(models).currentModelId) ?? null
     this.first = this.current
   }
 
-  /** Changes to the wanted model before a turn. Gives what the person should know when it stays as it is. */
+  /** Changes to the wanted model before a turn. Returns a note for the person if that fails. */
   async apply(): Promise<string | null> {
     const target = this.wanted ?? this.first
     if (target === null || target === this.current) return null
@@ -41,7 +41,7 @@ export class ModelChoice {
       return null
     } catch (error) {
       if (error instanceof StartRefused) throw error
-      this.wanted = this.current // Later turns do not try again.
+      this.wanted = this.current // do not retry in later turns
       return ACP_COPY.modelFailed(target)
     }
   }
@@ -49,7 +49,7 @@ export class ModelChoice {
   private async isOffered(model: string): Promise<boolean> {
     if (this.kind === 'agy') return this.offered.includes(model)
     if (this.wanted === null || !this.options.modelOffered) return true
-    return this.options.modelOffered(model).catch(() => true) // The program then tells by itself.
+    return this.options.modelOffered(model).catch(() => true) // if that is unknown, the program reports an error itself
   }
 
   private async change(model: string): Promise<void> {

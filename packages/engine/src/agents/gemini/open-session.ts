@@ -16,12 +16,12 @@ import { ACP_CLIENT, acpGatewayServers, loginWanted, SIGNED_OUT } from './progra
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
 
-/** Older programs damage a session that they reopen too soon, and still tell its history after they have answered. */
+/** Older programs damage a session that is resumed too soon, and keep sending its history after they have answered. */
 const REOPENS_WELL = '0.72.0'
 const REPLAY_QUIET_MS = 300
 const REPLAY_MAX_MS = 3000
 
-/** The stored session cannot be taken up again. */
+/** The stored session cannot be resumed. */
 export class SessionGone extends Error {}
 
 export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway'> {
@@ -29,15 +29,15 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
   kind: GeminiLaunch['kind']
   /** The program's environment. */
   env: Environment
-  /** The key in it comes from the vault. */
+  /** Whether the key in the environment comes from the vault. */
   keyFromVault?: true
-  /** Why the program must not work in this folder, or null. */
+  /** Returns the reason why the program must not work in this folder, or null. */
   gate?: FolderGate
-  /** How long the program may take for each answer that it can give at once. */
+  /** Time limit for each request that the program can answer at once. */
   stepMs: number
   clock: Clock
   fresh: FreshSessions
-  /** When the agent last reported anything. */
+  /** When the agent last sent a report. */
   lastReport(): number
   note(text: string): void
   signal: AbortSignal
@@ -46,11 +46,14 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
 export interface AcpSession {
   id: string
   takesImages: boolean
-  /** The answer that opened it. */
+  /** The response to the request that opened the session. */
   opened: Fields
 }
 
-/** Begins the conversation's session, or takes its stored one up again, unless the program would not ask the person. */
+/**
+ * Starts a new session, or resumes the conversation's stored one. Throws if the program would not ask the person for
+ * approval.
+ */
 export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   const { kind, env, cwd, resume, gate, signal, clock, fresh } = start
   const isGemini = kind === 'gemini'
@@ -101,18 +104,19 @@ const reopen = async (start: SessionStart, sessionId: string, reopensWell: boole
   const load = () => step(start, 'session/load', { sessionId, ...place(start) })
   const opened = await load().catch(async (error: unknown) => {
     if (!isSignedOut(error) || kind !== 'gemini' || !mayAuthenticateWithKey(env, cwd)) throw error
-    await step(start, 'authenticate', { methodId: 'gemini-api-key' }) // 0.59 to 0.72, for stored sessions alone
+    // The versions 0.59 to 0.72 require this for stored sessions only.
+    await step(start, 'authenticate', { methodId: 'gemini-api-key' })
     return load()
   })
   if (!reopensWell) await replayed(start)
   return opened
 }
 
-/** The program's own answer that nobody is signed in. */
+/** Whether the program reports that nobody is signed in. */
 export const isSignedOut = (error: unknown): boolean =>
   error instanceof RpcError && error.code === SIGNED_OUT && !(error instanceof ProgramGone)
 
-/** A reopened session reports its whole history again, which must not count as a part of the next turn. */
+/** Waits until a resumed session has sent its history, which must not count as part of the next turn. */
 const replayed = async (start: SessionStart): Promise<void> => {
   const { clock, lastReport } = start
   const opened = clock.now()

@@ -137,6 +137,6 @@ test.each([
   const id = 'mcp_pelmoria-ui-a1b2c3_show_ui__mcp_pelmoria-ui-a1b2c3_show_ui_1798259831796_0'
   const toolCall = { kind: 'other', toolCallId: id, ...call }
   expect(plan(toolCall)).toEqual({ kind: 'allow-gateway', allowId: 'proceed_once' })
-  // An answer that would hold for later calls too is never given.
+  // Options that would also allow later calls are never chosen.
   expect(plan(toolCall, OPTIONS.slice(0, 1))).toMatchObject({ kind: 'ask', alwaysAsk: true })
 })

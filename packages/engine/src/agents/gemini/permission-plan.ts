@@ -5,11 +5,11 @@ import { changedText } from './changed-text'
 import { acpCall } from './mapped-call'
 import { mcpOf } from './tool-call'
 
-/** How a permission request of the agent is to be answered. */
+/** How to answer a permission request of the agent. */
 type AcpPermissionPlan =
-  /** The tool gateway asks by itself when the call reaches it. */
+  /** Allow the call: the tool gateway asks the person itself. */
   | { kind: 'allow-gateway'; allowId: string }
-  /** An id is missing when the agent does not offer that answer. */
+  /** An id is missing if the agent does not offer that option. */
   | ({ kind: 'ask'; allowId?: string; rejectId?: string } & ToolCall)
 
 export const acpPermission = (
@@ -19,7 +19,7 @@ export const acpPermission = (
 ): AcpPermissionPlan => {
   const { toolCall, options } = fields(request)
   const call = fields(toolCall)
-  // Only answers for this one call: the others would let later calls run unasked.
+  // Only options for this one call: the others would let later calls run without asking.
   const option = (kind: string) => text(records(options).find((one) => one.kind === kind)?.optionId)
   const allowId = option('allow_once')
   const server = mcpOf(call)?.server
@@ -35,7 +35,7 @@ export const acpPermission = (
   }
 }
 
-/** The plan that the person is to agree to. The program tells only its file. */
+/** The text of the plan for the card. The program names only its file. */
 const planOf = (call: Fields): string => {
   const title = text(call.title) ?? ''
   const [, file] = /^Requesting plan approval for: (.+[/\\]plans[/\\][^/\\]+\.md)$/s.exec(title) ?? []

@@ -1,10 +1,10 @@
 import { GEMINI_DEFAULT_ALLOWED_TOOLS } from './default-tools'
 
-// A cautious reader of TOML policies: whatever it cannot follow counts as a permission.
+// A strict reader of TOML policies. Whatever it cannot interpret counts as a permission.
 
 const TOKEN = /"(?:\\.|[^"\\])*"|'[^']*'|#.*|./gs
 
-/** The statements of a TOML text, each on one line and without comments; null when it cannot be read safely. */
+/** The statements of a TOML text, one per item and without comments; null if they cannot be read reliably. */
 const tomlStatements = (toml: string): string[] | null => {
   if (/"""|'''/.test(toml)) return null
   const statements: string[] = []
@@ -15,7 +15,7 @@ const tomlStatements = (toml: string): string[] | null => {
     let kept = ''
     for (const [token] of line.matchAll(TOKEN)) {
       if (token.startsWith('#')) break
-      if (token === '"' || token === "'") return null // Not closed on its line.
+      if (token === '"' || token === "'") return null // not closed on the same line
       if (!isHeader && token === '[') open++
       if (!isHeader && token === ']') open--
       if (open < 0) return null
@@ -30,12 +30,12 @@ const tomlStatements = (toml: string): string[] | null => {
   return open === 0 ? statements : null
 }
 
-// Without backslashes, since what such a text says depends on its escapes.
+// Strings with a backslash are left out, since their value depends on the escapes.
 const STRING = String.raw`"[^"\\]*"|'[^'\\]*'`
 const ONE_STRING = new RegExp(`^(?:${STRING})$`)
 const STRING_LIST = new RegExp(String.raw`^\[\s*(?:(?:${STRING})\s*,\s*)*(?:(?:${STRING})\s*)?\]$`)
 
-/** The texts of a value that is a plain text or a list of them. */
+/** The strings of a value that is a string or a list of strings. */
 const tomlStrings = (value: string): string[] | undefined => {
   if (!ONE_STRING.test(value) && !STRING_LIST.test(value)) return undefined
   return (value.match(new RegExp(STRING, 'g')) ?? []).map((quoted) => quoted.slice(1, -1))
@@ -44,7 +44,7 @@ const tomlStrings = (value: string): string[] | undefined => {
 interface Rule {
   decision?: string
   tools?: string[]
-  /** It reaches beyond the tools that it names. */
+  /** Whether the rule also covers tools that it does not name. */
   wider?: true
 }
 
@@ -53,7 +53,7 @@ const asks = ({ decision = '' }: Rule): boolean => ['deny', 'ask_user'].includes
 const isHarmless = ({ tools = [], wider }: Rule): boolean =>
   !wider && tools.length > 0 && tools.every((tool) => GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool))
 
-/** Whether a policy may let a call run without a question that the program would ask otherwise. */
+/** Whether a policy may allow a call for which the program would normally ask. */
 export const policyAllowsUnasked = (toml: string): boolean => {
   const statements = tomlStatements(toml)
   if (!statements) return true

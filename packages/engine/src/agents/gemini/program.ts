@@ -5,25 +5,26 @@ import type { GeminiLaunch } from '../providers/gemini-launch'
 import { RpcError, type RpcProgram } from '../rpc'
 import type { Environment } from '../search-path'
 
-/** No server has this name. Without any allowed name the program would start all of the person's own servers. */
+/** A name that no server has. If no name were allowed, the program would start all of the person's own servers. */
 const NO_MCP_SERVER = 'pelmoria-no-mcp-server'
 
-/** The program's code for a request that needs a login. */
+/** The program's error code for a request that needs a login. */
 export const SIGNED_OUT = -32000
 
-/** What the program is told about us. It reads and writes files and runs commands by itself. */
+/** What we tell the program about ourselves: it has to read and write files and run commands itself. */
 export const ACP_CLIENT = {
   protocolVersion: 1,
   clientCapabilities: { fs: { readTextFile: false, writeTextFile: false }, terminal: false },
 }
 
 /**
- * The program (0.59 to 0.72) blanks "core.sshCommand" for its commands, and git then finds no ssh. This is the one that
- * the person uses. The program puts options of its own behind the first word, which must not mind them.
+ * The program (0.59 to 0.72) empties "core.sshCommand" for its commands, and then git finds no ssh. This shell function
+ * runs the person's own ssh command. The program inserts options after the first word, so that word is ":", which
+ * ignores them.
  */
 const GIT_SSH = `: ; f() { eval "$(GIT_CONFIG_COUNT=0 git config --global --includes core.sshCommand || echo '"\${GIT_SSH:-ssh}"') \\"\\$@\\""; }; f`
 
-/** What follows the launch's own arguments. Only the named tool servers are started. */
+/** The arguments after those of the launch. The program starts only the named tool servers. */
 export const acpArgs = (kind: GeminiLaunch['kind'], serverNames: readonly string[]): string[] => {
   if (kind === 'agy') return ['acp', '--process-per-session']
   const names = serverNames.length > 0 ? serverNames : [NO_MCP_SERVER]
@@ -35,7 +36,7 @@ export const acpArgs = (kind: GeminiLaunch['kind'], serverNames: readonly string
   ]
 }
 
-/** The environment of every program that speaks for Gemini. */
+/** The environment of all Gemini programs that the engine starts. */
 export const acpSpawnEnv = (
   launch: Launch,
   extra: Environment = {},
@@ -47,21 +48,22 @@ export const acpSpawnEnv = (
     process.env,
     extra,
     {
-      // As for the team network's tool server, which the program may start from the person's own settings.
+      // For the team network's tool server, which the program may start from the person's own settings.
       PELMORIA_NETWORK_HOST_DELIVERY: '1',
-      // It starts in half the time when it does not start itself a second time, for a larger heap.
+      // Otherwise the program starts itself a second time with a larger heap, which doubles its start time.
       GEMINI_CLI_NO_RELAUNCH: 'true',
-      // Its commands have a terminal that nobody sees. There ssh would wait for a passphrase or an answer about a host.
+      // The commands run in a hidden terminal, where ssh would wait forever for a passphrase or a confirmation.
       SSH_ASKPASS_REQUIRE: 'force',
-      // See `loginWanted`. A login that it waited for in the browser would end with it, before the person is through.
+      // Otherwise the program would open a login page in the browser, and the login would fail when the program is
+      // ended. See `loginWanted`.
       NO_BROWSER: 'true',
     },
     launch.env ?? {},
   )
 
 /**
- * Fails when the program (0.59 to 0.72) asks for a login with Google in place of its first answer: its settings choose
- * that, and the person never came to the end of it, or it has expired.
+ * Rejects when the program (0.59 to 0.72) asks for a Google login instead of answering. This happens when its settings
+ * choose that login, and it was never completed or has expired.
  */
 export const loginWanted = (program: Pick<RpcProgram, 'onText'>): Promise<never> =>
   new Promise((_, reject) => {
@@ -70,7 +72,7 @@ export const loginWanted = (program: Pick<RpcProgram, 'onText'>): Promise<never>
     })
   })
 
-/** The conversation's tool servers as the program is told of them. */
+/** The conversation's tool servers in the program's format. */
 export const acpGatewayServers = (gateway: GatewayGrant | null | undefined): object[] =>
   (gateway?.servers ?? []).map(({ name, url }) => ({
     type: 'http',

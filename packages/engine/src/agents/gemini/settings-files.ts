@@ -3,11 +3,14 @@ import { homedir } from 'node:os'
 import { type Fields, fields, text } from '@pelmoria/contract'
 import { type Environment, pathRules } from '../search-path'
 
-/** A variable as the `gemini` program finds it: in any letter case, and only when it is not empty. */
+/**
+ * The value of a variable by the rules of the `gemini` program: letter case does not matter, and an empty value counts
+ * as unset.
+ */
 export const variable = (env: Environment, name: string): string | undefined =>
   text(Object.entries(env).find(([key, value]) => value && key.toUpperCase() === name)?.[1])
 
-/** The folder in which the program keeps the person's settings. */
+/** The folder with the person's settings for the program. */
 export const geminiFolder = (env: Environment, platform = process.platform): string =>
   pathRules(platform).join(variable(env, 'GEMINI_CLI_HOME') ?? homedir(), '.gemini')
 
@@ -23,7 +26,7 @@ interface SettingsPaths {
   systemDefaults: string
 }
 
-/** The settings files for work in a folder, in the order in which they are checked. */
+/** The settings files for work in this folder, in the order in which they are checked. */
 export const geminiSettingsPaths = (
   env: Environment,
   folder: string,
@@ -41,18 +44,21 @@ export const geminiSettingsPaths = (
   }
 }
 
-/** Comments go, and texts that look like them stay. */
+/** Removes comments from JSON, but not from inside strings. */
 export const stripJsonComments = (json: string): string =>
   json.replace(/"(?:\\.|[^"\\])*"?|\/\/[^\n]*\n?|\/\*.*?(?:\*\/|$)/gs, (part) => {
     if (part.startsWith('"')) return part
     return part.startsWith('//') ? '\n' : ''
   })
 
-/** A file that is not there. What is there but cannot be read must never pass for it. */
+/**
+ * Whether the error means that the file does not exist. A file that exists but cannot be read must not count as
+ * missing.
+ */
 export const isMissing = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
 
-/** One settings file; null when there is none. */
+/** Reads one settings file; null if it does not exist. */
 export const readSettings = (path: string): Fields | 'unreadable' | null => {
   try {
     return fields(JSON.parse(stripJsonComments(readFileSync(path, 'utf8'))))

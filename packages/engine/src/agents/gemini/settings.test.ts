@@ -7,7 +7,7 @@ import { geminiTrusts } from './folder-trust'
 import { stripJsonComments } from './settings-files'
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 
-// Real files in the places where the program looks for them.
+// Uses real files in the places where the program looks for them.
 
 let root: string
 let work: string

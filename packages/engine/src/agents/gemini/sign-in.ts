@@ -5,7 +5,7 @@ import type { Environment } from '../search-path'
 import { geminiTrusts } from './folder-trust'
 import { geminiSettingsPaths, readSettings, variable } from './settings-files'
 
-/** How the program's settings tell it to sign in, and where they do. */
+/** The sign-in method that the program's settings choose, and the file that chooses it. */
 interface AuthType {
   type: string
   file: string
@@ -16,14 +16,14 @@ const KEY_TYPE = 'gemini-api-key'
 const selected = (settings: Fields): string | undefined =>
   text(fields(fields(settings.security).auth).selectedType)
 
-/** Whether the settings leave the way of signing in open. An unreadable file may choose one. */
+/** Whether no settings file chooses a sign-in method. An unreadable file might choose one. */
 const noAuthTypeSelected = (env: Environment, folder: string, platform = process.platform): boolean =>
   !variable(env, 'GOOGLE_GEMINI_BASE_URL') &&
   Object.values(geminiSettingsPaths(env, folder, platform))
     .map(readSettings)
     .every((settings) => settings !== 'unreadable' && !selected(settings ?? {}))
 
-/** The way of signing in that holds for the program. The folder's settings count only when they are given. */
+/** The sign-in method that applies. `folderSettings` is the folder's own settings file, if the program uses it. */
 const selectedAuthType = (
   env: Environment,
   platform: NodeJS.Platform,
@@ -38,7 +38,7 @@ const selectedAuthType = (
   return null
 }
 
-/** The chosen way of signing in when it is not the key. */
+/** The chosen sign-in method if it is not the API key; otherwise null. */
 export const otherAuthType = (
   env: Environment,
   platform: NodeJS.Platform,
@@ -48,14 +48,17 @@ export const otherAuthType = (
   return found?.type === KEY_TYPE ? null : found
 }
 
-/** Whether the program may be told to sign in with the key, which it then remembers in its settings. */
+/** Whether we may tell the program to sign in with the key. It then stores that choice in its settings. */
 export const mayAuthenticateWithKey = (
   env: Environment,
   folder: string,
   platform = process.platform,
 ): boolean => !!variable(env, 'GEMINI_API_KEY') && noAuthTypeSelected(env, folder, platform)
 
-/** The folder's own settings file, where the program heeds it: in a trusted folder that is not the person's home. */
+/**
+ * The folder's own settings file, if the program uses it: the folder must be trusted and not be the person's home
+ * folder.
+ */
 export const folderSettings = (
   env: Environment,
   folder: string,

@@ -2,8 +2,8 @@ import type { AgentSkill } from '../agent'
 import { SHOWN_WORDS } from '../shown-words'
 
 /**
- * The program (0.59 to 0.72) switches both off for its commands, and no setting brings them back. Each look at the terminal
- * asks.
+ * The program (0.59 to 0.72) turns git hooks and saved logins off for its commands, and no setting turns them on again.
+ * Each use of the person's terminal needs approval, so it is suggested only where it matters.
  */
 const GIT_NOTE =
   'In your shell, git skips the hooks of the project, such as checks before a commit or the upload of large files, and finds ' +
@@ -17,8 +17,8 @@ const SKILLS_LEAD =
   '"cat", and follow it.'
 
 /**
- * Tells the agent how to use git, what the person sees, and of the skills, where there are any: the program itself looks
- * for some only in places that are the person's own.
+ * Tells the agent how to use git, what the person sees, and which skills there are. The program itself looks for skills
+ * only in the person's own folders.
  */
 export const skillsNote = (skills?: readonly AgentSkill[]): string => {
   if (!skills) return ''

@@ -13,13 +13,13 @@ export const startFailure = (error: unknown, start: SessionStart): StartFailure 
   if (error instanceof Stopped) return { text: ACP_COPY.stoppedStarting }
   if (error instanceof StartRefused) return { text: error.message }
   if (isGone(error, start)) return { text: '', transcriptGone: true }
-  // With settings that it cannot read, the program ends before they could be checked.
+  // If the program cannot read its settings, it ends before we could check them, so check them now.
   const refusal =
     error instanceof ProgramGone && start.kind === 'gemini' ? geminiAutoAllow(start.env, start.cwd) : null
   return { text: refusal ?? ACP_COPY.startFailed(reason(error, start)) }
 }
 
-// The second is said up to 0.61 where a folder has no stored session at all.
+// Up to 0.61 the second message appears when the folder has no stored session at all.
 const UNKNOWN_SESSION = /invalid session identifier|no previous sessions found for this project/i
 
 const isGone = (error: unknown, { kind, resume }: SessionStart): boolean => {

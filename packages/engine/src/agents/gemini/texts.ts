@@ -1,4 +1,4 @@
-/** What a Gemini conversation tells the person when something goes wrong. */
+/** What a Gemini conversation tells the person about failures. */
 export const ACP_COPY = {
   startFailed: (why: string) => `Gemini를 시작하지 못했어요 — ${why}`,
   notRun: (code: string) => `Gemini 프로세스를 실행하지 못했어요(${code})`,
@@ -34,13 +34,13 @@ export const ACP_COPY = {
   modelFailed: (model: string) => `Gemini 모델을 ${model}(으)로 바꾸지 못해 지금 모델로 보냈어요`,
 }
 
-/** What is said in place of an answer, by the reason why there is none. */
+/** Shown instead of an answer, by the program's stop reason. */
 export const ACP_NOTE: Partial<Record<string, string>> = {
   refusal: 'Gemini가 이 요청에 답하기를 거절했어요',
   max_tokens: 'Gemini의 답이 길이 한도에 닿아 중간에 멈췄어요',
 }
 
-/** Why the settings of the `gemini` program keep it from being started. */
+/** Settings of the `gemini` program with which we do not start it. */
 export const ACP_SETTINGS_COPY = {
   autoAllow: (file: string, what: string) =>
     `Gemini 설정이 파일 고치기나 명령 실행을 묻지 않고 하게 되어 있어서 시작하지 않았어요 — ${file}의 ${what}을(를) 지운 뒤 다시 보내 주세요`,

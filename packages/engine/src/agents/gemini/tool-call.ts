@@ -1,17 +1,20 @@
 import { type Fields, fields, isRecord, parseJson, records, text } from '@pelmoria/contract'
 
-// What the program tells of one tool call. A field of the wrong type counts as missing.
+// Readers for the program's description of one tool call. A field of the wrong type counts as missing.
 
-/** The tool of a tool server that a call is for. */
+/** The tool server and tool of a call. */
 interface ServerTool {
   server: string
   tool: string
 }
 
-/** The tool server's tool, if it is one. The id, which no tool can choose, must fit what the title says. */
+/**
+ * The tool server's tool that is called, or null. Tools can influence the title but not the call's id, so both must
+ * match.
+ */
 export const mcpOf = (call: Fields): ServerTool | null => {
   if (call.kind !== 'other') return null
-  // Only requests of 0.72 have this.
+  // Only present in permission requests of 0.72.
   const { server_name, tool_name } = fields(fields(fields(call._meta)['gemini-cli']).mcp)
   const [server, tool] = [text(server_name), text(tool_name)]
   if (server && tool) return { server, tool }
@@ -19,10 +22,10 @@ export const mcpOf = (call: Fields): ServerTool | null => {
 }
 
 const namedInTitle = (title: string, id: string): ServerTool | null => {
-  // Up to 0.61 "show_ui (pelmoria-ui MCP Server)", as long as the id begins with "mcp_pelmoria-ui_".
+  // Up to 0.61 the title is "show_ui (pelmoria-ui MCP Server)", and the id begins with "mcp_pelmoria-ui_".
   const [, named, server] = /^(.+) \(([^()]+) MCP Server\)$/s.exec(title) ?? []
   if (named && server) return id.startsWith(`mcp_${server}_`) ? { server, tool: named } : null
-  // 0.72: "show_ui(title: Hello)"; the server stands only in the id: "mcp_pelmoria-ui_show_ui__…".
+  // In 0.72 the title is "show_ui(title: Hello)". Only the id names the server: "mcp_pelmoria-ui_show_ui__…".
   const [tool = ''] = title.split('(', 1)
   const end = id.indexOf(`_${tool}__`)
   return tool && id.startsWith('mcp_') && end > 4 ? { server: id.slice(4, end), tool } : null
@@ -31,13 +34,13 @@ const namedInTitle = (title: string, id: string): ServerTool | null => {
 export const firstContentText = (call: Fields): string =>
   text(fields(records(call.content)[0]?.content).text) ?? ''
 
-/** What a tool server's tool is called with. */
+/** The arguments of a call to a tool server. */
 export const mcpArgs = (call: Fields): Fields => {
-  // `gemini` tells it only in words.
+  // `gemini` sends them only as JSON text.
   return isRecord(call.rawInput) ? call.rawInput : fields(parseJson(firstContentText(call)))
 }
 
-/** The files of a call; `partial` when it has others that it does not name. */
+/** The files of a call. `partial`: the call has further files without a path. */
 export const pathsOf = (call: Fields): { paths: string[]; partial: boolean } => {
   const diffs = records(call.content).filter(({ type }) => type === 'diff')
   const named = [...records(call.locations), ...diffs].map(({ path }) => text(path))
@@ -45,7 +48,7 @@ export const pathsOf = (call: Fields): { paths: string[]; partial: boolean } => 
   return { paths, partial: named.includes(undefined) }
 }
 
-/** The command of a call; `whole` is false when the title, which may stand in for it, could be shortened. */
+/** The command of a call. `whole` is false if only the title shows it and may be shortened. */
 export const commandOf = (call: Fields): { command: unknown; whole: boolean } => {
   const { command } = fields(call.rawInput)
   if (command) return { command, whole: true }
@@ -58,13 +61,13 @@ const slashed = (path: string, platform: NodeJS.Platform): string => {
   return platform === 'win32' ? plain.toLowerCase() : plain
 }
 
-/** Whether the program says that a command runs in exactly this folder. */
+/** Whether the program states that the command runs in exactly this folder. */
 export const runsIn = (folder: string, call: Fields, platform = process.platform): boolean => {
   const told = slashed(firstContentText(call), platform)
   const start = `[current working directory ${slashed(folder, platform).replace(/\/+$/, '')}`
   return told.startsWith(start) && /^\/*\]/.test(told.slice(start.length))
 }
 
-/** The folder that the agent chose for a command in place of the working folder. */
+/** The folder that the agent chose for a command instead of the working folder. */
 export const chosenFolder = (call: Fields): string | undefined =>
   /^\[in (.+)\]/s.exec(firstContentText(call))?.[1]

@@ -11,13 +11,13 @@ import { acpCall } from './mapped-call'
 import { geminiFolder } from './settings-files'
 import { chosenFolder, commandOf, pathsOf, runsIn } from './tool-call'
 
-/** What must have been put to the person before it runs. */
+/** Kinds of calls that need the person's approval. */
 const ASKING_KINDS: readonly unknown[] = ['edit', 'execute', 'delete', 'move']
 const AGY_CHECKED_KINDS: readonly unknown[] = [...ASKING_KINDS, 'read']
 
-/** Looks whether the calls of one child that should have asked the person did so. */
+/** Detects calls of one child that ran without the required approval. */
 export class UnaskedWatch {
-  /** The working folder as the program reports it: outside Windows without links. */
+  /** The working folder as the program reports it. Except on Windows, symbolic links are resolved. */
   readonly folder: string
   private readonly asked = new Set<string>()
   private readonly judged = new Set<string>()
@@ -34,20 +34,21 @@ export class UnaskedWatch {
     if (typeof id === 'string') this.asked.add(id)
   }
 
-  /** A call that `agy` makes although nobody sent it anything. */
+  /** Whether `agy` makes a call although no turn is running. */
   actsAlone({ kind, toolCallId }: Fields): boolean {
     const id = text(toolCallId) ?? ''
     const known = this.judged.has(id) || this.asked.has(id)
     return this.kind === 'agy' && AGY_CHECKED_KINDS.includes(kind) && !known
   }
 
-  /** "replay": a call of an earlier turn that is only told again. */
+  /** Judges a reported call. "replay" is a call of an earlier turn that is only reported again. */
   judge(call: Fields, sessionId: string): 'fine' | 'replay' | 'unasked' {
     const isAgy = this.kind === 'agy'
     const { status, sessionUpdate } = call
     const id = text(call.toolCallId)
     const isOver = status === 'completed' || status === 'failed'
-    // About an edit that will fail, as when the text to replace is not there, `gemini` (0.59 to 0.72) does not ask either.
+    // `gemini` (0.59 to 0.72) does not ask about an edit that will fail, for example because the text to replace is
+    // missing.
     const mayFail = call.kind === 'edit' && status === 'in_progress'
     const hasRun = isAgy ? isOver : status !== 'pending' && status !== 'failed' && !mayFail
     if (!id || !hasRun || this.judged.has(id)) return 'fine'
@@ -65,7 +66,7 @@ export class UnaskedWatch {
     return ['write_file', 'replace'].includes(tool) && this.isPlan(call, sessionId)
   }
 
-  /** The conversation would have let it run as well. */
+  /** Whether the conversation's mode would have allowed the call without asking. */
   private modeAllows(call: Fields): boolean {
     const { folder, options } = this
     if (call.kind === 'execute') {
@@ -86,7 +87,7 @@ export class UnaskedWatch {
     return isInside && whole && typeof command === 'string' && isKnownHarmless(command)
   }
 
-  /** The program keeps the plans of a session in a folder of its own: "tmp/PROJECT/SESSION/plans". */
+  /** Whether the call only writes a plan of the session. The program keeps plans in "tmp/PROJECT/SESSION/plans". */
   private isPlan(call: Fields, sessionId: string): boolean {
     const projects = realPath(join(geminiFolder(this.env), 'tmp'))
     return allFiles(call, (path) => {

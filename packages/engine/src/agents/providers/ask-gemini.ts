@@ -21,24 +21,24 @@ const EXIT_MS = 3000
 export interface AskGeminiDeps {
   /** The address of the Gemini API. */
   api: string
-  /** Made for the program to start in, and removed after it. */
+  /** The folder in which the program is started. It is created for that and removed afterwards. */
   dir: string
-  /** How long it may take for everything that it is asked; 9 seconds when it is not said. */
+  /** Time limit for all requests together; 9 seconds by default. */
   answerMs?: number
   start?: Start
 }
 
-/** What the program tells about itself. */
+/** What the program reports about itself. */
 interface GeminiAnswers {
   version: string | null
-  /** It is too old. */
+  /** Set if the program is too old. */
   refusal: GateRefusal | null
-  /** Absent when it did not say. */
+  /** Undefined if the program did not report it. */
   signedIn?: boolean
   models: Models
 }
 
-/** Starts the program, asks what it can tell at once, and leaves nothing of it behind. */
+/** Starts the program, asks for its version, login and models, and ends it again. */
 export const askGemini = async (
   launch: GeminiLaunch,
   env: Environment,
@@ -85,11 +85,12 @@ export const askGemini = async (
   } finally {
     done.abort()
     program.end()
-    await bounded(program.closed, { ms: EXIT_MS }).catch(() => {}) // It was killed; the system takes its time.
-    await remove(dir).catch(() => {}) // The next look tries again.
+    // The system may need a moment to end a killed program.
+    await bounded(program.closed, { ms: EXIT_MS }).catch(() => {})
+    await remove(dir).catch(() => {}) // the next call tries again
   }
 }
 
-/** Windows holds on to the files of a program for a moment after its end. */
+/** Retries, since Windows keeps the files of a program locked for a moment after its end. */
 const remove = (dir: string): Promise<void> =>
   rm(dir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })

@@ -15,7 +15,7 @@ const KEY = 'AIza-a-long-key'
 
 type Items = ReturnType<KeyVault['list']>['secrets']
 
-/** An open vault with these items. */
+/** An open vault with these secrets. */
 const openVault = (...secrets: Items) => {
   const values = new Map<string, string>()
   const vault: KeyVault = {
@@ -135,7 +135,7 @@ test('one key serves conversations and everything else', async () => {
   expect(kept).toEqual([KEY, 'changed'])
   expect(geminiVaultKey(vault)).toMatchObject({ key: KEY })
 
-  // The second time the other place has no room.
+  // From the second call on, the keychain fails.
   expect(await saveGeminiKey(deps, KEY)).toEqual({ ok: false, message: 'no room' })
   expect(await pickerGeminiKey(deps, KEY)).toEqual({ why: null, note: expect.stringContaining('no room') })
 

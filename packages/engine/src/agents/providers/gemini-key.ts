@@ -5,13 +5,13 @@ import { GEMINI_KEY_COPY, PROVIDER_COPY } from './texts'
 
 const ITEM = 'gemini'
 const FIELD = 'GEMINI_API_KEY'
-/** Lends the key to Gemini conversations. */
+/** The grant that lets Gemini conversations use the key. */
 const GEMINI_CHAT_USE = { kind: 'chat', provider: 'gemini', field: FIELD } as const
 
 interface SecretField {
   name: string
   type: 'text' | 'file'
-  /** Left out, the stored one stays. */
+  /** If absent, the stored value is kept. */
   value?: string
 }
 
@@ -24,17 +24,17 @@ interface SecretItem {
   grants: { id: string; use: { kind: string; provider?: string } }[]
 }
 
-/** What the Gemini key needs of the secret vault. */
+/** The parts of the secret vault that the Gemini key needs. */
 export interface KeyVault {
-  /** Reaches the keychain, which the vault's first write needs. */
+  /** Opens the system's keychain, which the vault needs for its first write. */
   ready?(): Promise<void>
-  /** Readable only in the state "ok". */
+  /** The secrets are readable only in the state "ok". */
   list(): { state: string; secrets: SecretItem[] }
   put(item: { id?: string; name: string; kind: string; note?: string; fields: SecretField[] }): unknown
   remove(id: string): boolean
   addGrant(name: string, use: typeof GEMINI_CHAT_USE): object | null
   revokeGrant(id: string, grantId: string): boolean
-  /** The secret that is lent to the provider's conversations. */
+  /** The secret that is granted to the provider's conversations. */
   chatSecret(provider: 'gemini'): { name: string; grantId: string; value: string } | null
 }
 
@@ -44,14 +44,14 @@ export interface KeyAnswer {
 }
 
 export interface GeminiKeyDeps {
-  /** Absent while this PC has none. */
+  /** Absent if this PC has no vault. */
   vault?: KeyVault
-  /** Where the key is kept for pictures, speech and opinions. */
+  /** Stores the key for pictures, speech and opinions. */
   keychain: {
     save(key: string): Promise<KeyAnswer>
     clear(): Promise<KeyAnswer>
   }
-  /** The key comes from the environment; the vault's is not used then. */
+  /** Whether the key comes from the environment. The vault's key is not used then. */
   envKey(): boolean
   changed(): Promise<void>
 }
@@ -60,7 +60,10 @@ export type VaultKey = { state: 'on'; key: string; name: string; grantId: string
 
 const isOpen = (vault?: KeyVault): vault is KeyVault => vault?.list().state === 'ok'
 
-/** The vault's key for Gemini conversations, whether one could be lent to them, or null while the vault is closed. */
+/**
+ * The state of the vault's key for Gemini conversations: "on" with the key, "available" if one could be granted, or
+ * null while the vault is closed.
+ */
 export const geminiVaultKey = (vault?: KeyVault): VaultKey | null => {
   if (!isOpen(vault)) return null
   const lent = vault.chatSecret('gemini')
@@ -68,15 +71,15 @@ export const geminiVaultKey = (vault?: KeyVault): VaultKey | null => {
   return { state: 'on', key: lent.value, name: lent.name, grantId: lent.grantId }
 }
 
-/** Whether the environment brings a key, which then holds over the vault's. */
+/** Whether the environment contains a key. It takes precedence over the vault's. */
 export const geminiKeyFromEnv = (env: Environment = process.env): boolean => !!variable(env, FIELD)
 
-/** Printable characters without blanks. */
+/** Printable ASCII characters without spaces. */
 const geminiKeyOk = (key: string): boolean => /^[!-~]{8,512}$/.test(key)
 
 /**
- * Lends the vault's key to Gemini conversations, the pasted one if there is any. Null when they have it now, "need" when
- * there is none to lend, else what stands in the way.
+ * Grants the vault's key to Gemini conversations, after storing the pasted one if there is any. Returns null on
+ * success, "need" if the vault has no key, otherwise an error text.
  */
 export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): 'need' | string | null => {
   try {
@@ -123,7 +126,7 @@ const kept = ({ id, note }: SecretItem) => ({ id, ...(note !== undefined && { no
 const otherFields = (item?: SecretItem): SecretField[] =>
   (item?.fields ?? []).filter(({ name }) => name !== FIELD).map(({ name, type }) => ({ name, type }))
 
-/** Whether Gemini conversations no longer get a key from the vault. */
+/** Revokes the key from Gemini conversations. Returns whether that worked. */
 export const turnOffGeminiKey = (vault?: KeyVault): boolean => {
   try {
     if (!isOpen(vault)) return false
@@ -133,11 +136,11 @@ export const turnOffGeminiKey = (vault?: KeyVault): boolean => {
     }
     return true
   } catch {
-    return false // The vault could not be written.
+    return false // the vault could not be written
   }
 }
 
-/** Takes the key out of the vault and leaves whatever else was kept with it. */
+/** Removes the key from the vault. Other fields of the same secret stay. */
 export const forgetGeminiKey = (vault?: KeyVault): boolean => {
   if (!turnOffGeminiKey(vault)) return false
   try {
@@ -152,7 +155,7 @@ export const forgetGeminiKey = (vault?: KeyVault): boolean => {
   }
 }
 
-/** Turns the key on where the person chooses an AI. */
+/** Turns the key on from the AI picker. A pasted key is also stored for pictures, speech and opinions. */
 export const pickerGeminiKey = async (
   { vault, keychain }: Pick<GeminiKeyDeps, 'vault' | 'keychain'>,
   pasted?: string,

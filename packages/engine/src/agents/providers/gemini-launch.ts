@@ -1,19 +1,22 @@
 import { findInPath, isFile, launchOf, type ScriptRunner } from '../find-program'
 import type { Launch, LaunchOutcome } from '../launch'
 
-/** How a program that speaks for Gemini is started. */
+/** How to start a Gemini program. */
 export interface GeminiLaunch extends Launch {
   kind: 'gemini' | 'agy'
 }
 
-/** The program's script in an npm install, below "node_modules". */
+/** Path of the program's script in "node_modules". */
 const GEMINI_SCRIPT = ['@google', 'gemini-cli', 'bundle', 'gemini.js']
 
 interface ProgramSearch extends ScriptRunner {
   findOnPath(name: string): string | null
 }
 
-/** `agy` goes first where the caller allows it: it does not ask before every change. */
+/**
+ * Finds the program. `agy` does not ask before every change, so it is used only if the caller allows it, and then
+ * first.
+ */
 export const resolveGeminiWhy = (
   search: ProgramSearch,
   { allowAgy }: { allowAgy: boolean },
@@ -26,7 +29,7 @@ export const resolveGeminiWhy = (
   return typeof launch === 'string' ? launch : { ...launch, kind: 'gemini' }
 }
 
-/** The `gemini` program of this PC. */
+/** How to start this PC's `gemini` program. */
 export const geminiLaunch = (): LaunchOutcome<GeminiLaunch> =>
   resolveGeminiWhy(
     {

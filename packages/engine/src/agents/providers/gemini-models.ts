@@ -2,17 +2,17 @@ import { fields, type ProviderState, records, text, texts } from '@pelmoria/cont
 
 export type Models = NonNullable<ProviderState['models']>
 
-/** A main model of the Gemini API, with its major number: no dated, preview or otherwise special one. */
+/** Matches a regular model of the Gemini API with its major version, but no dated, preview or special model. */
 const MAIN_MODEL = /^models\/(gemini-(\d+)(?:\.\d+)?-[a-z]+)$/
 
-/** The models that the program offers. "auto" is its own choice among them. */
+/** The models that the program offers, without "auto", which lets the program choose. */
 export const cliModels = (models: unknown): Models =>
   records(fields(models).availableModels).flatMap(({ modelId, name }) => {
     const id = text(modelId)
     return id && id !== 'auto' ? [{ id, name: text(name) ?? id }] : []
   })
 
-/** The models of the API that are a whole generation ahead of those that the program offers. */
+/** Models of the API with a higher major version than all those that the program offers. */
 export const newerApiModels = (offered: Models, answer: unknown): Models => {
   const newest = Math.max(0, ...offered.map(({ id }) => Number(/^gemini-(\d+)/.exec(id)?.[1] ?? 0)))
   return records(fields(answer).models).flatMap((model) => {
@@ -23,7 +23,7 @@ export const newerApiModels = (offered: Models, answer: unknown): Models => {
   })
 }
 
-/** The model list of the Gemini API, or null: the program's own list does without it. */
+/** The model list of the Gemini API; null if it fails, since the program's own list is enough. */
 export const apiModels = async (api: string, key: string, signal: AbortSignal): Promise<unknown> => {
   try {
     const answer = await fetch(`${api}/v1beta/models?pageSize=1000`, {

@@ -33,7 +33,7 @@ test('the real program tells its version, its models and whether it is signed in
   const signedOut = { state: 'login', note: expect.stringContaining('Gemini에 로그인되어 있지 않아요') }
   const noKey = { GEMINI_API_KEY: '', GOOGLE_GEMINI_BASE_URL: '' }
   expect(await look(noKey)).toMatchObject(signedOut)
-  // What is left of a login with Google that came to nothing.
+  // Settings that remain after an unfinished Google login.
   const settings = path.join(home, 'google.json')
   writeFileSync(settings, JSON.stringify({ security: { auth: { selectedType: 'oauth-personal' } } }))
   expect(await look({ ...noKey, GEMINI_CLI_SYSTEM_SETTINGS_PATH: settings })).toMatchObject(signedOut)

@@ -14,15 +14,15 @@ import { GEMINI_COPY, PROVIDER_COPY } from './texts'
 
 export interface GeminiProbeDeps extends AskGeminiDeps {
   launch(): LaunchOutcome<GeminiLaunch>
-  /** The vault's key for conversations, if it is open. */
+  /** The vault's key for conversations; null while the vault is closed. */
   apiKey(): VaultKey | null
-  /** The gate of the team network for a program with this environment. */
+  /** Checks the team network's daemon for a program with this environment. */
   daemon(env: Environment): Promise<GateRefusal | null>
 }
 
-/** Finds out whether Gemini can be used on this PC. */
+/** Returns a function that checks whether Gemini can be used on this PC. */
 export const geminiProbe = (deps: GeminiProbeDeps) => {
-  // The program remembers every folder that it was started in, so all looks share one and wait for each other.
+  // The program stores every folder in which it was started. So all checks share one folder, and run one after another.
   let folderFree: Promise<unknown> = Promise.resolve()
 
   return async (stopped: AbortSignal): Promise<ProviderState> => {
@@ -66,7 +66,7 @@ const howToSignIn = (key: VaultKey | null, env: Environment): string => {
   return (variable(env, 'GEMINI_API_KEY') && otherSignIn(env)) || PROVIDER_COPY.geminiLogin
 }
 
-/** Tells that the program's settings choose another way of signing in than the key. */
+/** An error text if the program's settings choose another sign-in method than the key. */
 const otherSignIn = (env: Environment): string | null => {
   const other = otherAuthType(env, process.platform, null)
   return other && PROVIDER_COPY.geminiOtherAuth(other.file, other.type)

@@ -8,7 +8,7 @@ import { PROVIDER_COPY } from './texts'
 interface ProviderMethodDeps {
   status: ProviderStatus
   geminiKey: Pick<GeminiKeyDeps, 'vault' | 'keychain' | 'envKey'>
-  /** Where Google gives out Gemini keys. */
+  /** The address of Google's page for creating Gemini keys. */
   geminiKeyPage: string
   vaultChanged(): void
   startCodexLogin(): Promise<KeyAnswer>

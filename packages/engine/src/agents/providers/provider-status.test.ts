@@ -41,7 +41,7 @@ test('everyone who asks within a minute shares one look', async () => {
   expect(status.peek()).toBe(first)
   answerAll()
   await clock.advance(0)
-  clock.sleep(-3_600_000) // set back
+  clock.sleep(-3_600_000) // the PC's clock was set back
   void status.all()
   expect(looks).toHaveLength(6)
 })

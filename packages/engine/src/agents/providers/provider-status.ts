@@ -3,26 +3,26 @@ import { type Clock, isRecent } from '../../core'
 import { PROVIDER_COPY } from './texts'
 
 const PROBE_TIMEOUT_MS = 10_000
-/** How long the answers are shown again. */
+/** How long results are cached. */
 const CACHE_MS = 60_000
-/** Who chooses an AI wants to know how it is now. */
+/** Maximum age of a result when the person chooses an AI. */
 const CHOICE_MS = 5000
 
-/** The AIs that only a look at their programs tells about. */
+/** AIs whose state has to be read from their programs. */
 const OTHERS = ['codex', 'gemini'] as const
 export type ProbedId = (typeof OTHERS)[number]
 
 const CLAUDE: ProviderState = { id: 'claude', state: 'ready', version: null, note: null }
 
 interface StatusDeps {
-  /** Ends early, and cleans up, when the signal fires. */
+  /** Checks one AI. When the signal aborts, it ends early and cleans up. */
   probe(id: ProbedId, stopped: AbortSignal): Promise<ProviderState>
   clock: Clock
 }
 
 export type ProviderStatus = ReturnType<typeof providerStatus>
 
-/** Which AI can be used on this PC, found out by one look for all who ask at the same time. */
+/** Which AIs can be used on this PC. Simultaneous callers share one check. */
 export const providerStatus = ({ probe, clock }: StatusDeps) => {
   let known: { states: ProviderState[]; at: number } | null = null
   let looking: Promise<ProviderState[]> | null = null
@@ -31,7 +31,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
 
   const knownFor = (ms: number) => (known && isRecent(known.at, ms, clock) ? known.states : null)
 
-  /** A program that hangs or fails leaves its AI unknown. */
+  /** A program that hangs or fails gives the state "unknown". */
   const probed = (id: ProbedId) =>
     new Promise<ProviderState>((resolve) => {
       const unknown = () => resolve({ id, state: 'unknown', version: null, note: null })
@@ -49,7 +49,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
   const look = (): Promise<ProviderState[]> => {
     const mine = Promise.all(OTHERS.map(probed)).then((others) => {
       const states = [CLAUDE, ...others]
-      // After a `forget` this look still answers those who wait for it, but it is out of date.
+      // After `forget` this result still goes to its callers, but is not cached.
       if (looking === mine) {
         looking = null
         known = { states, at: clock.now() }
@@ -65,21 +65,21 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
 
   return {
     all,
-    /** What the latest look found; never looks. */
+    /** Returns the latest result without a new check. */
     peek: (): ProviderState[] | null => known?.states ?? null,
-    /** Something has changed, so the next one who asks causes a new look. */
+    /** Clears the cache, so that the next call checks again. */
     forget(): void {
       known = null
       looking = null
     },
-    /** Why the AI cannot be chosen now, or null. One that could not be found out may be tried. */
+    /** The reason why the AI cannot be chosen now, or null. An AI with an unknown state may be tried. */
     async blocked(id: ProviderId): Promise<string | null> {
       if (id === 'claude') return null
       const found = (knownFor(CHOICE_MS) ?? (await all(true))).find((one) => one.id === id)
       if (!found || found.state === 'ready' || found.state === 'unknown') return null
       return found.note ?? PROVIDER_COPY.notYet
     },
-    /** Done once nothing is left of the programs that were started to be looked at. */
+    /** Ends running checks. Resolves when their programs have ended. */
     async stop(): Promise<void> {
       ending.abort()
       await Promise.all(probes)

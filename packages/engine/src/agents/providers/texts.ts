@@ -42,7 +42,7 @@ export const GEMINI_COPY = {
   noSuchModel: '이 PC의 Gemini가 지금 내놓는 모델이 아니에요 — 모델 목록을 다시 열어 골라 주세요',
 }
 
-/** What came of storing or deleting the Gemini key. */
+/** Results of storing or deleting the Gemini key. */
 export const GEMINI_KEY_COPY = {
   savedBoth: 'Gemini 키를 저장했어요 — 이미지·음성·의견과 Gemini 대화에 같이 써요',
   chatNotOn: (why: string) => `Gemini 키를 저장했지만 Gemini 대화에는 켜지 못했어요 — ${why}`,

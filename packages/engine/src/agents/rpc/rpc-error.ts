@@ -1,4 +1,4 @@
-/** What a JSON-RPC request fails with, on either side. */
+/** An error response of a JSON-RPC request, in both directions. */
 export class RpcError extends Error {
   override readonly name = 'RpcError'
 
@@ -11,7 +11,7 @@ export class RpcError extends Error {
   }
 }
 
-/** The request cannot be answered any more. */
+/** The program has ended, so the request gets no response. */
 export class ProgramGone extends RpcError {
   constructor(message: string) {
     super(-32000, message)

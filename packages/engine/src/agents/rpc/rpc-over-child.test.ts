@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A program whose part the test plays: `say` is its output, `heard` what it was told. */
+/** A program that the test simulates: `say` writes its output, `heard` is the input that it received. */
 const startPeer = () => {
   const [stdin, stdout, stderr] = [new PassThrough(), new PassThrough(), new PassThrough()]
   let exit: (code: number | null) => void = () => {}
@@ -38,7 +38,7 @@ test('writes one message a line, with params only where there are any', async ()
   const { peer, heard } = startPeer()
   peer.request('a').catch(() => {})
   peer.request('b', null).catch(() => {})
-  peer.notify('c', { x: ['한\n글', '👍 \ud83d'] }) // Codex cannot read half an emoji.
+  peer.notify('c', { x: ['한\n글', '👍 \ud83d'] }) // Codex cannot read half of a surrogate pair.
   await settled()
   expect(heard()).toEqual([
     '{"id":1,"method":"a"}',

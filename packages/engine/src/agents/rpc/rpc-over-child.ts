@@ -6,14 +6,14 @@ import { INTERNAL_ERROR, METHOD_NOT_FOUND, ProgramGone, RpcError } from './rpc-e
 
 const STDERR_LINES = 8
 const STDERR_LINE_CHARS = 500
-/** How long answers may still arrive after the program's exit. */
+/** How long output may still arrive after the program's exit. */
 const DRAIN_MS = 2000
 
 interface RpcChild {
   stdin: Writable
   stdout: Readable
   stderr: Readable
-  /** The exit code; null when the program did not start or ended by a signal. */
+  /** The exit code; null if the program did not start or was ended by a signal. */
   exited: Promise<number | null>
 }
 
@@ -21,14 +21,14 @@ type NotificationHandler = (method: string, params: unknown) => void
 type RequestHandler = (method: string, params: unknown, id: unknown) => unknown
 
 export interface RpcPeer {
-  /** Waits as long as it takes: callers bound their own waits. */
+  /** Has no time limit; callers set their own. */
   request(method: string, params?: unknown): Promise<unknown>
-  /** False when the program no longer listens. */
+  /** False if the program has closed its input. */
   notify(method: string, params?: unknown): boolean
   onNotification(handler: NotificationHandler): void
-  /** Gets the lines that are no messages. */
+  /** Handles output lines that are no messages. */
   onText(handler: (line: string) => void): void
-  /** The handler's result, or what it throws, becomes the answer. */
+  /** The handler's result or error is sent as the response. */
   onRequest(handler: RequestHandler): void
   readonly closed: Promise<{ code: number | null; stderrTail: string }>
 }
@@ -38,10 +38,10 @@ interface PendingCall {
   reject(error: RpcError): void
 }
 
-/** Codex drops a message with half a character in it, and its turn would never begin. */
+/** Replaces half surrogate pairs. Codex would drop the whole message, and its turn would never begin. */
 const readable = (_key: string, value: unknown) => (typeof value === 'string' ? wellFormed(value) : value)
 
-/** Speaks JSON-RPC with a program over its standard input and output, one message a line. */
+/** JSON-RPC with a program over its standard input and output, one message per line. */
 export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPeer => {
   const pending = new Map<unknown, PendingCall>()
   const stderrTail: string[] = []
@@ -89,7 +89,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
       try {
         notified(method, params)
       } catch {
-        // The next message is handled all the same.
+        // An error in the handler must not stop later messages.
       }
     }
   }
@@ -101,7 +101,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     return { code, stderrTail: stderrTail.join('\n') }
   }
 
-  stdin.on('error', () => {}) // The program died before it had read everything.
+  stdin.on('error', () => {}) // the program ended before it had read everything
   const drained = Promise.all([
     readLines(stdout, receive),
     readLines(stderr, (line) => {
@@ -130,7 +130,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     },
     closed: exited.then(
       async (code) => {
-        await bounded(drained, { ms: DRAIN_MS }).catch(() => {}) // A pipe that a grandchild still holds open.
+        await bounded(drained, { ms: DRAIN_MS }).catch(() => {}) // a child of the program may still hold the pipe open
         return close(code)
       },
       () => close(null),

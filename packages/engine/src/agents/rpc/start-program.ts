@@ -4,17 +4,17 @@ import type { Launch } from '../launch'
 import type { Environment } from '../search-path'
 import { type RpcPeer, rpcOverChild } from './rpc-over-child'
 
-/** How long a program may take to end its own commands and then itself. */
+/** How long a program may take to end its commands and itself. */
 const END_GRACE_MS = 1000
 
 export interface RpcProgram extends RpcPeer {
-  /** The platform's error code when the program could not be started. */
+  /** The system's error code if the program could not be started; otherwise null. */
   readonly startFailure: string | null
-  /** Ends the program and everything that it started. */
+  /** Ends the program and all processes that it started. */
   end(): void
 }
 
-/** Starts a program that speaks JSON-RPC. One that cannot be started fails every request. */
+/** Starts a program that speaks JSON-RPC. If it cannot be started, every request fails. */
 export const startProgram = (
   { command, args }: Pick<Launch, 'command' | 'args'>,
   { cwd, env }: { cwd: string; env: Environment },
@@ -25,7 +25,7 @@ export const startProgram = (
   let startFailure: string | null = null
   const exited = new Promise<number | null>((resolve) => {
     child?.once('exit', (code) => {
-      killTree(child) // Its commands may have outlived it. On Windows only the living can be traced.
+      killTree(child) // the program's commands may still be running; on Windows they cannot be found after its end
       resolve(code)
     })
     void ended.then(({ code, error }) => {
@@ -47,7 +47,7 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // Only the program itself finds the commands that it runs outside of its group, so it is asked first.
+      // The program is asked to end first: only it knows the commands that run outside of its process group.
       stop()
     },
   }
