@@ -43,7 +43,7 @@ export interface AppServer extends OwnServer {
 export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
   /** The agent tells of work that it had left in the background when its turn ended. */
-  toldLater(conversation: Conversation, end: TurnEnd): void
+  backgroundReported(conversation: Conversation, end: TurnEnd): void
   /** What the area keeps for a conversation now belongs to its successor. */
   handedOver(from: string, to: string): void
   /** The assistant's conversation began anew under the same key. */

@@ -24,7 +24,8 @@ export class Contributions {
 
   readonly sessionHooks: SessionHooks = {
     turnEnded: (conversation, end) => this.callEach((hooks) => hooks.turnEnded?.(conversation, end)),
-    toldLater: (conversation, end) => this.callEach((hooks) => hooks.toldLater?.(conversation, end)),
+    backgroundReported: (conversation, end) =>
+      this.callEach((hooks) => hooks.backgroundReported?.(conversation, end)),
     handedOver: (from, to) => this.callEach((hooks) => hooks.handedOver?.(from, to)),
     startedOver: (key) => this.callEach((hooks) => hooks.startedOver?.(key)),
     sessionRemoving: (key) => this.callEach((hooks) => hooks.sessionRemoving?.(key)),

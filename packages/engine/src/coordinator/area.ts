@@ -58,7 +58,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     ],
     sessionHooks: {
       turnEnded: (conversation, end) => coordinator.turnEnded(conversation, end),
-      toldLater: (conversation, end) => coordinator.turnEnded(conversation, end),
+      backgroundReported: (conversation, end) => coordinator.turnEnded(conversation, end),
       threadsBusy: (key) => coordinator.busy(key),
       handedOver: (from, to) => pm.seats.handedOver(from, to),
       sessionRemoving(key) {

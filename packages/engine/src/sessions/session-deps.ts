@@ -77,6 +77,6 @@ export interface SessionDeps {
   handoff?: HandoffDeps
   turnEnded?(conversation: Conversation, end: TurnEnd): void
   /** Like `turnEnded`, for the agent's report on background work. */
-  toldLater?(conversation: Conversation, end: TurnEnd): void
+  backgroundReported?(conversation: Conversation, end: TurnEnd): void
   saidOutsideTurn?(key: string): void
 }

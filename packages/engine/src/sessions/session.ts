@@ -22,7 +22,7 @@ import { guarded } from './guarded'
 import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
 import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
 import { cutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
-import { accountFreed, waitForReset, wake } from './limits/limit-wait'
+import { accountFreed, retryWaiting, waitForReset } from './limits/limit-wait'
 import { agentModes } from './modes/agent-modes'
 import { setBeta } from './modes/beta'
 import { setCodeSetting } from './modes/code-mode'
@@ -33,7 +33,7 @@ import { startOver } from './start-over'
 import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
-import { keepOwnWork, restoreHeld, resumeAfterRestart } from './turns/after-restart'
+import { restoreHeld, resumeAfterRestart, storeOwnWork } from './turns/after-restart'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
 import { makeWay } from './turns/make-way'
@@ -219,8 +219,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return release(this)
   }
 
-  wake(): void {
-    wake(this)
+  retryWaiting(): void {
+    retryWaiting(this)
   }
 
   waitForReset(wait: ResetWait): void {
@@ -239,8 +239,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
     restoreHeld(this)
   }
 
-  keepOwnWork(): void {
-    keepOwnWork(this)
+  storeOwnWork(): void {
+    storeOwnWork(this)
   }
 
   armHandoff(): void {

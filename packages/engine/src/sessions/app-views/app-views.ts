@@ -46,7 +46,7 @@ export const readAppResource = async (
 ): Promise<AppView> => {
   if (!showsViews(session)) throw new Error(APPS_HOST_COPY.noView)
   if (!uri.startsWith('ui://')) throw new Error(APPS_HOST_COPY.notUi)
-  const { child, tools } = await reach(session)
+  const { child, tools } = await childWithTools(session)
   if (!child.readResource) throw new Error(APPS_HOST_COPY.unsupported)
   if (![...tools.values()].some((tool) => tool.server === server)) throw new Error(APPS_HOST_COPY.noView)
   const answer = await bounded(child.readResource(server, uri), { ms: READ_MS }).catch((error) => {
@@ -64,7 +64,7 @@ export const callAppTool = async (
 ): Promise<object> => {
   if (!showsViews(session)) throw new Error(APPS_HOST_COPY.notForView)
   const name = fullToolName(server, tool)
-  const { child, tools } = await reach(session, name)
+  const { child, tools } = await childWithTools(session, name)
   if (!child.callTool) throw new Error(APPS_HOST_COPY.unsupported)
   const ui = tools.get(name)
   if (ui?.server !== server || !ui.visibility.includes('app')) throw new Error(APPS_HOST_COPY.notForView)
@@ -78,7 +78,7 @@ export const callAppTool = async (
   return toolResult(await child.callTool(name, fields(decision.input ?? asked)))
 }
 
-const reach = async (
+const childWithTools = async (
   session: SessionState,
   want?: string,
 ): Promise<{ child: AgentHandle; tools: ToolMap }> => {

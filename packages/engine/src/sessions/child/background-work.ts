@@ -14,7 +14,7 @@ export const workingInBackground = (session: SessionState): boolean =>
  * The agent has background tasks or scheduled wake-ups and will report on them. Only Claude starts such reports by
  * itself.
  */
-export const owesWord = (session: SessionState): boolean =>
+export const willReport = (session: SessionState): boolean =>
   session.providerId === 'claude' &&
   (session.plansToWake ||
     runningSubagents(session) ||

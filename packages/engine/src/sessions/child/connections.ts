@@ -8,23 +8,23 @@ import { fullToolName } from './tool-name'
 const CONNECTORS_SETTLE_MS = 30_000
 
 /** Stores the tool servers that the child reports with every turn. `tools` has the tools of all of them. */
-export const noteConnections = (
+export const storeReportedServers = (
   session: SessionState,
   servers: { name: string; status: string }[],
   tools: string[] = [],
 ): void => {
   const first = session.childState.initAt === null
   session.childState.markServersReported(session.deps.clock.now())
-  keep(
+  storeServers(
     session,
     servers.map((server) => ({ ...server, tools: toolsOf(server.name, tools) })),
-    hadTime(session),
+    hadTimeToConnect(session),
   )
-  if (first && session.kind === 'zun') announce(session)
+  if (first && session.kind === 'zun') emitConnections(session)
 }
 
 /** Notifies the pages now, and again when the servers have had time to connect. */
-const announce = (session: SessionState): void => {
+const emitConnections = (session: SessionState): void => {
   const { childState, deps, gen } = session
   deps.emit({ type: 'zun.connections' })
   const timer = deps.clock.setTimeout(async () => {
@@ -35,7 +35,7 @@ const announce = (session: SessionState): void => {
   childState.setConnectionsTimer(timer)
 }
 
-const hadTime = ({ childState: { initAt }, deps }: SessionState): boolean =>
+const hadTimeToConnect = ({ childState: { initAt }, deps }: SessionState): boolean =>
   initAt === null || deps.clock.now() - initAt >= CONNECTORS_SETTLE_MS
 
 const toolsOf = (server: string, tools: string[]): string[] => {
@@ -44,7 +44,7 @@ const toolsOf = (server: string, tools: string[]): string[] => {
 }
 
 /** An incomplete list does not replace a complete one of the same login. */
-const keep = (session: SessionState, servers: Connections['servers'], settled: boolean): void => {
+const storeServers = (session: SessionState, servers: Connections['servers'], settled: boolean): void => {
   const { connections, accountId, deps } = session
   if (connections?.settled && connections.accountId === accountId && !settled) return
   session.connections = { servers, accountId, at: deps.clock.now(), settled }
@@ -57,7 +57,7 @@ export const liveConnections = async (session: SessionState): Promise<Connection
   if (servers && session.child === child) {
     // Claude lists the servers of the person's own account last, so the list is complete once it has one.
     const complete = servers.some(({ name }) => name.startsWith(CLAUDE_AI))
-    keep(session, servers, complete || hadTime(session))
+    storeServers(session, servers, complete || hadTimeToConnect(session))
   }
   return session.connections
 }

@@ -109,7 +109,7 @@ test('after closing nothing starts again, and what waited is still stored', asyn
   const waiting = openSession({ mayStart: () => waiting.session.closed })
   waiting.session.send('하나')
   await waiting.session.close()
-  waiting.session.wake()
+  waiting.session.retryWaiting()
   expect(waiting.agents).toHaveLength(0)
 
   const counts: number[] = []

@@ -1,8 +1,8 @@
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
-import { markBackgroundOrigin, markTaskOrigins, owesWord, settleBackground } from '../child/background-work'
-import { noteConnections } from '../child/connections'
+import { markBackgroundOrigin, markTaskOrigins, settleBackground, willReport } from '../child/background-work'
+import { storeReportedServers } from '../child/connections'
 import { armIdle } from '../child/idle-close'
 import { setProviderSession } from '../child/provider-session'
 import { detachChild } from '../child/retire'
@@ -13,17 +13,17 @@ import { nextLadder } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
 import { addCreatedFile } from '../turns/created-files'
-import { holdAgain, markRead } from '../turns/held-messages'
-import { ownWorkTag, tellGiver } from '../turns/own-work'
+import { markRead, returnToQueue } from '../turns/held-messages'
+import { ownWorkTag, reportToSender } from '../turns/own-work'
 import { setOwnWork, setPhase } from '../turns/phase'
 import { post } from '../turns/posting'
 import { armQuiet } from '../turns/quiet-note'
 import { sendAgain, toChild } from '../turns/to-child'
-import { noteOnTurn } from '../turns/turn-end'
-import { finish, startAnew } from '../turns/turns'
+import { postOnTurn } from '../turns/turn-end'
+import { finish, restartTurn } from '../turns/turns'
 import { onResult } from './agent-result'
-import { begun, hasBegun, noteInit, noteRunning } from './turn-start'
-import { notePlan, notePrompt } from './woken'
+import { handleInit, handleRunning, hasBegun, markBegun } from './turn-start'
+import { handlePrompt, recordPlan } from './woken'
 
 type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
 
@@ -51,8 +51,8 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
   readTodos(session, () => (moved ? [] : null))
   session.childState.markInitialized()
   if (commands) session.slashCommands = commands
-  if (servers) noteConnections(session, servers, tools)
-  if (session.turn) noteInit(session, session.turn)
+  if (servers) storeReportedServers(session, servers, tools)
+  if (session.turn) handleInit(session, session.turn)
   if (session.phase === 'starting') setPhase(session, 'running')
 }
 
@@ -62,7 +62,7 @@ const onRunning = (session: SessionState): void => {
   if (isUnprompted) session.wakePlans.wokeUp()
   setOwnWork(session, session.childState.background, true, session.childState.reportDue)
   if (!turn) return
-  noteRunning(session, turn)
+  handleRunning(session, turn)
   setPhase(session, 'running')
 }
 
@@ -70,7 +70,7 @@ const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
   const { turn } = session
   session.childState.markNamesPickUps()
   markRead(session, [id])
-  if (turn?.sent.has(id)) begun(session, turn)
+  if (turn?.sent.has(id)) markBegun(session, turn)
 }
 
 /**
@@ -92,7 +92,7 @@ const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void =>
 
 const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
   const { turn, gen } = session
-  holdAgain(session, id)
+  returnToQueue(session, id)
   // The message was withdrawn just as its own turn began. Agents also report messages as withdrawn that they had begun;
   // those still get a result.
   if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
@@ -121,7 +121,7 @@ const onIdle = (session: SessionState): void => {
 const onActivity = (session: SessionState, { text: words, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
   if (tool) {
-    notePlan(session, tool.name, tool.input)
+    recordPlan(session, tool.name, tool.input)
     session.wakePlans.toolCalled(tool.name, tool.input)
   }
   if (!turn) return
@@ -227,21 +227,21 @@ export const onExit = (session: SessionState): void => {
   const { turn } = session
   const unread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState
-  const promised = !turn && owesWord(session)
+  const promised = !turn && willReport(session)
   const tag = ownWorkTag(session)
   detachChild(session)
   settleBackground(session, childId)
   if (promised) {
     const message = post(session, 'system', SESSION_TEXTS.stoppedMidway, { failed: true })
-    tellGiver(session, tag, 'failed', message)
+    reportToSender(session, tag, 'failed', message)
   }
   if (turn && !turn.interrupted) {
     if (turn.rejected) onLimit(session, turn, turn.rejected)
     else if (turn.ladder > 0) nextLadder(session, turn)
     else if (unread) {
-      startAnew(session, turn)
+      restartTurn(session, turn)
       return
-    } else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway, { failed: true })
+    } else postOnTurn(session, turn, SESSION_TEXTS.stoppedMidway, { failed: true })
     if (session.switching) return
   }
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')
@@ -256,7 +256,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: SessionState, event: 
   result: onResult,
   'rate-limit': onRateLimit,
   'picked-up': onPickedUp,
-  prompted: notePrompt,
+  prompted: handlePrompt,
   'read-before': onReadBefore,
   withdrawn: onWithdrawn,
   context: onContext,

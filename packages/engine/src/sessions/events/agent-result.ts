@@ -11,7 +11,7 @@ import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { markRead } from '../turns/held-messages'
-import { ownWorkTag, tellGiver } from '../turns/own-work'
+import { ownWorkTag, reportToSender } from '../turns/own-work'
 import { post } from '../turns/posting'
 import { endTurn, endWithNote, postPartialAnswer, takeSteps } from '../turns/turn-end'
 import { drain } from '../turns/turns'
@@ -23,8 +23,8 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
   markRead(session, result.answers)
   if (result.answers.length > 0) session.childState.markEchoesSends()
-  if (turn && belongsTo(turn, result, session.childState.echoesSends)) endWith(session, turn, result)
-  else sayOutside(session, result)
+  if (turn && belongsTo(turn, result, session.childState.echoesSends)) applyResult(session, turn, result)
+  else postOutsideTurn(session, result)
   session.childState.setWokenFor(null)
   drain(session)
 }
@@ -32,7 +32,7 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
 const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>
   answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !ownTurn && !echoesSends
 
-const sayOutside = (session: SessionState, result: AgentResult): void => {
+const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
   const { turn, deps } = session
   const { ok, text, answers } = result
   const said = ok && text !== ''
@@ -41,7 +41,7 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
   if (said) {
     if (result.planned) post(session, 'system', SESSION_TEXTS.planned)
     const message = post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
-    tellGiver(session, tag, 'done', message)
+    reportToSender(session, tag, 'done', message)
   }
   if (turn) {
     turn.presumedBy = null
@@ -52,7 +52,7 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
     session.ownTurnEndedAt = deps.clock.now()
     // The person was promised a report, so they are told of the failure. The result of a stop has no text.
     if (!ok && text !== '' && answers.length === 0)
-      tellGiver(session, tag, 'failed', postFailure(session, result))
+      reportToSender(session, tag, 'failed', postFailure(session, result))
   }
 }
 
@@ -67,11 +67,11 @@ const postFailure = (session: SessionState, result: AgentResult): ChatMessage =>
 const loginError = (session: SessionState, { error }: AgentResult): AgentResult['error'] =>
   session.lacks('accountSwitch') ? null : error
 
-const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
+const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   if (turn.interrupted) {
     endTurn(session, 'interrupted')
   } else if (!result.ok) {
-    fail(session, turn, result)
+    handleFailure(session, turn, result)
   } else {
     if (turn.ladder > 0) session.log('ladder.ok', { ladder: turn.ladder })
     turn.answer = result.text || turn.answer
@@ -80,11 +80,11 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
       turn.posted ??= ''
     }
     // The sender of the work gets this answer, not the later one to what the person has added meanwhile.
-    const isForGiver = turn.tag !== null && session.queue.steeredMsgs.size > 0
-    if (turn.steered && !isForGiver) {
+    const isForSender = turn.tag !== null && session.queue.steeredMsgs.size > 0
+    if (turn.steered && !isForSender) {
       // The message that was added to the turn may still get its own answer.
       postPartialAnswer(session, turn)
-      session.queue.takeUnheard(turn.userText)
+      session.queue.unwrapUnheard(turn.userText)
       turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''
@@ -95,7 +95,7 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
 }
 
 /** Retries with another login or a new agent session where that can help; otherwise tells the person what failed. */
-const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
+const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   if (session.deps.ending?.()) {
     void retire(session) // A further event of the child would end the turn.
     return
@@ -106,7 +106,7 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
     // This text is sent again with the next message. Quoted, shortened and without pictures, it does not get that one
     // refused too.
     turn.images = []
-    turn.userText = session.queue.takeUnheard(turn.userText).slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
+    turn.userText = session.queue.unwrapUnheard(turn.userText).slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
     session.deps.tables.turns.setRefused(turn.id)
   }
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {

@@ -6,17 +6,17 @@ import { markRead } from '../turns/held-messages'
 import { stopChild } from '../turns/stop-child'
 
 /** Records that the child works on the turn. */
-export const begun = (session: SessionState, turn: TurnRecord): void => {
+export const markBegun = (session: SessionState, turn: TurnRecord): void => {
   if (turn.startedBy === session.gen) return
   turn.startedBy = session.gen
   announce(session, turn)
 }
 
 /** Handles "running": for Codex and Gemini the turn has begun, for an older Claude it probably has. */
-export const noteRunning = (session: SessionState, turn: TurnRecord): void => {
+export const handleRunning = (session: SessionState, turn: TurnRecord): void => {
   if (session.providerId !== 'claude') {
     markRead(session, turn.sent)
-    begun(session, turn)
+    markBegun(session, turn)
   } else if (!session.childState.namesPickUps) {
     turn.presumedBy = session.gen
     announce(session, turn)
@@ -24,10 +24,10 @@ export const noteRunning = (session: SessionState, turn: TurnRecord): void => {
 }
 
 /** An older Claude program sends "init" again when it goes on to messages that were added to the turn. */
-export const noteInit = (session: SessionState, turn: TurnRecord): void => {
+export const handleInit = (session: SessionState, turn: TurnRecord): void => {
   if (session.childState.namesPickUps || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)
-  begun(session, turn)
+  markBegun(session, turn)
 }
 
 export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): boolean =>

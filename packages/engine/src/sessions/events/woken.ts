@@ -10,7 +10,7 @@ import { hasBegun } from './turn-start'
 const TASK_NEWS = '<task-notification>'
 const TASK_ID = /<task-id>([^<]+)</g
 
-export const notePrompt = (
+export const handlePrompt = (
   session: SessionState,
   { prompt }: Extract<AgentEvent, { kind: 'prompted' }>,
 ): void => {
@@ -19,15 +19,15 @@ export const notePrompt = (
   const tasks = [...prompt.matchAll(TASK_ID)].map(([, id = '']) => networkAgents.get(id) ?? false)
   const origin = prompt.startsWith(TASK_NEWS)
     ? tasks.reduce(stricter, lastNetwork)
-    : (historyState.jobs.wake(prompt) ?? lastNetwork)
+    : (historyState.jobs.originOfWake(prompt) ?? lastNetwork)
   childState.setWokenFor(stricter(origin, wokenFor ?? false))
 }
 
 /** Records the origin of a job that the agent schedules. */
-export const notePlan = (session: SessionState, tool: string, input: unknown): void => {
+export const recordPlan = (session: SessionState, tool: string, input: unknown): void => {
   const { prompt, recurring, stop } = fields(input)
   const isWakeup = tool === 'ScheduleWakeup'
   if (!(isWakeup || tool === 'CronCreate') || stop === true) return
   const { from } = callOrigin(session)
-  session.historyState.jobs.plan(text(prompt) ?? '', { origin: from, once: isWakeup || recurring === false })
+  session.historyState.jobs.add(text(prompt) ?? '', { origin: from, once: isWakeup || recurring === false })
 }

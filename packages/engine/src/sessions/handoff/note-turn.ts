@@ -50,11 +50,11 @@ export const refuseInHandoff = (
 
 export const handoffTurnEnded = (session: SessionState, end: TurnEnd): void => {
   if (end.tag === HANDOFF_START) handoffStartDone(session)
-  if (end.tag === 'handoff' && session.handoff?.status === 'writing') noteWritten(session, end)
+  if (end.tag === 'handoff' && session.handoff?.status === 'writing') finishNoteTurn(session, end)
 }
 
 /** After the note turn: continues in a new conversation, or tells the person that the handoff failed. */
-const noteWritten = (session: SessionState, { status, answer }: TurnEnd): void => {
+const finishNoteTurn = (session: SessionState, { status, answer }: TurnEnd): void => {
   const note = cleanNote(answer ?? '')
   const opened = status === 'done' && note !== '' ? openNext(session, cut(note, NOTE_KEEP_CHARS)) : null
   const told = opened ?? notHandedOver(session)
@@ -85,7 +85,7 @@ const openNext = (session: SessionState, note: string): ChatMessage | null => {
   try {
     return tables.atomicallyNow(() => {
       const next = handoff?.open(session.key, note)
-      return next ? settle(session, next) : null
+      return next ? storeOutcome(session, next) : null
     })
   } catch (error) {
     session.log('handoff.open-failed', { error: String(error) })
@@ -94,10 +94,10 @@ const openNext = (session: SessionState, note: string): ChatMessage | null => {
 }
 
 const notHandedOver = (session: SessionState): ChatMessage =>
-  session.deps.tables.atomically(() => settle(session, null))
+  session.deps.tables.atomically(() => storeOutcome(session, null))
 
 /** Stores how the handoff ended, and the message about it for the person. */
-const settle = (session: SessionState, next: HandoffLink | null): ChatMessage => {
+const storeOutcome = (session: SessionState, next: HandoffLink | null): ChatMessage => {
   setHandoff(session, next ? { status: 'done', toKey: next.key } : { status: 'failed', toKey: null })
   const text = next ? HANDOFF_COPY.done(next.title) : HANDOFF_COPY.failed
   const message = newMessage(session, 'system', text, { kind: 'handoff', ...(next && { handoff: next }) })

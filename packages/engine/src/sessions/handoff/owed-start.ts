@@ -10,7 +10,7 @@ export const handoffStartDone = (session: SessionState): void => {
 }
 
 /** Counts a message that arrives during the note turn; one from the person replaces a held handoff start. */
-export const noteMessageDuringHandoff = (
+export const handleMessageDuringHandoff = (
   session: SessionState,
   { tag, network, resume }: Pick<HeldMessage, 'tag' | 'network' | 'resume'>,
 ): void => {

@@ -11,14 +11,14 @@ import { send } from '../turns/send'
 import { drain } from '../turns/turns'
 import { resumeTag } from '../turns/work-tag'
 import { backgroundLimitedText, backgroundLimitNote } from './limit-texts'
-import { noteLimit } from './limits'
+import { recordLimit } from './limits'
 
 /**
  * Handles the limit of a login that was reached outside turns. A new turn asks the next agent to continue that work; it
  * starts with a usable login, or waits for one.
  */
 export const onBackgroundLimit = async (session: SessionState, result: AgentResult): Promise<void> => {
-  noteLimit(session, result, { background: true })
+  recordLimit(session, result, { background: true })
   const { origin: network, deps } = session
   const tag = ownWorkTag(session)
   const label = loginLabel(session, session.accountId)

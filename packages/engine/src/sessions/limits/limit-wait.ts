@@ -13,7 +13,7 @@ import { allLimitedText, RESET_NOTE } from './limit-texts'
 import { switchTo } from './switching'
 
 /** How often the clock is checked: a timer stands still while the PC sleeps. */
-const LOOK_MS = 60_000
+const CHECK_MS = 60_000
 
 export const ALL_LIMITED: MessageMeta = { kind: 'all-limited' }
 
@@ -27,12 +27,12 @@ export const waitForReset = (session: SessionState, wait: ResetWait): void => {
   clearQuiet(session)
   emit({ type: 'turn.activity', sessionKey: session.key, text: '' }) // clears the shown activity of the ended agent
   post(session, 'system', allLimitedNote(session, wait), ALL_LIMITED)
-  const look = () => {
+  const check = () => {
     const left = until - clock.now()
     if (left <= 0) retry(session, to)
-    else session.limitWait = { to, timer: clock.setTimeout(look, Math.min(left, LOOK_MS)) }
+    else session.limitWait = { to, timer: clock.setTimeout(check, Math.min(left, CHECK_MS)) }
   }
-  look()
+  check()
 }
 
 export const endLimitWait = (session: SessionState): void => {
@@ -88,7 +88,7 @@ export const accountFreed = (session: SessionState, id: string): void => {
 }
 
 /** Retries what waits for a free slot. */
-export const wake = (session: SessionState): void => {
+export const retryWaiting = (session: SessionState): void => {
   const { limitWait, waitingSlot } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)
   else if (waitingSlot) {

@@ -166,10 +166,10 @@ test('a wait that is over takes a slot like any other start', async () => {
   free = false
   await clock.advance(5 * HOUR)
   expect(session.waiting).toBe(true)
-  session.wake()
+  session.retryWaiting()
   expect(logins()).toEqual(['/login'])
   free = true
-  session.wake()
+  session.retryWaiting()
   expect(logins()).toEqual(['/login', '/login'])
   expect(session.waiting).toBe(false)
 })

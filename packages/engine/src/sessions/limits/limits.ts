@@ -20,7 +20,7 @@ import { ALL_LIMITED, allLimitedNote, waitForReset } from './limit-wait'
 import { isAnswered, switchTo } from './switching'
 
 /** Marks the login as limited, so that other conversations do not use it. */
-export const noteLimit = (session: SessionState, event: LimitEvent, detail: object = {}): void => {
+export const recordLimit = (session: SessionState, event: LimitEvent, detail: object = {}): void => {
   const { accountId, deps } = session
   const until = limitUntil(event, deps.clock.now())
   if (accountId !== null) {
@@ -34,10 +34,14 @@ export const noteLimit = (session: SessionState, event: LimitEvent, detail: obje
 export const onLimit = (session: SessionState, turn: TurnRecord, event: LimitEvent): void => {
   const { accountId: current, deps } = session
   const { accounts: store, clock } = deps
-  noteLimit(session, event)
+  recordLimit(session, event)
   const { switchCount } = turn
   const now = clock.now()
-  apply(session, turn, decideSwitch({ error: event, current, auto: store.auto, switchCount, store, now }))
+  applyDecision(
+    session,
+    turn,
+    decideSwitch({ error: event, current, auto: store.auto, switchCount, store, now }),
+  )
 }
 
 /** Handles a login that was refused during a turn. Only the person can repair it. */
@@ -56,7 +60,11 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   }
   if (accountId !== null && turn.ladder > 0) {
     const now = clock.now()
-    apply(session, turn, pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS))
+    applyDecision(
+      session,
+      turn,
+      pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS),
+    )
     return
   }
   const reset = accountId === null ? accounts.earliestReset() : null
@@ -77,7 +85,7 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   })
 }
 
-const apply = (session: SessionState, turn: TurnRecord, decision: SwitchDecision): void => {
+const applyDecision = (session: SessionState, turn: TurnRecord, decision: SwitchDecision): void => {
   session.log('switch.decide', decision)
   switch (decision.action) {
     case 'switch':

@@ -31,7 +31,7 @@ export const switchTo = (session: SessionState, turn: TurnRecord, to: string): v
     session.deps.tables.turns.setSwitchCount(turn.id, turn.switchCount)
     setAccount(session, to)
     spawn(session)
-    announce(session, turn, 1)
+    announceSwitch(session, turn, 1)
     if (isAnswered(session, turn)) finish(session, 'done')
     else {
       const note = switchNote(loginLabel(session, from), loginLabel(session, to))
@@ -49,13 +49,13 @@ export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   void replaceChild(session, turn, () => {
     if (turn.ladder === 1) {
       spawn(session, { fork: true })
-      announce(session, turn, 2)
+      announceSwitch(session, turn, 2)
       sendAgain(session, turn.userText, turn.images)
     } else {
       const seed = seedOf(session, turn)
       setProviderSession(session, null)
       spawn(session)
-      announce(session, turn, 3)
+      announceSwitch(session, turn, 3)
       sendAgain(session, seed.text, seed.images)
     }
   })
@@ -81,7 +81,7 @@ export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   })
 }
 
-const announce = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
+const announceSwitch = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
   const { key, accountId, deps } = session
   const { switchedFrom } = turn
   turn.ladder = ladder

@@ -47,11 +47,11 @@ export class ChildSlots {
   onChildCount(delta: 1 | -1): void {
     this.live += delta
     this.ended ||= delta < 0
-    if (delta < 0) this.freed()
+    if (delta < 0) this.onSlotFreed()
   }
 
   /** Called when a slot may be free. */
-  freed(): void {
+  onSlotFreed(): void {
     this.wakeWaiting()
     if (!this.ended || this.live > 0 || [...this.deps.sessions()].some(({ switching }) => switching)) return
     this.ended = false
@@ -67,7 +67,7 @@ export class ChildSlots {
     const waiting = [...this.deps.sessions()].filter((session) => session.waiting)
     const late = new Map(waiting.map((session) => [session, Number(this.deps.coordinated(session.key))]))
     waiting.sort((a, b) => (late.get(a) ?? 0) - (late.get(b) ?? 0) || a.updatedAt - b.updatedAt)
-    for (const session of waiting) session.wake()
+    for (const session of waiting) session.retryWaiting()
   }
 
   /** From now on no child starts, and waiting conversations are not retried. */

@@ -3,7 +3,7 @@ import type { Session } from '../session'
 import { SESSION_TEXTS } from '../texts'
 
 /** Posts a message about the full disk in each busy conversation, once for each time that the disk is full. */
-export const noteFullDisk = (writes: DeferredWrites, sessions: () => Session[], log: Log): void => {
+export const reportFullDisk = (writes: DeferredWrites, sessions: () => Session[], log: Log): void => {
   let told = new WeakSet<Session>()
   writes.onDeferred((first) => {
     if (first) told = new WeakSet()

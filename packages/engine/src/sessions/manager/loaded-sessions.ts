@@ -36,7 +36,7 @@ export class LoadedSessions {
   }
 
   /** Returns the conversation only if it is in memory already. */
-  present(key: string): Session | undefined {
+  peek(key: string): Session | undefined {
     return this.loaded.get(key)
   }
 
@@ -45,7 +45,7 @@ export class LoadedSessions {
     if (present) return present
     if (this.deps.stored.place(key)?.kind === 'room') return this.room(idOfKey(key))
     const session = this.read(key)
-    return session && this.keep(session)
+    return session && this.add(session)
   }
 
   /** Reads project conversations only to make their views. They are not kept in memory. */
@@ -75,7 +75,7 @@ export class LoadedSessions {
     return cwd === undefined ? undefined : new Session(key, 'project', cwd, sessionDeps)
   }
 
-  keep(session: Session): Session {
+  add(session: Session): Session {
     this.loaded.set(session.key, session)
     return session
   }
@@ -107,7 +107,7 @@ export class LoadedSessions {
     void present?.close()
     const session = new Session(key, 'room', cwd, sessionDeps)
     session.checkout = cwd !== ownDir
-    return this.keep(session)
+    return this.add(session)
   }
 
   /**

@@ -34,9 +34,9 @@ export class SessionLists {
   }
 
   /** The rows that the page shows of a project's list, and counts of the others. */
-  drawn(projectId: string, range: ListRange): { sessions: SessionView[]; rest?: LeftOut } {
+  shownRows(projectId: string, range: ListRange): { sessions: SessionView[]; rest?: LeftOut } {
     const all = this.stored.rowsOfProject(projectId).map((row): ListedSession => {
-      const present = this.loaded.present(row.key)
+      const present = this.loaded.peek(row.key)
       return present ? listedSession(present) : row
     })
     const { needed, hidden, archived } = neededForList(all, range)
@@ -52,7 +52,7 @@ export class SessionLists {
   /** Like `all`, but cheap enough to be called twice a second for thousands of conversations. */
   summaries(projectId: string): SessionSummary[] {
     return this.stored.rowsOfProject(projectId).map((row) => {
-      const present = this.loaded.present(row.key)
+      const present = this.loaded.peek(row.key)
       const { key, title, updatedAt } = present ?? row
       return {
         key,
@@ -67,10 +67,10 @@ export class SessionLists {
 
   /** The views of these conversations. Skips keys that belong to no existing project. */
   views(keys: readonly string[]): SessionView[] {
-    const read = this.loaded.readForViews(keys.filter((key) => !this.loaded.present(key)))
+    const read = this.loaded.readForViews(keys.filter((key) => !this.loaded.peek(key)))
     const atRest = new Map(read.map((session) => [session.key, session]))
     return keys.flatMap((key) => {
-      const present = this.loaded.present(key)
+      const present = this.loaded.peek(key)
       if (present) return present.view()
       const session = atRest.get(key)
       if (!session) return []

@@ -99,11 +99,11 @@ test('of many conversations the list brings those that it draws, whether they ar
     const all = await lists.all('p1')
     for (const current of [undefined, keys[20], keys[55], keys[50]]) {
       const { needed, ...rest } = neededForList(all, { limit: 5, current })
-      expect(lists.drawn('p1', { limit: 5, current })).toEqual({ sessions: needed, rest })
+      expect(lists.shownRows('p1', { limit: 5, current })).toEqual({ sessions: needed, rest })
     }
     expect(lists.one('p1', latest)).toEqual(all.filter(({ key }) => key === latest))
   }
-  expect(manager.lists.drawn('p2', { limit: 5 })).toEqual({ sessions: [] })
+  expect(manager.lists.shownRows('p2', { limit: 5 })).toEqual({ sessions: [] })
   expect(manager.lists.one('p2', latest)).toEqual([])
 })
 

@@ -17,7 +17,7 @@ import { SESSION_TEXTS } from '../texts'
 import { endLateCall, makeLateCall } from '../turns/late-calls'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
-import { noteFullDisk } from './disk-full-notes'
+import { reportFullDisk } from './disk-full-notes'
 import { HideSweep } from './hide-sweep'
 import { LoadedSessions } from './loaded-sessions'
 import { SessionLists } from './session-lists'
@@ -55,7 +55,7 @@ export class SessionManager {
       onChildCount: (delta) => this.slots.onChildCount(delta),
       mayStart: (session) => this.slots.mayStart(session),
       ending: () => this.ending,
-      onIdle: () => this.slots.freed(),
+      onIdle: () => this.slots.onSlotFreed(),
       turnEnded: (conversation, end) => {
         endLateCall(end.tag, deps.approvals)
         deps.turnEnded?.(conversation, end)
@@ -66,7 +66,7 @@ export class SessionManager {
         threadsBusy: (key) => deps.threadsBusy?.(key) === true,
         open: (from, note) => this.openHandoff(this.existing(from), note),
         begin: (from, key) => {
-          this.show(key).startHandoffTurn()
+          this.showStored(key).startHandoffTurn()
           // Called last: messages that other services send now must follow the note, and could not be rolled back with
           // the transaction that opened the conversation.
           deps.handedOver?.(from, key)
@@ -80,11 +80,11 @@ export class SessionManager {
     this.hiding = new HideSweep({
       ...deps,
       stored: this.stored,
-      loaded: (key) => this.loaded.present(key),
+      loaded: (key) => this.loaded.peek(key),
       views: (keys) => this.lists.views(keys),
     })
-    noteFullDisk(deps.writes, () => this.sessions, deps.log)
-    this.zun = this.loaded.keep(new Session(sessionKeyOf('zun', deps.pcId), 'zun', deps.zunDir, sessionDeps))
+    reportFullDisk(deps.writes, () => this.sessions, deps.log)
+    this.zun = this.loaded.add(new Session(sessionKeyOf('zun', deps.pcId), 'zun', deps.zunDir, sessionDeps))
   }
 
   /** Every loaded conversation. */
@@ -97,7 +97,7 @@ export class SessionManager {
   }
 
   hasTurn(key: string): boolean {
-    return this.loaded.present(key)?.busy === true
+    return this.loaded.peek(key)?.busy === true
   }
 
   /** The folders of all conversations that are not archived. */
@@ -122,7 +122,7 @@ export class SessionManager {
   }
 
   create(projectId: string, { provider = 'claude' }: { provider?: ProviderId } = {}): Session {
-    return this.show(this.store(projectId, provider))
+    return this.showStored(this.store(projectId, provider))
   }
 
   room(roomId: string, folder?: string | null): Session {
@@ -135,7 +135,7 @@ export class SessionManager {
 
   /** The threads that work for this conversation. */
   threads(key: string): ThreadView[] {
-    return threadsOf(this.existing(key), (thread) => this.loaded.present(thread))
+    return threadsOf(this.existing(key), (thread) => this.loaded.peek(thread))
   }
 
   /** Sends the current views to the pages, without loading the conversations. */
@@ -215,14 +215,14 @@ export class SessionManager {
     this.hiding.start()
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
-    this.clear(() => this.stored.endHandoffTurns(now))
+    this.tryCleanUp(() => this.stored.endHandoffTurns(now))
     for (const key of this.stored.cutHandoffs()) this.get(key)?.cutHandoff()
     for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
     for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
-    for (const key of this.stored.holding()) {
+    for (const key of this.stored.withHeldMessages()) {
       const session = this.get(key)
       if (session) session.restoreHeld()
-      else this.clear(() => this.stored.dropHeld(key))
+      else this.tryCleanUp(() => this.stored.dropHeld(key))
     }
     const { approvals } = this.deps
     for (const id of approvals.late.ids) this.makeLateCall(approvals.get(id))
@@ -236,7 +236,7 @@ export class SessionManager {
   }
 
   /** Runs a clean-up. If it fails, as on a full disk, the next start repeats it. */
-  private clear(write: () => void): void {
+  private tryCleanUp(write: () => void): void {
     try {
       write()
     } catch (error) {
@@ -256,7 +256,7 @@ export class SessionManager {
   async stop(): Promise<void> {
     this.slots.stop()
     this.hiding.stop()
-    for (const session of this.sessions) session.keepOwnWork()
+    for (const session of this.sessions) session.storeOwnWork()
     const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
     // Removals must finish, or the conversations would come back at the next start. Removing a project starts the next
     // removal while this waits.
@@ -278,7 +278,7 @@ export class SessionManager {
   }
 
   /** Loads a conversation that has just been stored, and shows it in the pages. */
-  private show(key: string): Session {
+  private showStored(key: string): Session {
     const session = this.existing(key)
     session.log('session.create', { projectId: session.projectId })
     session.refreshView()

@@ -2,7 +2,7 @@ import type { ListedSession, ProviderId, TurnStatus } from '@pelmoria/contract'
 import type { Db } from '../../core'
 import { newModeColumns } from '../modes/mode-columns'
 import { FORGET_JOBS } from '../tables/job-rows'
-import { settledState } from '../views/threads'
+import { stateFromReport } from '../views/threads'
 
 interface NewProjectSession {
   key: string
@@ -143,7 +143,7 @@ export const storedSessions = (db: Db) => {
         lastTurnFailed: row.latestTurn === 'failed',
         handoff: row.next === null ? undefined : { state: 'done', to: row.next },
         threadOf:
-          row.coordinator === null ? undefined : { key: row.coordinator, state: settledState(row.report) },
+          row.coordinator === null ? undefined : { key: row.coordinator, state: stateFromReport(row.report) },
       })),
     lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
     /**
@@ -152,7 +152,7 @@ export const storedSessions = (db: Db) => {
      */
     cutShort: (since: number): string[] => cutShort.all({ since }),
     /** Conversations with held messages, the longest waiting first. */
-    holding: (): string[] => holding.all(),
+    withHeldMessages: (): string[] => holding.all(),
     dropHeld: (key: string): void => {
       dropHeld.run(key)
     },

@@ -46,7 +46,7 @@ export const sessionMethods = ({
   return {
     'session.list': async ({ projectId, only, limit, current }) => {
       if (typeof only === 'string') return { sessions: sessions.lists.one(projectId, only) }
-      if (Number.isInteger(limit)) return sessions.lists.drawn(projectId, { limit, current })
+      if (Number.isInteger(limit)) return sessions.lists.shownRows(projectId, { limit, current })
       return { sessions: await sessions.lists.all(projectId) }
     },
     'session.create': ({ projectId }) => ({

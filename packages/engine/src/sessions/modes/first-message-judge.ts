@@ -9,7 +9,7 @@ import { settleCode } from './code-mode'
 const JUDGE_MS = 5000
 
 /** Has the person's first message judged for code mode, and then calls `start` to start the agent. */
-export const judgeFirst = (session: SessionState, msgId: string, start: () => void): void => {
+export const judgeFirstMessage = (session: SessionState, msgId: string, start: () => void): void => {
   const { key, cwd, deps } = session
   const { clock, tables } = deps
   pickStartAccount(session)

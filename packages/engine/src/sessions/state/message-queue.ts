@@ -123,7 +123,7 @@ export class MessageQueue {
    * The text of an ended turn, with the repeated messages but without the note around them. They then no longer count
    * as unheard.
    */
-  takeUnheard(text: string): string {
+  unwrapUnheard(text: string): string {
     const words = this.unheard?.text ?? ''
     const note = unanswered(words)
     if (!text.includes(note)) return text

@@ -31,7 +31,7 @@ export class PlannedJobs {
     return origins.length > 0 ? origins.reduce(stricter) : undefined
   }
 
-  plan(prompt: string, { origin, once }: Job): void {
+  add(prompt: string, { origin, once }: Job): void {
     const jobs = this.read()
     const id = sha256(prompt)
     const same = jobs.get(id)
@@ -44,7 +44,7 @@ export class PlannedJobs {
   }
 
   /** The origin of the job that wakes the agent now. Claude rewords some prompts; an unknown prompt may be any job. */
-  wake(prompt: string): TurnOrigin | undefined {
+  originOfWake(prompt: string): TurnOrigin | undefined {
     const id = sha256(prompt)
     const job = this.read().get(id)
     if (!job) return this.origin

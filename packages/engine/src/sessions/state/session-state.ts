@@ -238,7 +238,7 @@ export abstract class SessionState {
    * Whether a message can begin a turn now. It can also while the agent, after its answer, only waits for background
    * sub-agents, which may take hours.
    */
-  get takesTurn(): boolean {
+  get canBeginTurn(): boolean {
     const waitsForOthers = this.hasChild && this.childState.background.length > 0
     return !this.turn && (this.phase === 'idle' || waitsForOthers)
   }
@@ -308,7 +308,7 @@ export abstract class SessionState {
    * Whether the agent has made no progress for half an hour: it waits for the person, or hangs in a turn that nobody
    * watches.
    */
-  get standsStill(): boolean {
+  get isStalled(): boolean {
     if (!this.quiet) return false
     if (this.cards.length > 0) return true
     const { turn, childState } = this
@@ -317,7 +317,7 @@ export abstract class SessionState {
   }
 
   hasWork(matches: (work: Pick<HeldMessage, 'tag' | 'network'>) => boolean): boolean {
-    return (this.turn !== null && !this.standsStill && matches(this.turn)) || this.heldTexts.some(matches)
+    return (this.turn !== null && !this.isStalled && matches(this.turn)) || this.heldTexts.some(matches)
   }
 
   hasTag(tag: string): boolean {

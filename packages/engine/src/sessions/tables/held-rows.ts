@@ -10,7 +10,7 @@ interface HeldRow {
   keepUntil: number | null
 }
 
-interface KeptMessage {
+interface StoredMessage {
   msgId: string
   text: string
   /** The person's tags. */
@@ -36,14 +36,14 @@ export const heldRows = (db: Statements) => {
   )
 
   return {
-    keep(sessionKey: string, { tags, network, ...message }: KeptMessage): void {
+    add(sessionKey: string, { tags, network, ...message }: StoredMessage): void {
       const projects = tags.length > 0 ? JSON.stringify(tags) : null
       insert.run({ ...message, sessionKey, projects, origin: originName(network) })
     },
     remove(msgId: string): void {
       remove.run(msgId)
     },
-    all(sessionKey: string): KeptMessage[] {
+    all(sessionKey: string): StoredMessage[] {
       return all.all(sessionKey).map(({ projects, origin, ...message }) => ({
         ...message,
         tags: projects === null ? [] : JSON.parse(projects),

@@ -28,7 +28,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   const tag = sharedTag([...cut.slice(0, 1), ...launched].map((work) => work.tag))
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
-  const earlier = providerSessionId === null ? whatItWasAbout(session) : null
+  const earlier = providerSessionId === null ? summaryForNewAgent(session) : null
   const leftChecks = session.providerId === 'claude' && !earlier ? LEFT_CHECKS_NOTE : ''
   // The new turn is stored before the cut ones are ended, so that a kill in between loses nothing.
   send(session, RESUME_PROMPT, {
@@ -44,7 +44,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 }
 
 /** Stores the agent's current or scheduled work outside turns as a running turn, so that the next start resumes it. */
-export const keepOwnWork = (session: SessionState): void => {
+export const storeOwnWork = (session: SessionState): void => {
   const { key, turn, childState, lastTag, origin, deps } = session
   if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
   const planned = session.plansToWake ? session.historyState.jobs.origin : undefined
@@ -53,7 +53,7 @@ export const keepOwnWork = (session: SessionState): void => {
 }
 
 /** A summary for an agent without a record of the conversation. */
-const whatItWasAbout = (session: SessionState) => {
+const summaryForNewAgent = (session: SessionState) => {
   const question = latestQuestion(session)
   const answer = session.deps.tables.messages.latestAnswer(session.key) ?? ''
   return question && { text: summaryFor(question.text, answer), images: question.images }

@@ -17,7 +17,7 @@ export const keepHeld = (
   const isOwn = network === false && tag === null && !sticky
   if (resume) deps.tables.turns.begin(key, { id: msgId, tag, network }, deps.clock.now())
   else if (isOwn || keepUntil !== undefined) {
-    deps.tables.held.keep(key, {
+    deps.tables.held.add(key, {
       msgId,
       text,
       tags: queue.tagsOf(msgId),
@@ -40,7 +40,7 @@ export const unqueue = (session: SessionState, msgId: string, move = true): void
 }
 
 /** Puts a message back into the queue, since the agent will not read it in the running turn. */
-export const holdAgain = (session: SessionState, sentId: string): void => {
+export const returnToQueue = (session: SessionState, sentId: string): void => {
   const { queue } = session
   const steered = queue.takeSteered(sentId)
   if (!steered) return

@@ -7,7 +7,7 @@ import { endJudging } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
-import { forgetHeld, holdAgain } from './held-messages'
+import { forgetHeld, returnToQueue } from './held-messages'
 import { stopChild } from './stop-child'
 import { finish } from './turns'
 
@@ -33,7 +33,7 @@ export const interrupt = async (
   const stop = () => (taken.length > 0 ? answerOf(deps.clock, stopChild(session)) : stopChild(session))
   if (turn) {
     turn.interrupted = true
-    guarded(session, 'interrupt', () => noteStopped(session, turn))
+    guarded(session, 'interrupt', () => storeStop(session, turn))
     session.log('turn.interrupt', {})
     guarded(session, 'interrupt', () => check.closeApprovals())
     if ((session.limitWait || session.judging) && !removing) {
@@ -51,7 +51,7 @@ export const interrupt = async (
 }
 
 /** Stores the stop at once, so that the turn is not resumed if the application ends before the agent has stopped. */
-const noteStopped = (session: SessionState, { id, tag }: TurnRecord): void => {
+const storeStop = (session: SessionState, { id, tag }: TurnRecord): void => {
   const { tables, clock } = session.deps
   tables.atomically(() => {
     tables.held.remove(id)
@@ -68,7 +68,7 @@ const withdrawUnread = async (session: SessionState): Promise<void> => {
   await Promise.all(
     latestFirst.map(async ([id, message]) => {
       if (!(await answerOf(deps.clock, child?.withdraw?.(id)))) return
-      holdAgain(session, id)
+      returnToQueue(session, id)
       // If the turn has ended meanwhile, the message had begun a turn of its own, which the withdrawal has just ended.
       // Hold it again.
       const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId

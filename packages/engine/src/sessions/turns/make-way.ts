@@ -2,19 +2,19 @@ import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { interrupt } from './interrupt'
 import { armQuiet } from './quiet-note'
-import { noteOnTurn } from './turn-end'
+import { postOnTurn } from './turn-end'
 
 /**
  * Called when other work waits for this conversation's turn or agent. An agent that waits for the person's answer
  * continues without it; one that hangs while nobody watches is stopped.
  */
 export const makeWay = (session: SessionState): void => {
-  if (!session.standsStill) return
+  if (!session.isStalled) return
   const asked = session.check.makeWay()
   session.log('turn.make-way', { asked })
   const { turn } = session
   if (asked) armQuiet(session) // The agent gets another half an hour to end its turn.
   if (asked || !turn) return
-  noteOnTurn(session, turn, SESSION_TEXTS.hung, { failed: true })
+  postOnTurn(session, turn, SESSION_TEXTS.hung, { failed: true })
   interrupt(session, false, false).catch(() => {}) // `stopChild` has logged it
 }

@@ -14,12 +14,12 @@ export const ownWorkTag = (session: SessionState): string | null => {
 }
 
 /** Tells the sender of the work what the person was told about it. */
-export const tellGiver = (
+export const reportToSender = (
   session: SessionState,
   tag: string | null,
   status: EndedTurnStatus,
   { id: turnId, text: answer }: ChatMessage,
 ): void => {
   const end = { tag, status, answer, turnId, network: session.origin }
-  guarded(session, 'told-later', () => session.deps.toldLater?.(session.conversation, end))
+  guarded(session, 'told-later', () => session.deps.backgroundReported?.(session.conversation, end))
 }

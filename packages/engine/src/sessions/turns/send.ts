@@ -1,6 +1,6 @@
 import { isUnattended, stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
-import { noteMessageDuringHandoff } from '../handoff/owed-start'
+import { handleMessageDuringHandoff } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
@@ -21,10 +21,10 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options
   if (session.closed) throw new Error(SESSION_TEXTS.notFound)
   const about = { tag, network: originOf(options), resume: options.resume === true }
-  noteMessageDuringHandoff(session, about)
+  handleMessageDuringHandoff(session, about)
 
   const steered = options.now ? steerable(session) : null
-  const waits = !session.takesTurn || session.waitingSlot
+  const waits = !session.canBeginTurn || session.waitingSlot
   const attached = storeAttached(session, options)
   const message = newMessage(session, 'user', text, withAttached(meta, attached))
   const held: HeldMessage = {

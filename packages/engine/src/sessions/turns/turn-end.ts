@@ -28,7 +28,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   if (last) showMessage(session, last)
   addNamedFiles(session, turn)
 
-  noteUnheard(session, turn, status, answer)
+  storeUnheard(session, turn, status, answer)
   session.turn = null
   session.tool = null
   session.historyState.setLastTurnFailed(status === 'failed')
@@ -38,7 +38,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   void readCodeMode(session)
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
   const said = status === 'failed' && answer === null ? deps.tables.messages.latest(key, 1)[0] : undefined
-  tellTurnEnd(session, {
+  notifyTurnEnd(session, {
     tag: turn.tag,
     status,
     answer,
@@ -46,14 +46,14 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
     turnId: turn.id,
     network: turn.network,
   })
-  goOnWithSteered(session, status)
+  openTurnForLateMessages(session, status)
 }
 
 /**
  * After a failed or stopped turn, stores what the agent does not know of it. The person sees it in the transcript and
  * expects the agent to know it.
  */
-const noteUnheard = (
+const storeUnheard = (
   { providerId, queue }: SessionState,
   turn: TurnRecord,
   status: EndedTurnStatus,
@@ -64,7 +64,7 @@ const noteUnheard = (
   const hasRead = !refused && (startedBy !== null || answer !== null)
   // Gemini drops a message from its record unless it has answered it completely.
   const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
-  const words = queue.takeUnheard(userText)
+  const words = queue.unwrapUnheard(userText)
   if (!isKnown) queue.unheard = { text: answer ? `${words}\nAI: ${answer}` : words, images }
 }
 
@@ -99,7 +99,7 @@ export const postPartialAnswer = (session: SessionState, turn: TurnRecord): void
 }
 
 /** Posts a system message about the turn, after the agent's text so far. */
-export const noteOnTurn = (
+export const postOnTurn = (
   session: SessionState,
   turn: TurnRecord,
   note: string,
@@ -116,19 +116,19 @@ export const endWithNote = (
   note: string,
   meta?: MessageMeta,
 ): void => {
-  noteOnTurn(session, turn, note, withOutcome(meta, status))
+  postOnTurn(session, turn, note, withOutcome(meta, status))
   endTurn(session, status)
 }
 
 /** Guards each listener, so that one that throws does not stop the others. */
-const tellTurnEnd = (session: SessionState, end: TurnEnd): void => {
+const notifyTurnEnd = (session: SessionState, end: TurnEnd): void => {
   for (const listener of [...session.turnEndListeners]) guarded(session, 'turn-end', () => listener(end))
   guarded(session, 'turn-end', () => session.handoffTurnEnded(end))
   guarded(session, 'turn-end', () => session.deps.turnEnded?.(session.conversation, end))
 }
 
 /** Opens a turn for messages that were added too late to the one that has ended. The agent already has their text. */
-const goOnWithSteered = (session: SessionState, status: EndedTurnStatus): void => {
+const openTurnForLateMessages = (session: SessionState, status: EndedTurnStatus): void => {
   const { queue } = session
   const [next] = queue.steeredMsgs
   if (!next || session.turn) return

@@ -163,11 +163,11 @@ test('without a free slot a message keeps its place at the front until it may st
   const { session, agents, agent, settle } = openSession({ mayStart: () => free })
   session.send('하나')
   session.send('둘')
-  session.wake()
+  session.retryWaiting()
   expect(agents).toHaveLength(0)
   expect(session.waiting).toBe(true)
   free = true
-  session.wake()
+  session.retryWaiting()
   takeUp(agent())
   agent().answer('1')
   await settle()

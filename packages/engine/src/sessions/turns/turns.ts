@@ -8,7 +8,7 @@ import { allLimitedWait, pickStartAccount, setAccount } from '../child/start-log
 import { guarded } from '../guarded'
 import { seedFor } from '../handoff/seed'
 import { needsJudge } from '../modes/code-mode'
-import { judgeFirst } from '../modes/first-message-judge'
+import { judgeFirstMessage } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS, unanswered } from '../texts'
@@ -58,10 +58,10 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   if (session.child && (moved || toolsChanged)) {
     session.log('child.restart-tools', { tools: session.appToolsNow() })
     setPhase(session, 'starting')
-    void replaceChild(session, turn, () => handOver(session, turn))
+    void replaceChild(session, turn, () => sendTurn(session, turn))
   } else if (judge) {
-    startAgent(session, () => judgeFirst(session, turn.id, () => startJudged(session, turn)))
-  } else startAgent(session, () => handOver(session, turn))
+    startAgent(session, () => judgeFirstMessage(session, turn.id, () => startJudged(session, turn)))
+  } else startAgent(session, () => sendTurn(session, turn))
 }
 
 /** The message as the agent gets it: after a note and the person's earlier messages that the agent does not know. */
@@ -77,7 +77,7 @@ const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string
 }
 
 const startJudged = (session: SessionState, turn: TurnRecord): void => {
-  startAgent(session, () => handOver(session, turn))
+  startAgent(session, () => sendTurn(session, turn))
   if (!session.child) session.deps.onIdle()
 }
 
@@ -109,14 +109,14 @@ export const startAgent = (session: SessionState, start: () => void): void => {
 }
 
 /** Gives the turn to a new child, since the last one has ended without reading its message. */
-export const startAnew = (session: SessionState, turn: TurnRecord): void => {
+export const restartTurn = (session: SessionState, turn: TurnRecord): void => {
   turn.leftOverFrom = null
   turn.steered = false
   session.queue.holdSteered()
-  startAgent(session, () => handOver(session, turn))
+  startAgent(session, () => sendTurn(session, turn))
 }
 
-const handOver = (session: SessionState, turn: TurnRecord): void => {
+const sendTurn = (session: SessionState, turn: TurnRecord): void => {
   if (!session.child) {
     pickStartAccount(session)
     spawn(session)
@@ -145,7 +145,7 @@ export const finish = (session: SessionState, status: EndedTurnStatus): void => 
 
 /** Begins a turn with the first held message if no turn runs. */
 export const drain = (session: SessionState): void => {
-  if (session.closed || !session.takesTurn) return
+  if (session.closed || !session.canBeginTurn) return
   const { phase } = session
   const next = session.queue.takeNext()
   if (!next) return

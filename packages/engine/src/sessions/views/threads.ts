@@ -66,8 +66,8 @@ const stateOf = (thread: Thread, session: SessionState): ThreadState => {
 
 /** The state of a thread without work. */
 const atRest = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState =>
-  removedAt === null ? settledState(threads.lastReport(id)?.status ?? null) : 'removed'
+  removedAt === null ? stateFromReport(threads.lastReport(id)?.status ?? null) : 'removed'
 
 /** The state of a thread without work for its coordinator, derived from its latest report. */
-export const settledState = (lastReport: string | null): ThreadState =>
+export const stateFromReport = (lastReport: string | null): ThreadState =>
   lastReport === null || lastReport === 'failed' ? 'failed' : 'done'
