@@ -8,7 +8,7 @@ import { geminiProgram } from '../../testing/gemini-program'
 import { tempFolder } from '../../testing/temp-db'
 import type { ToolDecision } from '../agents'
 import { startAcpChild } from '../agents/gemini/acp-child'
-import { keepAskingPolicy } from '../agents/gemini/asking-policy'
+import { writeAskingPolicy } from '../agents/gemini/asking-policy'
 import { FreshSessions } from '../agents/gemini/fresh-sessions'
 import { acpSpawnEnv } from '../agents/gemini/program'
 import { systemClock } from '../core'
@@ -74,7 +74,7 @@ test('the real gemini program gives up a call that waits too long, and goes on w
     {
       ...{ launch, stepMs: 60_000, clock: systemClock, start: spawn },
       env: { ...acpSpawnEnv(launch, model.geminiEnv(cwd)), GEMINI_CLI_TRUST_WORKSPACE: 'true' },
-      policy: keepAskingPolicy(cwd),
+      policy: writeAskingPolicy(cwd),
       fresh: new FreshSessions(),
     },
   )

@@ -2,9 +2,9 @@ import { type Fields, fields } from '@pelmoria/contract'
 import { Channel } from '../channel'
 import { loginEnvironment } from './child-options'
 import { resolveClaudePath } from './claude-path'
-import { heldBack } from './held-back'
 import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'
 import { ClaudeProgram } from './program'
+import { restrictFolder } from './restrict-folder'
 
 /** Starts a short-lived agent without a message, only to log in to a tool server. */
 export const startMcpAuthChild = (
@@ -22,7 +22,7 @@ export const startMcpAuthChild = (
   }
   const conversation = (deps.query ?? startQuery)({
     prompt: input,
-    options: heldBack(options, deps.claudeVersion, deps.emptyFolder),
+    options: restrictFolder(options, deps.claudeVersion, deps.emptyFolder),
   })
   return {
     async status(): Promise<{ name: string; status: string }[]> {

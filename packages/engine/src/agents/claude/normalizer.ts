@@ -11,7 +11,7 @@ const GONE = /^No conversation found with session ID: \S+$/
  * The program sends this prompt to the agent when an answer exceeds the output limit. The next message continues the
  * text exactly where it was cut.
  */
-const GOES_ON = /^Output token limit hit\. Resume directly/
+const CONTINUES = /^Output token limit hit\. Resume directly/
 
 /** Converts the messages of one Claude child into agent events. Unknown messages give no events. */
 export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
@@ -19,8 +19,8 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const begun = new Set<string>()
   /** Whether the agent is working on a wake-up that it had scheduled. */
   let planned = false
-  /** An error of the running turn that concerns the login; reset by its result. */
-  let trouble: { error?: string; resetsAt?: number | null } = {}
+  /** The latest error of the running turn, and when a reached limit is reset. Cleared with the turn's result. */
+  let turnError: { error?: string; resetsAt?: number | null } = {}
   /**
    * The text of the agent's latest message. `earlier` is the part before an output limit, which is missing in the
    * program's result.
@@ -28,7 +28,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   let said = ''
   let saidIn: unknown
   let earlier = ''
-  const forgetWords = () => {
+  const resetText = () => {
     said = earlier = ''
   }
 
@@ -49,16 +49,19 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const rateLimit = (message: Fields): AgentEvent[] => {
     const info = fields(message.rate_limit_info)
     const resetsAt = seconds(info.resetsAt)
-    if (info.status === 'rejected') trouble = { error: trouble.error ?? 'rate_limit', resetsAt }
+    if (info.status === 'rejected') turnError = { error: turnError.error ?? 'rate_limit', resetsAt }
     return [{ kind: 'rate-limit', status: text(info.status) ?? '', resetsAt }]
   }
 
   const assistant = (message: Fields): AgentEvent[] => {
-    calls.note(message)
+    calls.record(message)
     if (message.parent_tool_use_id) return []
     const error = text(message.error)
     if (error) {
-      trouble = { error, resetsAt: seconds(fields(message.quotaLimits).resetsAt) ?? trouble.resetsAt }
+      turnError = {
+        error,
+        resetsAt: seconds(fields(message.quotaLimits).resetsAt) ?? turnError.resetsAt,
+      }
     }
     const { id, content, usage } = fields(message.message)
     if (!Array.isArray(content)) return []
@@ -67,7 +70,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
       ...(tokens ? [{ kind: 'context', tokens } as const] : []),
       ...records(content).flatMap((block): AgentEvent[] => {
         if (block.type === 'tool_use') {
-          forgetWords()
+          resetText()
           const tool = { name: text(block.name) ?? '', input: block.input }
           return [{ kind: 'activity', tool }]
         }
@@ -84,21 +87,21 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const user = (message: Fields): AgentEvent[] => {
     const [block] = records(fields(message.message).content)
     const own = message.isSynthetic === true && !message.parent_tool_use_id
-    if (own && GOES_ON.test(text(block?.text) ?? '')) earlier = said
+    if (own && CONTINUES.test(text(block?.text) ?? '')) earlier = said
     return calls.events(message)
   }
 
   const result = (message: Fields): AgentEvent[] => {
     const answer = text(message.result) ?? ''
     const clean = message.subtype === 'success' && message.is_error !== true
-    const code = text(message.error) ?? (clean ? undefined : trouble.error)
+    const code = text(message.error) ?? (clean ? undefined : turnError.error)
     const notOfLogin = isBlocked(answer) || (code === 'rate_limit' && isNoUsageLimit(answer))
     const error = !clean && notOfLogin ? 'other' : accountError(code, answer)
     const command = text(message.local_command)
-    const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? trouble.resetsAt ?? null) : null
+    const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? turnError.resetsAt ?? null) : null
     const whole = earlier + answer
-    trouble = {}
-    forgetWords()
+    turnError = {}
+    resetText()
     return [
       {
         kind: 'result',

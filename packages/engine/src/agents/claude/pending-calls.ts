@@ -51,7 +51,7 @@ export class CallResults {
   private latest: unknown
 
   /** Records the tool calls of an assistant message. */
-  note(message: Fields): void {
+  record(message: Fields): void {
     const sub = Boolean(message.parent_tool_use_id)
     const { id: messageId } = fields(message.message)
     // A new message means that all earlier calls are over, even if their results never came.

@@ -25,10 +25,10 @@ export class ProgramNotes {
   }
 
   /** Records a new program until `gone` resolves. */
-  keep(pid: number, gone: Promise<void>): void {
+  record(pid: number, gone: Promise<void>): void {
     this.left.delete(pid) // the system has reused the id
     try {
-      writeFileSync(this.note(pid), '')
+      writeFileSync(this.fileOf(pid), '')
     } catch {
       return // For example on a full disk. The program runs without a note.
     }
@@ -38,7 +38,7 @@ export class ProgramNotes {
   /** Starts a program and records it. */
   readonly start: Start = (...program) => {
     const child = spawn(...program)
-    if (child.pid) this.keep(child.pid, new Promise((resolve) => child.once('exit', () => resolve())))
+    if (child.pid) this.record(child.pid, new Promise((resolve) => child.once('exit', () => resolve())))
     return child
   }
 
@@ -46,17 +46,17 @@ export class ProgramNotes {
   async endLeft(): Promise<void> {
     await Promise.all(
       [...this.left].map(async (pid) => {
-        await endProgram(pid, statSync(this.note(pid)).mtimeMs)
+        await endProgram(pid, statSync(this.fileOf(pid)).mtimeMs)
         this.remove(pid)
       }),
     )
   }
 
   private remove(pid: number): void {
-    rmSync(this.note(pid), { force: true })
+    rmSync(this.fileOf(pid), { force: true })
   }
 
-  private note(pid: number): string {
+  private fileOf(pid: number): string {
     return path.join(this.folder, String(pid))
   }
 }

@@ -22,7 +22,7 @@ export class ClaudeProgram {
       stdio: ['pipe', 'pipe', 'ignore'],
     }) as Program
     this.gone = ended(child)
-    if (child.pid) this.notes?.keep(child.pid, this.gone)
+    if (child.pid) this.notes?.record(child.pid, this.gone)
     if (process.platform === 'win32') {
       // On Windows the program's commands would survive a plain kill.
       child.kill = () => {

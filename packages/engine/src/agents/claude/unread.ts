@@ -28,7 +28,7 @@ export async function* unread(
     const { uuid: id } = message
     if (!read) {
       // Read at the first message, not earlier: the previous program may still be writing the record.
-      const latest = await latestPart(options)
+      const latest = await readEnd(options)
       read = latest.read
       if (latest.planning) await plan().catch(() => {}) // if this fails, the conversation continues in normal mode
     }
@@ -41,7 +41,7 @@ export async function* unread(
  * Reads message ids and plan mode from the end of the record. Skips "queue-operation" lines, since they also name
  * messages that were never read.
  */
-const latestPart = async (options: AgentChildOptions): Promise<{ read: Set<string>; planning: boolean }> => {
+const readEnd = async (options: AgentChildOptions): Promise<{ read: Set<string>; planning: boolean }> => {
   const { CLAUDE_CONFIG_DIR: configDir } = childEnvironment(options, process.env)
   const file =
     options.resume && (await openTranscript(configDir || join(homedir(), '.claude'), options.resume))

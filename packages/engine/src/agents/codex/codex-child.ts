@@ -107,7 +107,7 @@ class CodexChild implements AgentHandle {
     const { cwd, gateway, canUseTool } = options
     const { launch, gate, start, stepMs = STEP_MS } = deps
     const env = { ...deps.env, ...(gateway && { [MCP_TOKEN_ENV]: gateway.token }) }
-    const onEdited = () => this.note(CODEX_COPY.edited)
+    const onEdited = () => this.showNote(CODEX_COPY.edited)
     this.cards = new ApprovalCards(canUseTool, onEdited)
     this.subagentCards = new ApprovalCards(canUseTool, onEdited)
     const args = [...launch.args, 'app-server', ...SETTINGS]
@@ -209,14 +209,14 @@ class CodexChild implements AgentHandle {
     if (method === 'turn/started') this.atWork.set(threadId, fields(turn).id)
     if (method === 'turn/completed') this.atWork.delete(threadId)
     const item = fields(changed)
-    if (item.type === 'commandExecution') this.noteCommand(method, String(item.id), threadId)
+    if (item.type === 'commandExecution') this.trackCommand(method, String(item.id), threadId)
     if (method === 'turn/completed' && this.isOwn(threadId)) {
       // After a stop these commands and sub-agents are about to end, so they are not reported.
       if (fields(turn).status !== 'interrupted' || this.turn?.question)
-        this.tellLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
-    } else if (method === 'turn/completed') this.tellEnded(String(threadId))
+        this.reportLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
+    } else if (method === 'turn/completed') this.removeLeftRunning(String(threadId))
     if (method === 'item/started' && this.turn && this.isOwn(threadId) && !BEFORE_WORK.includes(item.type))
-      this.turn.taken = true
+      this.turn.accepted = true
     if (method === 'item/started' && item.type === 'sleep' && this.isOwn(threadId)) this.onSleep()
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
@@ -243,22 +243,22 @@ class CodexChild implements AgentHandle {
     void this.codex.request('turn/interrupt', running).catch(() => {}) // the turn has continued by itself
   }
 
-  private noteCommand(method: string, id: string, threadId: unknown): void {
+  private trackCommand(method: string, id: string, threadId: unknown): void {
     if (method === 'item/started') this.commands.add(id, threadId)
     if (method !== 'item/completed') return
     this.commands.delete(id)
-    this.tellEnded(id)
+    this.removeLeftRunning(id)
   }
 
-  private tellEnded(id: string): void {
-    this.tellLeftRunning(this.leftRunning.filter((one) => one !== id))
+  private removeLeftRunning(id: string): void {
+    this.reportLeftRunning(this.leftRunning.filter((one) => one !== id))
   }
 
   /**
    * Reports what still runs, since the child must stay alive for it. Codex sends no event after the last of it has
    * ended, so "idle" is added here.
    */
-  private tellLeftRunning(ids: string[]): void {
+  private reportLeftRunning(ids: string[]): void {
     if (ids.join() === this.leftRunning.join()) return
     this.leftRunning = ids
     this.events.push({ kind: 'background', ids })
@@ -278,7 +278,7 @@ class CodexChild implements AgentHandle {
     this.events.push(shownAs(event, this.options.gateway?.servers ?? []))
   }
 
-  private note(text: string): void {
+  private showNote(text: string): void {
     this.events.push({ kind: 'activity', text })
   }
 
@@ -291,7 +291,7 @@ class CodexChild implements AgentHandle {
     // Codex is ended, so that the next message starts one that reads the login again.
     else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
     else if (this.turn?.id && (isRefused(errorInfo, message) || this.isTooLong(this.turn, errorInfo)))
-      this.turn.end(this.forgetTurn(this.turn.id).then((refused) => ({ ...result, ...refused, idle: true })))
+      this.turn.end(this.removeTurn(this.turn.id).then((refused) => ({ ...result, ...refused, idle: true })))
     else if (result.ok || !LIMIT_INFO.includes(errorInfo)) this.turn?.end({ ...result, idle: true })
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
   }
@@ -301,14 +301,14 @@ class CodexChild implements AgentHandle {
    * long.
    */
   private isTooLong(turn: CodexTurn, errorInfo: unknown): boolean {
-    return errorInfo === 'contextWindowExceeded' && turn.isLong && !turn.taken
+    return errorInfo === 'contextWindowExceeded' && turn.isLong && !turn.accepted
   }
 
   /**
    * Removes the turn from Codex's record. Otherwise Codex would send what the service refuses, such as a damaged
    * picture, again with every later message.
    */
-  private async forgetTurn(beforeTurnId: string): Promise<{ refused?: true }> {
+  private async removeTurn(beforeTurnId: string): Promise<{ refused?: true }> {
     const request = this.codex.request('thread/revert', { threadId: this.thread?.id, beforeTurnId })
     return bounded(request, { ms: this.stepMs }).then(
       () => ({ refused: true }),
@@ -326,7 +326,7 @@ class CodexChild implements AgentHandle {
   private async onRequest(method: string, params: unknown, requestId: unknown): Promise<object> {
     const { itemId, callId, threadId } = fields(params)
     const changesFiles = FILE_CHANGE_ASKS.includes(method)
-    if (changesFiles) this.changes.noteAsked(itemId ?? callId)
+    if (changesFiles) this.changes.markAsked(itemId ?? callId)
     const plan = codexApproval(
       method,
       params,
@@ -337,13 +337,13 @@ class CodexChild implements AgentHandle {
       case 'error':
         throw new RpcError(METHOD_NOT_FOUND, `pelmoria does not handle ${method}`)
       case 'decline':
-        this.note(plan.note)
+        this.showNote(plan.note)
         return DECLINED[method] ?? {}
       case 'ask': {
         const isCommand = this.commands.delete(String(itemId)) // a command counts as running only once it is allowed
         const allowed = !this.lost && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
         if (allowed && isCommand) this.commands.add(String(itemId), threadId)
-        if (allowed && changesFiles && itemId) this.changes.noteAllowed(itemId)
+        if (allowed && changesFiles && itemId) this.changes.markAllowed(itemId)
         return decisionAnswer(method, allowed)
       }
     }

@@ -76,14 +76,14 @@ export const codexEvents = (threadId: string): CodexEvents => {
       text(fields(error).message) ?? text(error) ?? '',
     )
     const answer = () =>
-      withPictures(joined([toldIn(messages), answerOf([...records(items), ...messages])]), pictures)
+      withPictures(joined([earlyText(messages), answerOf([...records(items), ...messages])]), pictures)
     const result = { ok, text: ok ? answer() : failure }
     return [{ kind: 'result', ...result, error: null, resetsAt: null, answers: [] }]
   }
 
   return {
     fileChangePaths: (itemId) => changes.get(itemId),
-    question: () => (messages.some(asks) ? toldIn(messages) : ''),
+    question: () => (messages.some(asks) ? earlyText(messages) : ''),
 
     onNotification(method, params) {
       const { threadId: from, item: itemField, turn, tokenUsage } = fields(params)
@@ -124,9 +124,10 @@ const joined = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
  * Messages that Codex sends to the person during the turn. The person only sees the answer, so they are put at its
  * beginning.
  */
-const isTold = ({ delivery, phase }: Fields): boolean => delivery === 'async' || phase === 'partial_answer'
+const isSentEarly = ({ delivery, phase }: Fields): boolean =>
+  delivery === 'async' || phase === 'partial_answer'
 
-const toldIn = (messages: Fields[]): string => joined(messages.filter(isTold).map((one) => one.text))
+const earlyText = (messages: Fields[]): string => joined(messages.filter(isSentEarly).map((one) => one.text))
 
 /**
  * Some models ask without a question mark, like "로그인해 주세요" (please log in). "기다려 주세요" (please wait) is no question:
@@ -139,7 +140,7 @@ const asks = ({ delivery, questions, text: told }: Fields): boolean =>
 
 /** The turn's final message. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {
-  const spoken = messages.filter((one) => one.type === 'agentMessage' && text(one.text) && !isTold(one))
+  const spoken = messages.filter((one) => one.type === 'agentMessage' && text(one.text) && !isSentEarly(one))
   const last = (isAnswer: (phase: unknown) => boolean) => spoken.findLast(({ phase }) => isAnswer(phase))
   return text((last((phase) => phase === 'final_answer') ?? last((phase) => !text(phase)))?.text) ?? ''
 }

@@ -58,7 +58,7 @@ export const resolveCodexWhy = (search: CodexSearch): LaunchOutcome => {
 const broken = new Set<string>()
 
 /** Skips this program from now on, as long as another one is found. */
-export const passOverCodex = (command: string): void => {
+export const skipCodex = (command: string): void => {
   broken.add(command)
 }
 

@@ -4,7 +4,7 @@ export class CodexTurn extends Turn {
   /** The turn's id in Codex, once it has accepted the turn. */
   id: string | undefined
   /** Whether the service has accepted the message, so that the agent works on it. */
-  taken = false
+  accepted = false
   /** Whether the turn is being stopped because a file change took too long. */
   stalled = false
   /** The agent's question, if the turn is being stopped because Codex waits for the answer. */

@@ -10,11 +10,11 @@ export class FileChangeWatch {
 
   constructor(private readonly onStall: () => void) {}
 
-  noteAsked(itemId: unknown): void {
+  markAsked(itemId: unknown): void {
     this.asked.add(itemId)
   }
 
-  noteAllowed(itemId: unknown): void {
+  markAllowed(itemId: unknown): void {
     clearTimeout(this.running.get(itemId))
     this.running.set(itemId, setTimeout(this.onStall, FILE_CHANGE_STALL_MS))
   }

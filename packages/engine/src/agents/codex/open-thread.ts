@@ -4,7 +4,7 @@ import type { AgentChildOptions } from '../agent'
 import { askFolderGate, type FolderGate, sandboxGate } from '../gates'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import { type StartFailure, StartRefused } from '../start-failure'
-import { askingServers, permissiveFolders, projectWords } from './project-rules'
+import { permissiveFolders, projectInstructions, serversWithoutApprovals } from './project-rules'
 import { CODEX_COPY } from './texts'
 import { versionGate } from './version-gate'
 
@@ -62,7 +62,10 @@ export const openThread = async (
   const { mcp_servers, developer_instructions } = fields(config)
   const permissive = await permissiveFolders(layers)
   const distrusted = permissive.length > 0 && [cwd, ...permissive]
-  const servers = { ...(distrusted && askingServers(layers)), ...toolServers(gateway, fields(mcp_servers)) }
+  const servers = {
+    ...(distrusted && serversWithoutApprovals(layers)),
+    ...toolServers(gateway, fields(mcp_servers)),
+  }
   const { thread, approvalPolicy, initialTurnsPage } = await step(resume ? 'thread/resume' : 'thread/start', {
     approvalPolicy: 'untrusted',
     sandbox: 'workspace-write',
@@ -73,7 +76,7 @@ export const openThread = async (
       }),
     },
     ...(distrusted && {
-      developerInstructions: [text(developer_instructions), await projectWords(cwd)]
+      developerInstructions: [text(developer_instructions), await projectInstructions(cwd)]
         .filter(Boolean)
         .join('\n\n'),
     }),

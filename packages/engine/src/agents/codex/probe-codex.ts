@@ -9,7 +9,7 @@ import { PROVIDER_COPY } from '../providers/texts'
 import { ProgramGone, startProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import { codexSpawnEnv } from './codex-env'
-import { passOverCodex } from './codex-launch'
+import { skipCodex } from './codex-launch'
 import { CLIENT_INFO } from './open-thread'
 import { CODEX_COPY } from './texts'
 import { codexVersion, versionGate } from './version-gate'
@@ -33,7 +33,7 @@ export const probeCodex = async (deps: CodexProbeDeps, stopped: AbortSignal): Pr
     return await probe(launch, deps, stopped)
   } catch (failure) {
     if (typeof launch === 'string' || !(failure instanceof ProgramGone)) throw failure
-    passOverCodex(launch.command)
+    skipCodex(launch.command)
     const other = deps.launch()
     if (typeof other === 'string' || other.command === launch.command) throw failure
     return probe(other, deps, stopped)

@@ -36,7 +36,7 @@ export const permissiveFolders = async (layers: unknown): Promise<string[]> => {
  * The tool servers of these settings, without their own permissions. Codex ignores them in an untrusted folder, so they
  * are passed explicitly.
  */
-export const askingServers = (layers: unknown): Fields =>
+export const serversWithoutApprovals = (layers: unknown): Fields =>
   Object.fromEntries(
     projectLayers(layers).flatMap(({ config }) =>
       Object.entries(fields(fields(config).mcp_servers)).map(([name, server]) => {
@@ -47,7 +47,7 @@ export const askingServers = (layers: unknown): Fields =>
   )
 
 /** The project's instructions for agents. Codex reads them itself, except in an untrusted folder. */
-export const projectWords = async (folder: string): Promise<string> => {
+export const projectInstructions = async (folder: string): Promise<string> => {
   const places = foldersUp(folder)
   const words: string[] = []
   for (const place of places.slice(0, places.indexOf(checkoutOf(folder) ?? folder) + 1).reverse()) {

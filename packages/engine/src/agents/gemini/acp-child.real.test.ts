@@ -10,7 +10,7 @@ import { stillGrows } from '../../../testing/still-grows'
 import { systemClock } from '../../core'
 import type { AgentHandle, ToolDecision } from '../agent'
 import { type AcpChildOptions, startAcpChild } from './acp-child'
-import { keepAskingPolicy } from './asking-policy'
+import { writeAskingPolicy } from './asking-policy'
 import { FreshSessions } from './fresh-sessions'
 import { acpSpawnEnv } from './program'
 
@@ -98,7 +98,7 @@ const start = async (options: Partial<AcpChildOptions> = {}): Promise<AgentHandl
     {
       launch,
       env: acpSpawnEnv(launch, model.geminiEnv(root)),
-      policy: keepAskingPolicy(root),
+      policy: writeAskingPolicy(root),
       stepMs: 60_000,
       clock: systemClock,
       fresh,

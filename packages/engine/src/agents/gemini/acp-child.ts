@@ -16,12 +16,12 @@ import { storedSessionId } from './agy-session'
 import { policyArgs } from './asking-policy'
 import { type AcpEvents, acpEvents } from './events'
 import { isKeyFailure } from './failure-text'
-import { clearingLeftLock } from './left-lock'
 import { ModelChoice } from './model-choice'
 import { type AcpSession, openSession, type SessionStart } from './open-session'
 import { acpPermission } from './permission-plan'
 import { acpArgs } from './program'
 import { skillsNote } from './skills-note'
+import { clearingStaleLock } from './stale-lock'
 import { startFailure } from './start-failure'
 import { ACP_COPY } from './texts'
 import { UnaskedWatch } from './unasked-watch'
@@ -114,7 +114,7 @@ class AcpChild implements AgentHandle {
     this.models = new ModelChoice(launch.kind, options, (method, params) =>
       bounded(this.agent.request(method, { sessionId: this.session?.id, ...params }), { ms: stepMs }),
     )
-    this.cards = new ApprovalCards(canUseTool, () => this.note(ACP_COPY.edited))
+    this.cards = new ApprovalCards(canUseTool, () => this.showNote(ACP_COPY.edited))
     this.watch = new UnaskedWatch(launch.kind, env, options)
     this.reports = acpEvents()
     this.opened = this.open()
@@ -175,18 +175,18 @@ class AcpChild implements AgentHandle {
       agent,
       stepMs,
       lastReport: () => this.lastReport,
-      note: (text) => this.note(text),
+      showNote: (text) => this.showNote(text),
       signal: this.opening.signal,
     }
     try {
       const [session, skills] = await Promise.all([
-        clearingLeftLock(deps.env, openSession(start)),
+        clearingStaleLock(deps.env, openSession(start)),
         kind === 'gemini' && !options.resume ? options.skills?.() : undefined,
       ])
       this.session = session
       this.introduction = skillsNote(skills)
       this.day = this.today()
-      this.models.begin(this.session.opened)
+      this.models.readSession(this.session.opened)
       this.events.push({ kind: 'init', providerSessionId: storedSessionId(kind, this.session.id) })
     } catch (error) {
       this.end(startFailure(error, start))
@@ -204,15 +204,15 @@ class AcpChild implements AgentHandle {
       const note = await this.models.apply()
       if (this.lost) return turn.end({ text: '' })
       if (this.deadline) return turn.end(STOPPED)
-      if (note) this.note(note)
+      if (note) this.showNote(note)
     } catch (error) {
       return this.fail((error as Error).message)
     }
-    if (turn.images.length > 0 && !session.takesImages) this.note(ACP_COPY.noImage)
+    if (turn.images.length > 0 && !session.takesImages) this.showNote(ACP_COPY.noImage)
     turn.prompting = true
     this.events.push({ kind: 'running' })
     const attached = this.deps.launch.kind === 'gemini' ? this.deps.attachedIn?.(turn.text) : []
-    const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.news())
+    const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.notesForAgent())
     await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
       (answer) => this.finish(turn, answer),
       (error) => (error instanceof ProgramGone ? turn.end(null) : this.finish(turn, { error })),
@@ -220,7 +220,7 @@ class AcpChild implements AgentHandle {
   }
 
   /** Notes for the agent to put before the next message. */
-  private news(): string {
+  private notesForAgent(): string {
     const day = this.today()
     const changed = day !== this.day
     this.day = day
@@ -252,8 +252,8 @@ class AcpChild implements AgentHandle {
     const { session, turn, watch } = this
     if (this.lost || !session || sessionId !== session.id) return
     if (!turn?.prompting) {
-      if (!watch.actsAlone(fields(update))) return
-      this.note(ACP_COPY.outOfTurn)
+      if (!watch.actsOutsideTurn(fields(update))) return
+      this.showNote(ACP_COPY.outOfTurn)
       this.end()
       return
     }
@@ -275,7 +275,7 @@ class AcpChild implements AgentHandle {
       throw new RpcError(METHOD_NOT_FOUND, `pelmoria does not handle ${method}`)
     }
     const { sessionId, toolCall } = fields(params)
-    this.watch.noteAsked(fields(toolCall).toolCallId)
+    this.watch.markAsked(fields(toolCall).toolCallId)
     const { turn } = this
     const isWaiting = () => turn?.prompting && this.turn === turn && !this.lost && !this.deadline
     if (!isWaiting() || sessionId !== this.session?.id) return CANCELLED
@@ -293,7 +293,7 @@ class AcpChild implements AgentHandle {
     return this.options.gateway?.servers.map(({ name }) => name) ?? []
   }
 
-  private note(text: string): void {
+  private showNote(text: string): void {
     this.events.push({ kind: 'activity', text })
   }
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
-import { keepAskingPolicy } from './asking-policy'
+import { writeAskingPolicy } from './asking-policy'
 
 test.each([
   ['strings /proc/7/environ', true],
@@ -15,7 +15,7 @@ test.each([
   ['grep -rn "a b" src/main.ts', false],
   ['git status', false],
 ])('Gemini has the app decide about a look out of its folder: %s %s', (command, asks) => {
-  const policy = readFileSync(keepAskingPolicy(tempFolder()), 'utf8')
+  const policy = readFileSync(writeAskingPolicy(tempFolder()), 'utf8')
   const [, pattern = ''] = /toolName = \["run_shell_command"\]\nargsPattern = (".*")/.exec(policy) ?? []
   const call = JSON.stringify({ command, description: 'Look' })
   expect(new RegExp(JSON.parse(pattern)).test(call)).toBe(asks)

@@ -62,7 +62,7 @@ const POLICY = [
 ].join('\n')
 
 /** Writes the policy to the data folder if it is missing or outdated. Returns its path. */
-export const keepAskingPolicy = (dataDir: string): string => {
+export const writeAskingPolicy = (dataDir: string): string => {
   const file = join(dataDir, 'gemini-policy.toml')
   if (!existsSync(file) || readFileSync(file, 'utf8') !== POLICY) writeFileSync(file, POLICY)
   return file

@@ -14,7 +14,7 @@ export class FreshSessions {
   }
 
   /** How many milliseconds to wait before the session can be resumed. */
-  rest(id: string, now: number): number {
+  waitMs(id: string, now: number): number {
     return this.minutes.get(id) === minuteOf(now) ? MINUTE_MS - (now % MINUTE_MS) + 1000 : 0
   }
 }

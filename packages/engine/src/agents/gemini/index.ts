@@ -2,7 +2,7 @@
 // 0.61 and 0.72, but not `agy`.
 
 export { type AcpChildDeps, startAcpChild } from './acp-child'
-export { keepAskingPolicy } from './asking-policy'
+export { writeAskingPolicy } from './asking-policy'
 export { chooseGeminiLaunch } from './choose-launch'
 export { geminiTrusts } from './folder-trust'
 export { FreshSessions } from './fresh-sessions'

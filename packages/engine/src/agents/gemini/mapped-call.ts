@@ -73,7 +73,7 @@ export const callOf = (call: Fields): ToolCall | null => {
 const PLAIN_COMMAND = /^[\p{L}\p{N}_ ./:=,-]*$/u
 
 /** On Windows the program runs commands in PowerShell. */
-const inItsShell = (call: ToolCall, platform: NodeJS.Platform): ToolCall =>
+const asPowerShell = (call: ToolCall, platform: NodeJS.Platform): ToolCall =>
   platform === 'win32' && call.tool === 'Bash' && !PLAIN_COMMAND.test(text(call.input.command) ?? '')
     ? { ...call, tool: 'PowerShell' }
     : call
@@ -85,16 +85,18 @@ export const acpCall = (call: Fields, folder: string, platform = process.platfor
     const input = { kind: text(call.kind) ?? '', title: text(call.title) ?? '' }
     return { tool: 'AcpTool', input, alwaysAsk: true }
   }
-  const mapped = inItsShell(named, platform)
+  const mapped = asPowerShell(named, platform)
   const chosen = call.kind === 'execute' && chosenFolder(call)
   if (chosen) {
     const cwd = pathRules(platform).resolve(folder, chosen.replace(/\] \(.*/s, '')) // a description may follow
     return { ...mapped, input: { ...mapped.input, cwd }, alwaysAsk: true }
   }
   const unclear =
-    call.kind === 'execute' ? !(runsIn(folder, call, platform) && commandOf(call).whole) : posesAsOurs(call)
+    call.kind === 'execute'
+      ? !(runsIn(folder, call, platform) && commandOf(call).whole)
+      : imitatesOurServer(call)
   return unclear ? { ...mapped, alwaysAsk: true } : mapped
 }
 
 /** Whether the server's name imitates one of the application's. Ours have other names in this conversation. */
-const posesAsOurs = (call: Fields): boolean => /^pelmoria/i.test(mcpOf(call)?.server ?? '')
+const imitatesOurServer = (call: Fields): boolean => /^pelmoria/i.test(mcpOf(call)?.server ?? '')

@@ -22,7 +22,7 @@ export class ModelChoice {
   }
 
   /** Reads the models from the response that opened the session. */
-  begin({ configOptions, models }: Fields): void {
+  readSession({ configOptions, models }: Fields): void {
     if (this.kind === 'agy') this.readOptions(configOptions)
     else this.current = text(fields(models).currentModelId) ?? null
     this.first = this.current

@@ -12,7 +12,7 @@ import { isAgySession, ownSessionId } from './agy-session'
 import { geminiAutoAllow } from './auto-allow'
 import { configDefault } from './config-options'
 import type { FreshSessions } from './fresh-sessions'
-import { ACP_CLIENT, acpGatewayServers, loginWanted, SIGNED_OUT } from './program'
+import { ACP_CLIENT, acpGatewayServers, rejectOnLoginRequest, SIGNED_OUT } from './program'
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
 
@@ -39,7 +39,7 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
   fresh: FreshSessions
   /** When the agent last sent a report. */
   lastReport(): number
-  note(text: string): void
+  showNote(text: string): void
   signal: AbortSignal
 }
 
@@ -64,7 +64,7 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
 
   const { agentCapabilities, agentInfo } = await Promise.race([
     step(start, 'initialize', ACP_CLIENT),
-    loginWanted(start.agent),
+    rejectOnLoginRequest(start.agent),
   ])
   const refusal =
     (isGemini && geminiVersionGate(agentInfo)) ||
@@ -95,10 +95,10 @@ const step = async (
 const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
 
 const reopen = async (start: SessionStart, sessionId: string, reopensWell: boolean): Promise<Fields> => {
-  const { kind, env, cwd, clock, fresh, note } = start
-  const rest = reopensWell ? 0 : fresh.rest(sessionId, clock.now())
+  const { kind, env, cwd, clock, fresh, showNote } = start
+  const rest = reopensWell ? 0 : fresh.waitMs(sessionId, clock.now())
   if (rest > 0) {
-    note(ACP_COPY.reopening)
+    showNote(ACP_COPY.reopening)
     await pause(start, rest)
   }
   const load = () => step(start, 'session/load', { sessionId, ...place(start) })
@@ -108,7 +108,7 @@ const reopen = async (start: SessionStart, sessionId: string, reopensWell: boole
     await step(start, 'authenticate', { methodId: 'gemini-api-key' })
     return load()
   })
-  if (!reopensWell) await replayed(start)
+  if (!reopensWell) await waitForReplay(start)
   return opened
 }
 
@@ -117,7 +117,7 @@ export const isSignedOut = (error: unknown): boolean =>
   error instanceof RpcError && error.code === SIGNED_OUT && !(error instanceof ProgramGone)
 
 /** Waits until a resumed session has sent its history, which must not count as part of the next turn. */
-const replayed = async (start: SessionStart): Promise<void> => {
+const waitForReplay = async (start: SessionStart): Promise<void> => {
   const { clock, lastReport } = start
   const opened = clock.now()
   for (;;) {

@@ -55,7 +55,7 @@ export const acpSpawnEnv = (
       // The commands run in a hidden terminal, where ssh would wait forever for a passphrase or a confirmation.
       SSH_ASKPASS_REQUIRE: 'force',
       // Otherwise the program would open a login page in the browser, and the login would fail when the program is
-      // ended. See `loginWanted`.
+      // ended. See `rejectOnLoginRequest`.
       NO_BROWSER: 'true',
     },
     launch.env ?? {},
@@ -65,7 +65,7 @@ export const acpSpawnEnv = (
  * Rejects when the program (0.59 to 0.72) asks for a Google login instead of answering. This happens when its settings
  * choose that login, and it was never completed or has expired.
  */
-export const loginWanted = (program: Pick<RpcProgram, 'onText'>): Promise<never> =>
+export const rejectOnLoginRequest = (program: Pick<RpcProgram, 'onText'>): Promise<never> =>
   new Promise((_, reject) => {
     program.onText((line) => {
       if (/visit the following URL to authorize/.test(line)) reject(new RpcError(SIGNED_OUT, 'login wanted'))

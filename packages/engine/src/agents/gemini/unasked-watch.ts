@@ -30,12 +30,12 @@ export class UnaskedWatch {
     this.folder = process.platform === 'win32' ? options.cwd : realPath(options.cwd)
   }
 
-  noteAsked(id: unknown): void {
+  markAsked(id: unknown): void {
     if (typeof id === 'string') this.asked.add(id)
   }
 
   /** Whether `agy` makes a call although no turn is running. */
-  actsAlone({ kind, toolCallId }: Fields): boolean {
+  actsOutsideTurn({ kind, toolCallId }: Fields): boolean {
     const id = text(toolCallId) ?? ''
     const known = this.judged.has(id) || this.asked.has(id)
     return this.kind === 'agy' && AGY_CHECKED_KINDS.includes(kind) && !known
@@ -55,10 +55,10 @@ export class UnaskedWatch {
     this.judged.add(id)
     if (this.options.resume && sessionUpdate === 'tool_call' && isOver) return 'replay'
     const mustAsk = (isAgy ? AGY_CHECKED_KINDS : ASKING_KINDS).includes(call.kind) && !this.asked.has(id)
-    return mustAsk && !this.isExplained(call, id, sessionId) ? 'unasked' : 'fine'
+    return mustAsk && !this.mayRunUnasked(call, id, sessionId) ? 'unasked' : 'fine'
   }
 
-  private isExplained(call: Fields, id: string, sessionId: string): boolean {
+  private mayRunUnasked(call: Fields, id: string, sessionId: string): boolean {
     const [tool = ''] = id.split('__', 1)
     if (GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool) || this.modeAllows(call)) return true
     if (this.kind === 'agy') return false

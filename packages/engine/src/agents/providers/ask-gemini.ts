@@ -4,10 +4,10 @@ import { bounded } from '../../core'
 import type { Start } from '../../process'
 import { geminiVersionGate } from '../gates'
 import { agyModels } from '../gemini/config-options'
-import { clearingLeftLock } from '../gemini/left-lock'
 import { isSignedOut } from '../gemini/open-session'
-import { ACP_CLIENT, acpArgs, loginWanted } from '../gemini/program'
+import { ACP_CLIENT, acpArgs, rejectOnLoginRequest } from '../gemini/program'
 import { variable } from '../gemini/settings-files'
+import { clearingStaleLock } from '../gemini/stale-lock'
 import type { GateRefusal } from '../launch'
 import { versionOfEnded } from '../printed-version'
 import { startProgram } from '../rpc'
@@ -57,9 +57,9 @@ export const askGemini = async (
   const args = [...launch.args, ...acpArgs(launch.kind, [])]
   const program = startProgram({ ...launch, args }, { cwd: dir, env }, start)
   const request = async (method: string, params: object) =>
-    fields(await clearingLeftLock(env, bounded(program.request(method, params), { signal })))
+    fields(await clearingStaleLock(env, bounded(program.request(method, params), { signal })))
   try {
-    const greeting = Promise.race([request('initialize', ACP_CLIENT), loginWanted(program)])
+    const greeting = Promise.race([request('initialize', ACP_CLIENT), rejectOnLoginRequest(program)])
     const { agentInfo } = await greeting.catch(async (failure) => {
       const version = isGemini ? await versionOfEnded(failure, launch, { env, signal, cwd: dir }) : null
       if (version === null || !geminiVersionGate({ version })) throw failure

@@ -57,7 +57,7 @@ export const geminiProbe = (deps: GeminiProbeDeps) => {
       (kind === 'gemini' ? autoAllowRefusal(env, deps.dir) : null)
     if (gate) return found(gate)
     if (signedIn === undefined) return found({ state: 'unknown', note: null })
-    return found({ state: 'ready', note: whatToKnow(kind, env) })
+    return found({ state: 'ready', note: readyNote(kind, env) })
   }
 }
 
@@ -72,7 +72,7 @@ const otherSignIn = (env: Environment): string | null => {
   return other && PROVIDER_COPY.geminiOtherAuth(other.file, other.type)
 }
 
-const whatToKnow = (kind: GeminiLaunch['kind'], env: Environment): string =>
+const readyNote = (kind: GeminiLaunch['kind'], env: Environment): string =>
   [
     kind === 'agy' && GEMINI_COPY.agy,
     GEMINI_COPY.reads,

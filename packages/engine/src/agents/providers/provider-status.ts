@@ -25,7 +25,7 @@ export type ProviderStatus = ReturnType<typeof providerStatus>
 /** Which AIs can be used on this PC. Simultaneous callers share one check. */
 export const providerStatus = ({ probe, clock }: StatusDeps) => {
   let known: { states: ProviderState[]; at: number } | null = null
-  let looking: Promise<ProviderState[]> | null = null
+  let running: Promise<ProviderState[]> | null = null
   const ending = new AbortController()
   const probes = new Set<Promise<unknown>>()
 
@@ -46,22 +46,22 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
       probes.add(probing)
     })
 
-  const look = (): Promise<ProviderState[]> => {
-    const mine = Promise.all(OTHERS.map(probed)).then((others) => {
+  const probeAll = (): Promise<ProviderState[]> => {
+    const current = Promise.all(OTHERS.map(probed)).then((others) => {
       const states = [CLAUDE, ...others]
       // After `forget` this result still goes to its callers, but is not cached.
-      if (looking === mine) {
-        looking = null
+      if (running === current) {
+        running = null
         known = { states, at: clock.now() }
       }
       return states
     })
-    looking = mine
-    return mine
+    running = current
+    return current
   }
 
   const all = async (refresh = false): Promise<ProviderState[]> =>
-    (!refresh && knownFor(CACHE_MS)) || looking || look()
+    (!refresh && knownFor(CACHE_MS)) || running || probeAll()
 
   return {
     all,
@@ -70,7 +70,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
     /** Clears the cache, so that the next call checks again. */
     forget(): void {
       known = null
-      looking = null
+      running = null
     },
     /** The reason why the AI cannot be chosen now, or null. An AI with an unknown state may be tried. */
     async blocked(id: ProviderId): Promise<string | null> {

@@ -69,7 +69,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     }
   }
 
-  const settle = ({ id, error, result }: Fields) => {
+  const settleCall = ({ id, error, result }: Fields) => {
     const call = pending.get(id)
     pending.delete(id)
     if (!error) return call?.resolve(result)
@@ -82,7 +82,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     if (!isRecord(message)) return printed(line)
     const { method, id, params } = message
     if (typeof method !== 'string') {
-      if ('id' in message) settle(message)
+      if ('id' in message) settleCall(message)
     } else if (id !== undefined && id !== null) {
       answerRequest(method, message)
     } else {

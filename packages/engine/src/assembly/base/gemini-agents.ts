@@ -11,11 +11,11 @@ import {
   geminiVaultKey,
   hideLentKey,
   type KeyVault,
-  keepAskingPolicy,
   lentKeyEnv,
   ProviderRefusal,
   type ProviderStatus,
   startAcpChild,
+  writeAskingPolicy,
 } from '../../agents'
 import type { Core } from '../../core'
 import type { TeamGate } from '../../network'
@@ -76,7 +76,7 @@ export const geminiAgents = ({
         launch,
         env,
         ...(key && { keyFromVault: true }),
-        ...(launch.kind === 'gemini' && { policy: keepAskingPolicy(dataDir) }),
+        ...(launch.kind === 'gemini' && { policy: writeAskingPolicy(dataDir) }),
         gate: (cwd) => teamGate(env, { agent: 'gemini', cwd }),
         clock,
         fresh,

@@ -5,21 +5,21 @@ import { geminiFolder } from './settings-files'
 
 /** A running program holds the lock only for some milliseconds. */
 const LEFT_MS = 2000
-const LOOK_MS = 250
+const CHECK_MS = 250
 
 /**
  * Removes the lock on the project list while the `gemini` program starts, if a killed program has left it. The program
  * itself (0.59 to 0.72) would wait 13 seconds for it.
  */
-export const clearingLeftLock = async <T>(env: Environment, start: Promise<T>): Promise<T> => {
+export const clearingStaleLock = async <T>(env: Environment, start: Promise<T>): Promise<T> => {
   const lock = join(geminiFolder(env), 'projects.json.lock')
   const clear = async () => {
     if (Date.now() - (await stat(lock)).mtimeMs > LEFT_MS) await rmdir(lock)
   }
-  const looking = setInterval(() => clear().catch(() => {}), LOOK_MS) // usually there is no lock
+  const timer = setInterval(() => clear().catch(() => {}), CHECK_MS) // usually there is no lock
   try {
     return await start
   } finally {
-    clearInterval(looking)
+    clearInterval(timer)
   }
 }

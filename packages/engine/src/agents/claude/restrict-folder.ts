@@ -5,7 +5,7 @@ import type { KitOptions } from './kit'
 /**
  * From this version on the program can ignore the parts of a folder's settings that run something, and use the rest.
  */
-const HOLDS_BACK_CLI = '2.1.323'
+const RESTRICTS_CLI = '2.1.323'
 
 /** Turns off "core.fsmonitor": git runs the program that a repository's own configuration names there. */
 const withoutMonitor = (env: NonNullable<KitOptions['env']>): KitOptions['env'] => {
@@ -22,13 +22,13 @@ const withoutMonitor = (env: NonNullable<KitOptions['env']>): KitOptions['env'] 
  * Options that prevent a folder's settings from running anything. An older program reads the settings of an empty
  * folder instead, and so also lacks the project's skills.
  */
-export const heldBack = (
+export const restrictFolder = (
   options: KitOptions,
   version: string | null | undefined,
   emptyFolder: string,
 ): KitOptions => {
   const held = { ...options, env: withoutMonitor(options.env ?? process.env) }
-  if (isAtLeast(version, HOLDS_BACK_CLI)) return { ...held, extraArgs: { 'ignore-persisted-trust': null } }
+  if (isAtLeast(version, RESTRICTS_CLI)) return { ...held, extraArgs: { 'ignore-persisted-trust': null } }
   mkdirSync(emptyFolder, { recursive: true })
   return { ...held, projectConfigRoot: emptyFolder }
 }
