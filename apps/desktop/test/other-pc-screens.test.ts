@@ -37,6 +37,37 @@ test('each PC keeps its own draft, also over a lost line, after which its screen
   await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '저쪽 일', pcId: 'office' }])
 })
 
+test('a message that waits for the line comes back with the next start, and goes out when the person sends it', async () => {
+  const page = await openOtherPc(app, { 'zun.send': () => new Promise(() => {}) })
+  await app.messageBox().evaluate((box) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['1'], '주문서.pdf'))
+    box.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }))
+  })
+  await page.getByText('주문서.pdf').waitFor()
+  for (const words of ['상자를 세어 줘', '그리고 주문해 줘']) {
+    await app.messageBox().fill(words)
+    await app.messageBox().press('Enter')
+    expect(await app.messageBox().inputValue()).toBe('')
+  }
+  await app.messageBox().fill('또')
+
+  const restart = async () => {
+    await page.reload()
+    await pickPc(app, '사무실 PC')
+    await page.getByText('암호화 연결됨 · 사무실 PC').waitFor()
+    return app.messageBox().inputValue()
+  }
+  expect(await restart()).toBe('상자를 세어 줘\n\n그리고 주문해 줘\n\n또')
+  await page.getByText('다시 붙여 주세요: 주문서.pdf').waitFor()
+  expect(app.called('zun.send')).toHaveLength(2)
+
+  app.answers['zun.send'] = () => ({ messageId: 'm', files: 0 })
+  await app.messageBox().press('Enter')
+  await expect.poll(() => page.evaluate('Object.values(localStorage).join()')).not.toContain('상자')
+  expect(await restart()).toBe('')
+})
+
 test("requests to this PC are asked one by one over another PC's screen", async () => {
   const page = await openOtherPc(app, { 'remote.answerPairing': () => ({ ok: true }) })
   // The keys come in a request's first moments, however slow the machine is.

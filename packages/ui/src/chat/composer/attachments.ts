@@ -73,6 +73,8 @@ export class Attachments {
   /** Uploads that the person took out while they ran. */
   #cancelled = new Set<number>()
   #noUploads = false
+  /** What went with messages that may not have arrived. */
+  readonly #leaving = new Set<Attached>()
 
   constructor(
     private readonly host: UploadHost,
@@ -139,12 +141,26 @@ export class Attachments {
   take(): Attached & { note: string } {
     const { images, files, uploads } = this.#state
     const note = framesNote(images, this.frameOf, (upload) => uploads.some(({ key }) => key === upload))
+    const taken = { images, files, uploads, note }
+    this.#leaving.add(taken)
     this.#set({ ...NOTHING, pending: this.#state.pending })
-    return { images, files, uploads, note }
+    return taken
+  }
+
+  arrived(taken: Attached): void {
+    this.#leaving.delete(taken)
+    this.#set({})
+  }
+
+  /** What a restart would lose. */
+  get unsent(): readonly Attached[] {
+    return [...this.#leaving, this.#state]
   }
 
   /** Takes back what could not be sent, before what was gathered since. */
-  giveBack({ images, files, uploads }: Attached): void {
+  giveBack(taken: Attached): void {
+    this.#leaving.delete(taken)
+    const { images, files, uploads } = taken
     const now = this.#state
     this.#set({
       images: [...images, ...now.images],
@@ -291,8 +307,9 @@ export const attachmentsOf = (draftKey: string, client: EngineClient): Attachmen
   })
   fresh.warn(attachedNames.missing(draftKey))
   fresh.subscribe(() => {
-    const { images, files, uploads } = fresh.snapshot()
-    attachedNames.keep(draftKey, [...uploads, ...files], images.length)
+    const { unsent } = fresh
+    const files = unsent.flatMap((one) => [...one.uploads, ...one.files])
+    attachedNames.keep(draftKey, files, unsent.flatMap(({ images }) => images).length)
   })
   gathered.set(draftKey, fresh)
   return fresh

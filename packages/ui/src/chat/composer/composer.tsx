@@ -145,7 +145,7 @@ export const Composer = ({
     const picked = picks.current.splice(0)
     const projects = taggedProjects(text, tags.projects, picked)
     const computers = taggedComputers(text, tags.computers, picked)
-    drafts.set(draftKey, '')
+    const endDraft = drafts.take(draftKey)
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
@@ -154,8 +154,15 @@ export const Composer = ({
       ...(computers.length > 0 && { computers }),
       ...(work?.steers && { now: true }),
     })
-    if (sent) return
-    afterLetter(() => drafts.giveBack(draftKey, [text]))
+    if (sent) {
+      endDraft()
+      attachments.arrived(attached)
+      return
+    }
+    afterLetter(() => {
+      endDraft()
+      drafts.giveBack(draftKey, [text])
+    })
     attachments.giveBack(attached)
     picks.current.push(...picked)
   }

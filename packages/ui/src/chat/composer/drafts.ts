@@ -19,19 +19,40 @@ const storage = (key: string): Storage | undefined =>
   isLasting(key) && !/^[^:]+:(subagent|side):/.test(key) ? globalThis.window?.localStorage : undefined
 const placeOf = (key: string) => `pelmoria.draft.${key}`
 
+/** The words of messages that have left and may not have arrived, which takes minutes over a lost line. */
+const leaving = new Map<string, readonly { text: string }[]>()
+
+const store = (key: string) => {
+  const text = [...(leaving.get(key) ?? []).map((sent) => sent.text), drafts.get(key)]
+    .filter(Boolean)
+    .join('\n\n')
+  try {
+    if (text) storage(key)?.setItem(placeOf(key), text)
+    else storage(key)?.removeItem(placeOf(key))
+  } catch {
+    // A full storage: the words live as long as the page.
+  }
+}
+
 /** The unsent words of each conversation. */
 export const drafts = {
   get: (key: string) => texts.get(key) ?? storage(key)?.getItem(placeOf(key)) ?? '',
 
   set(key: string, text: string) {
     texts.set(key, text)
-    try {
-      if (text) storage(key)?.setItem(placeOf(key), text)
-      else storage(key)?.removeItem(placeOf(key))
-    } catch {
-      // A full storage: the words live as long as the page.
-    }
+    store(key)
     for (const changed of listeners) changed()
+  },
+
+  /** Empties the message box. A restart brings the words back there until the returned function is called. */
+  take(key: string): () => void {
+    const sent = { text: drafts.get(key) }
+    leaving.set(key, [...(leaving.get(key) ?? []), sent])
+    drafts.set(key, '')
+    return () => {
+      leaving.set(key, leaving.get(key)?.filter((one) => one !== sent) ?? [])
+      store(key)
+    }
   },
 
   /** Writes words into the message box in place of the draft, or with `keep` below it. */
