@@ -15,7 +15,7 @@ import { followInputRules, lazyComponent, TooltipLayer } from './kit'
 import { DesktopPcs } from './other-pcs/desktop-pcs'
 import { panelSelf } from './rail'
 import { engineRoomsApi } from './rooms'
-import { lastWork } from './unsaved/kept-work'
+import { lastWork } from './unsaved'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 

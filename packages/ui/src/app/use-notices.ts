@@ -1,9 +1,9 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect, useEffectEvent } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
-import { begin } from '../chat'
 import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
+import { cardPlaceOf, keptWork } from '../unsaved'
 
 /** Keeps notices of the system away from what is on screen, and opens what the person presses one for. */
 export const useNotices = (
@@ -22,7 +22,7 @@ export const useNotices = (
     notices?.viewing(onScreen)
   }, [notices, JSON.stringify(onScreen)])
 
-  useEffect(() => popup?.onBegun(begin), [popup])
+  useEffect(() => popup?.onBegun((id, begun) => keptWork.put(cardPlaceOf(id), begun ?? undefined)), [popup])
 
   useEffect(
     () =>

@@ -1,10 +1,9 @@
 import { type BusinessCard, CARD_FIELDS, type CardFields, type EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
-import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
 import { Button, ChevronLeftIcon, InlineConfirm, Notice } from '../kit'
-import { keptWork, useSay } from '../unsaved'
+import { draftKeyOf, keptState, useSay } from '../unsaved'
 import { Fields, Photo } from './card-form'
 import { cardLines } from './card-lines'
 import { CARDS_UI } from './texts'
@@ -18,13 +17,8 @@ const fieldsOf = (card: BusinessCard) =>
   Object.fromEntries(CARD_FIELDS.map((field) => [field, card[field]])) as CardFields
 
 /** The card that is being changed on a PC. Another conversation takes its tab away at any time. */
-export const changing = (client: EngineClient) => {
-  const place = `${draftKeyOf(client, 'cards')}:changed`
-  return {
-    get: () => keptWork.get<CardChange>(place),
-    set: (change?: CardChange) => keptWork.put(place, change),
-  }
-}
+export const changing = (client: EngineClient) =>
+  keptState<CardChange | undefined>(`${draftKeyOf(client, 'cards')}:changed`, undefined)
 
 /** Edits the copy of the card that it was opened with. */
 export const CardPage = ({ client, card, onBack }: Props) => {

@@ -1,7 +1,6 @@
 import type { CardFields, CardImage, CardScan, EngineClient } from '@pelmoria/contract'
-import { draftKeyOf } from '../chat/composer/draft-key'
 import { PageStore } from '../kit'
-import { keptWork } from '../unsaved'
+import { draftKeyOf, keptState } from '../unsaved'
 
 interface ReviewState {
   /** That of a typed card has an empty id. */
@@ -23,7 +22,7 @@ interface KeptReview {
   scannedAt: number
 }
 
-const placeOn = (pc: string) => `${pc}:new`
+const keptOn = (pc: string) => keptState<KeptReview | undefined>(`${pc}:new`, undefined)
 
 /** The photo that is being read on each PC. */
 const reads = new Map<string, Promise<CardReview>>()
@@ -68,7 +67,7 @@ export class CardReview extends PageStore<ReviewState> {
 
   static leftOn(client: EngineClient): CardReview | undefined {
     const pc = draftKeyOf(client, 'cards')
-    const kept = open.has(pc) ? undefined : keptWork.get<KeptReview>(placeOn(pc))
+    const kept = open.has(pc) ? undefined : keptOn(pc).get()
     if (kept) {
       const review = new CardReview(client, kept.scan)
       review.scannedAt = kept.scannedAt
@@ -105,7 +104,7 @@ export class CardReview extends PageStore<ReviewState> {
   end(): void {
     if (open.get(this.pc) === this) {
       open.delete(this.pc)
-      keptWork.put(placeOn(this.pc), undefined)
+      keptOn(this.pc).set(undefined)
     }
     this.set({ ended: true })
   }
@@ -113,7 +112,7 @@ export class CardReview extends PageStore<ReviewState> {
   private readonly keep = (): void => {
     if (open.get(this.pc) !== this) return
     const { scan } = this.state
-    keptWork.put(placeOn(this.pc), { scan, scannedAt: this.scannedAt } satisfies KeptReview)
+    keptOn(this.pc).set({ scan, scannedAt: this.scannedAt })
   }
 
   /**

@@ -1,5 +1,5 @@
-import { draftKeyOf } from '../chat/composer/draft-key'
 import { classes, EmptyState } from '../kit'
+import { draftKeyOf } from '../unsaved'
 import { BOARD_COPY } from '../whiteboard'
 import { WORK_COPY } from '../work-files/texts'
 import { BoardPanels } from './boards/board-panels'

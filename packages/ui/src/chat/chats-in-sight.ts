@@ -1,7 +1,7 @@
 import { type EngineClient, isKeyOf } from '@pelmoria/contract'
 import { useCallback } from 'react'
 import { PageStore, usePageStore } from '../kit'
-import { draftKeyOf } from './composer/draft-key'
+import { draftKeyOf } from '../unsaved'
 
 /** What keeps the person from seeing the chat of an open conversation. */
 class Covers extends PageStore<{ list: readonly { chat: string }[] }> {

@@ -1,5 +1,5 @@
 import { PageStore } from '../kit'
-import { keptWork } from '../unsaved'
+import { keptState } from '../unsaved'
 import type { FormValues } from './automation-form'
 
 interface Begun {
@@ -13,25 +13,24 @@ interface Begun {
   edited: FormValues[]
 }
 
-const PLACE = '0:automations:begun'
+type Kept = Pick<Begun, 'sentence' | 'drafted' | 'edited'>
+
+const kept = keptState<Kept>('0:automations:begun', { sentence: '', edited: [] })
 
 class BegunAutomation extends PageStore<Begun> {
   change = (changes: Partial<Begun>): void => {
     this.set(changes)
     const { sentence, drafted, edited } = this.state
-    keptWork.put(PLACE, sentence || drafted || edited.length > 0 ? { sentence, drafted, edited } : undefined)
+    kept.set({ sentence, drafted, edited })
   }
 }
-
-const kept = keptWork.get<Partial<Begun>>(PLACE)
 
 /**
  * What the person has begun. It outlives the screen, which they may leave while the AI reads their sentence, and the
  * window.
  */
 export const begunAutomation = new BegunAutomation({
-  sentence: '',
   drafting: false,
-  ...kept,
-  edited: [kept?.edited ?? []].flat(), // it used to be a single one
+  ...kept.get(),
+  edited: [kept.get().edited ?? []].flat(), // it used to be a single one
 })

@@ -1,8 +1,7 @@
 import type { DocFile, EngineClient } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { draftKeyOf } from '../chat/composer/draft-key'
 import { type Tone, UNDO_MS, usePassing } from '../kit'
-import { crashCopies, keptWork, lastWork, useSay } from '../unsaved'
+import { crashCopies, draftKeyOf, keptWork, lastWork, useSay } from '../unsaved'
 import { DOC_COPY } from './texts'
 
 interface DocEdit {

@@ -1,7 +1,7 @@
 import type { EngineClient, FilePart } from '@pelmoria/contract'
 import { uploadFile } from '../attachments'
 import { PageStore } from '../kit'
-import { keptWork, unsavedEdits } from '../unsaved'
+import { keptState, unsavedEdits } from '../unsaved'
 import { UNSAVED_COPY } from '../unsaved/texts'
 import { MAIL_UI } from './texts'
 
@@ -59,7 +59,7 @@ export class DraftEdit extends PageStore<EditState> {
   /** The edit that was left open in a thread. */
   static leftIn(thread: string): DraftEdit | undefined {
     if (openIn(thread).length === 0) {
-      for (const { draft, form, files, added } of keptWork.take<KeptEdit[]>(placeOf(thread)) ?? []) {
+      for (const { draft, form, files, added } of keptEdits(thread).get()) {
         const problem = added.length > 0 ? UNSAVED_COPY.missing(added) : undefined
         new DraftEdit(thread, draft).keep({ form, files, problem })
       }
@@ -158,7 +158,7 @@ export class DraftEdit extends PageStore<EditState> {
   }
 }
 
-const placeOf = (thread: string) => `${thread}:mail`
+const keptEdits = (thread: string) => keptState<KeptEdit[]>(`${thread}:mail`, [])
 
 const keepOpen = (thread: string): void => {
   const edits = openIn(thread).map(({ draft, state: { form, files } }): KeptEdit => {
@@ -166,5 +166,5 @@ const keepOpen = (thread: string): void => {
     const added = files.flatMap((file) => (file instanceof File ? file.name : []))
     return { draft, form, files: own, added }
   })
-  keptWork.put(placeOf(thread), edits.length > 0 ? edits : undefined)
+  keptEdits(thread).set(edits)
 }

@@ -1,6 +1,5 @@
 import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/contract'
 import { useState } from 'react'
-import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
 import {
   ArrowLeftIcon,
@@ -15,6 +14,7 @@ import {
   UndoBar,
   usePassing,
 } from '../kit'
+import { draftKeyOf } from '../unsaved'
 import { DraftActions } from './draft-actions'
 import { DraftEdit, type EditedDraft } from './draft-edit'
 import { DraftEditor } from './draft-editor'

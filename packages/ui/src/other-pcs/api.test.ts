@@ -1,6 +1,6 @@
 import type { EngineEvent, OtherPcsEvent, ShellOtherPcs } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
-import { draftKeyOf, isLasting } from '../chat/composer/draft-key'
+import { draftKeyOf, isLasting } from '../unsaved'
 import { otherPcClient, otherPcsApi } from './api'
 
 test('unsent words belong to the PC, also after it was paired anew or the application was started again', () => {

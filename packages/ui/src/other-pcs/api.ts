@@ -5,7 +5,7 @@ import {
   RemoteCallError,
   type ShellOtherPcs,
 } from '@pelmoria/contract'
-import { nameOtherPc } from '../chat/composer/draft-key'
+import { nameOtherPc } from '../unsaved'
 
 const resultOf = async <Result>(asked: Promise<OtherPcsAnswer<Result>>): Promise<Result> => {
   const answer = await asked

@@ -1,7 +1,6 @@
 import { isQuestionCard, type ShellApprovalPopup } from '@pelmoria/contract'
 import { useCallback, useEffect } from 'react'
 import { ApprovalCard } from '../chat/approvals/approval-card'
-import { onBegun } from '../chat/approvals/use-begun'
 import {
   Button,
   ChevronLeftIcon,
@@ -13,6 +12,7 @@ import {
   tooltip,
   XIcon,
 } from '../kit'
+import { cardPlaceOf, keptWork } from '../unsaved'
 import { POPUP_COPY } from './texts'
 import { usePopupCards } from './use-popup-cards'
 
@@ -26,7 +26,10 @@ type Props = {
 export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
   const { card, position, count, failure, decide, step } = usePopupCards(popup, armMs)
 
-  useEffect(() => onBegun(popup.begin), [popup])
+  const id = card?.approval.id
+  useEffect(() => {
+    if (id) return keptWork.subscribe(() => popup.begin(id, keptWork.get(cardPlaceOf(id))))
+  }, [popup, id])
 
   const reportHeight = useCallback(
     (panel: HTMLElement) => {

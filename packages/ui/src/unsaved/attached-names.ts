@@ -1,7 +1,7 @@
-import { keptWork } from './kept-work'
+import { keptState } from './kept-state'
 import { UNSAVED_COPY as COPY } from './texts'
 
-const placeOf = (message: string) => `${message}:files`
+const namesAt = (message: string) => keptState<string[]>(`${message}:files`, [])
 
 export const namesOf = (files: readonly { name: string }[], pictures: number): string[] => [
   ...files.map(({ name }) => name),
@@ -13,13 +13,11 @@ export const namesOf = (files: readonly { name: string }[], pictures: number): s
  * without.
  */
 export const attachedNames = {
-  keep(message: string, files: readonly { name: string }[], pictures: number): void {
-    const names = namesOf(files, pictures)
-    keptWork.put(placeOf(message), names.length > 0 ? names : undefined)
-  },
+  keep: (message: string, files: readonly { name: string }[], pictures: number): void =>
+    namesAt(message).set(namesOf(files, pictures)),
 
   missing(message: string): string | null {
-    const names = keptWork.get<string[]>(placeOf(message))
-    return names ? COPY.missing(names) : null
+    const names = namesAt(message).get()
+    return names.length > 0 ? COPY.missing(names) : null
   },
 }

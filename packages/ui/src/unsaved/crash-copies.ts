@@ -5,9 +5,9 @@ const copyOf = (place: string) => `${place}-copy`
 /** Copies of work that is still on screen, for the case that its window crashes. Places are those of `keptWork`. */
 export const crashCopies = {
   /** Without work, the copy goes. */
-  put: (place: string, work: object | undefined): void => keptWork.put(copyOf(place), work),
+  put: (place: string, work: unknown): void => keptWork.put(copyOf(place), work),
 
-  take: <Work extends object>(place: string): Work | undefined => keptWork.take<Work>(copyOf(place)),
+  take: <Work>(place: string): Work | undefined => keptWork.take<Work>(copyOf(place)),
 
   /** Keeps other windows from the copy, until the answer is called or this window has gone. */
   hold(place: string): () => void {

@@ -1,5 +1,8 @@
 export { attachedNames, namesOf } from './attached-names'
 export { crashCopies } from './crash-copies'
+export { cardPlaceOf, draftKeyOf, isLasting, nameOtherPc } from './draft-key'
+export { keptState, useKeptState } from './kept-state'
 export { keptWork, lastWork } from './kept-work'
+export { storeText } from './store-text'
 export { UnsavedBars } from './unsaved-bars'
 export { type Say, type UnsavedEdit, unsavedEdits, useSay } from './unsaved-edits'

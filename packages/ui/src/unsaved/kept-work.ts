@@ -1,9 +1,15 @@
-import { isLasting } from '../chat/composer/draft-key'
+import { isLasting } from './draft-key'
+import { storeText } from './store-text'
 
 const NAME = 'pelmoria.kept.'
 
-/** What has a key that holds in this window only, and what found no room in the storage. */
-const here = new Map<string, unknown>()
+/**
+ * What this window has put or read. Without `text` it is not in the storage: its key holds in this window only, or there
+ * was no room.
+ */
+const known = new Map<string, { work: unknown; text: string | null }>()
+
+const listeners = new Set<() => void>()
 
 /** Conversations that are deleted. What their last screens leave is dropped. */
 const deleted = new Set<string>()
@@ -15,29 +21,29 @@ const storage = (place: string) => (isLasting(place) ? globalThis.window?.localS
  * window: a tool can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
  */
 export const keptWork = {
-  /** Nothing takes away what was kept. */
-  put(place: string, work: object | undefined): void {
-    here.delete(place)
-    storage(place)?.removeItem(NAME + place)
-    if (!work || deleted.has(place.slice(0, place.lastIndexOf(':')))) return
-    try {
-      const shared = storage(place)
-      if (shared) shared.setItem(NAME + place, JSON.stringify(work))
-      else here.set(place, work)
-    } catch {
-      here.set(place, work)
+  /** `undefined` takes away what was kept. */
+  put(place: string, work: unknown): void {
+    known.delete(place)
+    if (isLasting(place)) storeText(NAME + place, '')
+    if (work !== undefined && !deleted.has(place.slice(0, place.lastIndexOf(':')))) {
+      const text = isLasting(place) ? JSON.stringify(work) : ''
+      known.set(place, { work, text: text && storeText(NAME + place, text) ? text : null })
     }
+    for (const changed of listeners) changed()
   },
 
-  has: (place: string): boolean => here.has(place) || Boolean(storage(place)?.getItem(NAME + place)),
-
-  /** For work that is kept all the while it is written. */
-  get<Work extends object>(place: string): Work | undefined {
-    const text = storage(place)?.getItem(NAME + place)
-    return text ? JSON.parse(text) : (here.get(place) as Work | undefined)
+  /** Gives the same record until it changes. */
+  get<Work>(place: string): Work | undefined {
+    const text = storage(place)?.getItem(NAME + place) ?? null
+    const last = known.get(place)
+    if (last?.text === text) return last.work as Work
+    if (text === null) return // another window has taken it
+    const work = JSON.parse(text)
+    known.set(place, { work, text })
+    return work
   },
 
-  take<Work extends object>(place: string): Work | undefined {
+  take<Work>(place: string): Work | undefined {
     const work = keptWork.get<Work>(place)
     keptWork.put(place, undefined)
     return work
@@ -47,9 +53,15 @@ export const keptWork = {
   forget(conversation: string): void {
     deleted.add(conversation)
     const kept = Object.keys(storage(conversation) ?? {}).filter((key) => key.startsWith(NAME))
-    for (const place of [...here.keys(), ...kept.map((key) => key.slice(NAME.length))]) {
+    for (const place of [...known.keys(), ...kept.map((key) => key.slice(NAME.length))]) {
       if (place.startsWith(`${conversation}:`)) keptWork.put(place, undefined)
     }
+  },
+
+  /** Calls back after every change in this window. */
+  subscribe(changed: () => void): () => void {
+    listeners.add(changed)
+    return () => void listeners.delete(changed)
   },
 
   /** Calls back when another window has left work at the place. */

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../kit'
 import { UI } from '../../texts'
+import { cardPlaceOf, useKeptState } from '../../unsaved'
 import { CallDetail, CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
@@ -9,7 +10,6 @@ import { pretty } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { ToolChips } from './tool-chips'
 import { approveLabel, askLine } from './tool-words'
-import { useBegun } from './use-begun'
 
 /** Asks for consent to one tool call: allow it, allow it for good, change it or decline it. */
 export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
@@ -17,7 +17,7 @@ export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
   const [head = '', ...more] = summary.split('\n')
   const body = more.join('\n').trim()
   const grantOffer = rememberPcOnly && approval.grantOffer
-  const [edited, setEdited] = useBegun<string | undefined>(approval.id, () => undefined)
+  const [edited, setEdited] = useKeptState<string | undefined>(cardPlaceOf(approval.id), undefined)
   const [editing, setEditing] = useState(edited !== undefined && !noEdit)
 
   return (

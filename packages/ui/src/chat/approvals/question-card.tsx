@@ -1,15 +1,15 @@
 import { type FormEvent, useState } from 'react'
 import { Button, classes, fieldClass } from '../../kit'
+import { cardPlaceOf, useKeptState } from '../../unsaved'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { type Answer, answersOf, pick, type Question, questionsOf } from './questions'
 import { APPROVAL_COPY } from './texts'
-import { useBegun } from './use-begun'
 
 /** An agent's questions, each with options and room for an answer of one's own. */
 export const QuestionCard = ({ approval, onDecide }: CardProps) => {
   const [questions] = useState(() => questionsOf(approval.input))
-  const [answers, setAnswers] = useBegun<Answer[]>(approval.id, () =>
+  const [answers, setAnswers] = useKeptState<Answer[]>(cardPlaceOf(approval.id), () =>
     questions.map(() => ({ picked: [], typed: '' })),
   )
   const complete = answersOf(questions, answers)

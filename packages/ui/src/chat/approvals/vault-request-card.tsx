@@ -3,11 +3,11 @@ import { type FormEvent, useId, useState } from 'react'
 import { useChange } from '../../client/use-change'
 import { Button, fieldClass, Notice, takesLines, tooltip } from '../../kit'
 import { UI } from '../../texts'
+import { cardPlaceOf, useKeptState } from '../../unsaved'
 import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { APPROVAL_COPY } from './texts'
-import { useBegun } from './use-begun'
 import { useFilled } from './use-filled'
 
 /** Asks the person to put a new secret into the vault. At the PC they type it here; the agent never sees it. */
@@ -16,7 +16,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, clie
   const answer = atPc ? onVaultAnswer : undefined
   const request = answer ? secretRequestOf(approval.input) : null
   const filled = useFilled((answer && client) ?? null, approval.id)
-  const [values, setValues] = useBegun<Record<string, string>>(approval.id, () => ({}))
+  const [values, setValues] = useKeptState<Record<string, string>>(cardPlaceOf(approval.id), () => ({}))
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
   const form = useId()

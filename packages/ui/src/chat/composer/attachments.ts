@@ -23,7 +23,7 @@ import {
   videoFrames,
 } from '../../attachments'
 import { UI } from '../../texts'
-import { attachedNames } from '../../unsaved/attached-names'
+import { attachedNames } from '../../unsaved'
 
 /** A file on its way to the PC, ahead of its message. */
 export interface Upload {

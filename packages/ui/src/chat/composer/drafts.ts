@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { typeOver, useOutsideState } from '../../kit'
-import { draftKeyOf, isLasting } from './draft-key'
+import { draftKeyOf, isLasting, storeText } from '../../unsaved'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
@@ -19,19 +19,13 @@ const storage = (key: string): Storage | undefined =>
   isLasting(key) && !/^[^:]+:(subagent|side):/.test(key) ? globalThis.window?.localStorage : undefined
 const placeOf = (key: string) => `pelmoria.draft.${key}`
 
-/** The words of messages that have left and may not have arrived, which takes minutes over a lost line. */
-const leaving = new Map<string, readonly { text: string }[]>()
+/** Messages that have left and may not have arrived, which takes minutes over a lost line. */
+const leaving = new Set<{ key: string; text: string }>()
 
 const store = (key: string) => {
-  const text = [...(leaving.get(key) ?? []).map((sent) => sent.text), drafts.get(key)]
-    .filter(Boolean)
-    .join('\n\n')
-  try {
-    if (text) storage(key)?.setItem(placeOf(key), text)
-    else storage(key)?.removeItem(placeOf(key))
-  } catch {
-    // A full storage: the words live as long as the page.
-  }
+  const sent = [...leaving].filter((message) => message.key === key)
+  const words = [...sent.map(({ text }) => text), drafts.get(key)]
+  if (storage(key)) storeText(placeOf(key), joinWords(words))
 }
 
 /** The unsent words of each conversation. */
@@ -46,11 +40,11 @@ export const drafts = {
 
   /** Empties the message box. A restart brings the words back there until the returned function is called. */
   take(key: string): () => void {
-    const sent = { text: drafts.get(key) }
-    leaving.set(key, [...(leaving.get(key) ?? []), sent])
+    const message = { key, text: drafts.get(key) }
+    leaving.add(message)
     drafts.set(key, '')
     return () => {
-      leaving.set(key, leaving.get(key)?.filter((one) => one !== sent) ?? [])
+      leaving.delete(message)
       store(key)
     }
   },

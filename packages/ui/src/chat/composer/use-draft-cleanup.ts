@@ -1,10 +1,8 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { pickStore } from '../../picked'
-import { keptWork } from '../../unsaved/kept-work'
-import { forgetBegun } from '../approvals/use-begun'
+import { cardPlaceOf, draftKeyOf, keptWork } from '../../unsaved'
 import { discardAttachmentsOf } from './attachments'
-import { draftKeyOf } from './draft-key'
 import { drafts } from './drafts'
 
 /**
@@ -31,7 +29,7 @@ export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[
     () =>
       client.onEvent((event) => {
         if (event.type === 'approval.decided') {
-          forgetBegun(event.approval.id)
+          keptWork.put(cardPlaceOf(event.approval.id), undefined)
           keptWork.forget(`0:${event.approval.id}`)
         }
         if (event.type === 'meeting.removed') keptWork.forget(draftKeyOf(client, event.id))

@@ -96,7 +96,7 @@ export class GraphDesk extends PageStore<DeskState> {
       crashCopies.put(place, undefined)
       release()
       // A save that still runs changes what is left, unless another screen has it by then.
-      if (this.running) lastWork.add(this.running.then(() => keptWork.has(place) && keep()))
+      if (this.running) lastWork.add(this.running.then(() => keptWork.get(place) && keep()))
     }
   }
 

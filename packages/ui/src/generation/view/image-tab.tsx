@@ -1,6 +1,6 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { draftKeyOf } from '../../chat/composer/draft-key'
+import { draftKeyOf } from '../../unsaved'
 import { useImage } from '../list/use-image'
 import { ImageView } from './image-view'
 import type { Mode } from './make-view'

@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react'
-import { draftKeyOf } from '../../chat/composer/draft-key'
 import { fieldClass, Segments, usePageStore } from '../../kit'
 import { TL } from '../../timeline/texts'
+import { draftKeyOf } from '../../unsaved'
 import { useWork } from '../../work-files/use-work'
 import { IMG, VID } from '../texts'
 import { EditView } from './edit-view'

@@ -10,11 +10,11 @@ import { memo, useEffect, useRef, useState } from 'react'
 import { useStickToEnd } from '../../chat'
 import { useChange } from '../../client/use-change'
 import { Button, caretToEnd, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
+import { draftKeyOf, useKeptState } from '../../unsaved'
 import { meetingErrorCode } from '../error-texts'
 import { LIVE_COPY as COPY } from '../texts'
 import { type LiveView, useLiveView } from './live-view'
 import { sendKeys } from './send-keys'
-import { useDraft } from './use-draft'
 
 const QUIET = 'text-sm text-muted-foreground'
 const SECTION = 'flex flex-col gap-2'
@@ -71,7 +71,7 @@ const askFailure = (error: unknown) => {
 const NO_QUESTION = { text: '' }
 
 const AskField = ({ client, meeting: { id }, answering }: Props & { answering: boolean }) => {
-  const [{ text }, setDraft] = useDraft(client, { id, kind: 'question' }, NO_QUESTION)
+  const [{ text }, setDraft] = useKeptState(`${draftKeyOf(client, id)}:question`, NO_QUESTION)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, askFailure)
   const { afterLetter, compositionProps } = useComposition()
@@ -101,7 +101,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
           rows={2}
           maxLength={MAX_QUESTION_CHARS}
           value={text}
-          onChange={({ target }) => setDraft(() => ({ text: target.value }))}
+          onChange={({ target }) => setDraft({ text: target.value })}
           onKeyDown={sendKeys(ask)}
           className={fieldClass('resize-none')}
         />

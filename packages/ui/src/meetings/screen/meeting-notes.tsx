@@ -22,12 +22,12 @@ import {
   usePassing,
   XIcon,
 } from '../../kit'
+import { draftKeyOf, useKeptState } from '../../unsaved'
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
 import { noteFieldId } from './note-field-id'
 import { sendKeys } from './send-keys'
-import { useDraft } from './use-draft'
 
 const QUIET = 'text-sm text-muted-foreground'
 
@@ -112,7 +112,7 @@ const EMPTY: NoteDraft = { text: '' }
 
 /** A note is pinned to the moment at which its first letter was typed. */
 const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
-  const [draft, setDraft] = useDraft(client, { id: meeting.id, kind: 'note' }, EMPTY)
+  const [draft, setDraft] = useKeptState(`${draftKeyOf(client, meeting.id)}:note`, EMPTY)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
   const { afterLetter, compositionProps } = useComposition()
@@ -143,10 +143,10 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const [dropped, setDropped] = usePassing<NoteDraft>(UNDO_MS)
   const drop = () => {
     if (text) setDropped(draft)
-    setDraft(() => EMPTY)
+    setDraft(EMPTY)
   }
   const takeBack = () => {
-    setDraft(() => dropped ?? EMPTY)
+    setDraft(dropped ?? EMPTY)
     setDropped(undefined)
   }
   const liveHint = draft.moment === undefined ? NOTE_COPY.live : NOTE_COPY.at(draft.moment)

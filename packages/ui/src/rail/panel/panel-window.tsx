@@ -1,8 +1,7 @@
 import type { PanelTool } from '@pelmoria/contract'
 import { type ComponentType, Suspense, useEffect } from 'react'
-import { draftKeyOf } from '../../chat/composer/draft-key'
 import { Button, FailedState } from '../../kit'
-import { keptWork, UnsavedBars } from '../../unsaved'
+import { draftKeyOf, keptWork, UnsavedBars } from '../../unsaved'
 import type { PanelBodyProps } from '../rail-tab'
 import { PANEL_COPY } from '../texts'
 

@@ -1,7 +1,6 @@
 import type { EngineClient, SideItem } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { ChatMarkdown } from '../../chat'
-import { draftKeyOf } from '../../chat/composer/draft-key'
 import { drafts, useDraft } from '../../chat/composer/drafts'
 import {
   ArrowUpIcon,
@@ -15,6 +14,7 @@ import {
   ScrollArea,
   useComposition,
 } from '../../kit'
+import { draftKeyOf } from '../../unsaved'
 import { mayAsk, type SideState } from './side-state'
 import { SIDE_TAB_COPY } from './texts'
 import { useSideQuestions } from './use-side-questions'

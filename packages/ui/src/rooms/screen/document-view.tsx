@@ -17,7 +17,7 @@ import {
 } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
-import { type DocumentEdit, documentEdit, keepDocumentEdit } from '../state/unfinished'
+import { type DocumentEdit, documentEdit } from '../state/unfinished'
 import { ROOM } from '../texts'
 
 type Props = { rooms: RoomsApi; me: string | null; id: string; onBack: () => void }
@@ -27,7 +27,7 @@ const isConflict = ({ message }: Error) => message.includes('document_conflict')
 /** A document of a room, which every member may edit. Give it the id as `key`. */
 export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
   const [document, setDocument] = useState<RoomDocument>()
-  const [edit, setEdit] = useState(() => documentEdit(me, id))
+  const [edit, setEdit] = useState(() => documentEdit(me, id).get())
   const [error, setError] = useState<string | null>(null)
   const { change } = useChange(setError, (error) => (isConflict(error) ? ROOM.conflict : error.message))
   /** What the last save that failed held. The room may have it, if only the answer was lost. */
@@ -37,7 +37,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     rooms.document(id).then(
       (loaded) => {
         setDocument(loaded)
-        setEdit((open) => (open && !documentEdit(me, id) ? loaded : open))
+        setEdit((open) => (open && !documentEdit(me, id).get() ? loaded : open))
         setError(null)
       },
       ({ message }: Error) => setError(message),
@@ -47,21 +47,21 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     load()
     // Who edits a version that others have replaced could not save it.
     return rooms.onChange(({ what }) => {
-      if (what === 'documents' && !documentEdit(me, id)) load()
+      if (what === 'documents' && !documentEdit(me, id).get()) load()
     })
   }, [load, rooms, me, id])
 
   const keep = (next: DocumentEdit) => {
-    keepDocumentEdit(me, id, next)
+    documentEdit(me, id).set(next)
     setEdit(next)
   }
   const drop = () => {
-    keepDocumentEdit(me, id, undefined)
+    documentEdit(me, id).set(undefined)
     setEdit(undefined)
   }
   const [dropped, setDropped] = usePassing<DocumentEdit>(UNDO_MS)
   const giveUp = () => {
-    setDropped(documentEdit(me, id))
+    setDropped(documentEdit(me, id).get())
     drop()
   }
   const store = async (next: DocumentEdit) => {
@@ -83,7 +83,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
       const saved = await store(next)
       setDocument(saved)
       // What was typed during the call stays open, on top of the new version.
-      const now = documentEdit(me, id)
+      const now = documentEdit(me, id).get()
       if (now && (now.title !== title || now.body !== body)) keep({ ...now, version: saved.version })
       else drop()
     })

@@ -1,5 +1,5 @@
 import { parseJson, type RoomDocument } from '@pelmoria/contract'
-import { attachedNames, keptWork } from '../../unsaved'
+import { attachedNames, keptState, storeText } from '../../unsaved'
 import { UNSAVED_COPY } from '../../unsaved/texts'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
@@ -26,15 +26,9 @@ const unfinishedIn = (rooms: RoomsApi): Unfinished => {
   return known
 }
 
-const placeOfEdit = (me: string | null, documentId: string) => `0:room ${me}:${documentId}`
-
 /** A person's open edit of a document. */
-export const documentEdit = (me: string | null, id: string): DocumentEdit | undefined =>
-  keptWork.get<DocumentEdit>(placeOfEdit(me, id))
-
-/** Keeps an edit open, or forgets it. */
-export const keepDocumentEdit = (me: string | null, id: string, edit: DocumentEdit | undefined): void =>
-  keptWork.put(placeOfEdit(me, id), edit)
+export const documentEdit = (me: string | null, id: string) =>
+  keptState<DocumentEdit | undefined>(`0:room ${me}:${id}`, undefined)
 
 /** The message being written by a person in a room. */
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
@@ -90,14 +84,8 @@ const STORED = 'pelmoria.rooms.'
 const stored = <Value>(name: string): Value | undefined =>
   (parseJson(localStorage.getItem(STORED + name) ?? '') as Value | null) ?? undefined
 
-const store = (name: string, value: string | Unsent[]): void => {
-  try {
-    if (value.length > 0) localStorage.setItem(STORED + name, JSON.stringify(value))
-    else localStorage.removeItem(STORED + name)
-  } catch {
-    // A full storage: the words live as long as the page.
-  }
-}
+const store = (name: string, value: string | Unsent[]) =>
+  storeText(STORED + name, value.length > 0 ? JSON.stringify(value) : '')
 
 const ofRoom = <Item>(
   items: Map<string, Item>,

@@ -1,7 +1,7 @@
 import type { DeckView, DesignFrame, EngineClient } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
-import { draftKeyOf } from '../../chat/composer/draft-key'
 import { useNear } from '../../kit'
+import { draftKeyOf } from '../../unsaved'
 import { useSize } from '../editor/use-size'
 import { Lru, readFrames, StillSlide } from '../store'
 

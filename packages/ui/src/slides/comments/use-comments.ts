@@ -6,8 +6,7 @@ import {
   type ElementBox,
 } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { draftKeyOf } from '../../chat/composer/draft-key'
-import { keptWork } from '../../unsaved'
+import { draftKeyOf, keptState } from '../../unsaved'
 import { mapSelection } from '../source'
 import { type RemoteDeck, slideHeight } from '../store'
 import { RenameTrail } from '../writes'
@@ -69,11 +68,12 @@ export const useComments = (options: Options) => {
     (on && drafts.find((one) => one.slide === slide && (one.name === name || !stays(one)))) || null
 
   // Words of a new comment that the person has left with the deck go along to the place that they pick next there.
-  const wordsPlace = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`
+  const place = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`
+  const left = keptState(place, { text: '' })
   const keepWords = useEffectEvent(() => {
     const unsaved = writing ? drafts.filter((one) => one !== draft) : drafts
     const text = unsaved.map(({ box }) => words.get(box)).findLast(Boolean)
-    if (text) keptWork.put(wordsPlace, { text })
+    if (text) left.set({ text })
   })
   useEffect(() => () => keepWords(), [])
 
@@ -117,8 +117,11 @@ export const useComments = (options: Options) => {
       // Words that are being saved stay with their own draft.
       const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
       const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
-        const kept = words.get(box) ? undefined : keptWork.take<{ text: string }>(wordsPlace)
-        if (kept) words.set(box, kept.text)
+        const { text } = left.get()
+        if (text && !words.get(box)) {
+          words.set(box, text)
+          left.set({ text: '' })
+        }
         setDrafts([...drafts.filter((one) => one !== draft), { name, slide, html, box, ...place }])
       }
       if (message.type === 'region') {

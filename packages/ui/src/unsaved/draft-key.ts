@@ -10,6 +10,9 @@ export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void 
 /** Whether the key is the same in every run. */
 export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):/.test(key)
 
+/** Where the cards of this window keep what is begun on them. It never lasts, since it may be a secret. */
+export const cardPlaceOf = (approvalId: string): string => `card:${approvalId}`
+
 /**
  * The key of a conversation's unsent words and files. One window may show several PCs, each through its own client,
  * and what was meant for one must never go to another.
