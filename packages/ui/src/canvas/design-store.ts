@@ -1,7 +1,14 @@
-import type { DesignEdit, DesignFrame, DesignMessage, EngineClient, FrameListing } from '@pelmoria/contract'
+import type {
+  DesignEdit,
+  DesignFrame,
+  DesignMessage,
+  EngineClient,
+  FrameEditResult,
+  FrameListing,
+} from '@pelmoria/contract'
 import { followAnswer } from '../client/follow-answer'
 import { olderPc } from '../client/older-pc'
-import { EditTurns, OwnSteps, wordsOn } from '../design/frame'
+import { ElementWriter, OwnSteps } from '../design/frame'
 import { PageStore } from '../kit'
 import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
@@ -38,10 +45,10 @@ export class DesignStore extends PageStore<Designs> {
   private readonly ownVersions = new Set<string>()
   private readonly ownSteps = new OwnSteps()
   readonly isOwnStep = this.ownSteps.isStep
-  private readonly turns = new EditTurns()
   /** Heights since the last layout. */
   private readonly reported = new Map<string, number>()
   private layout: ReturnType<typeof setTimeout> | undefined
+  private readonly writer: ElementWriter
   private reloadFrames = async () => {}
   /** The pages of the last listing, by the engine's marks. */
   private pages: ReadonlyMap<string, string> = new Map()
@@ -54,6 +61,14 @@ export class DesignStore extends PageStore<Designs> {
     this.client = client
     this.sessionKey = sessionKey
     this.toast = toast
+    this.writer = new ElementWriter({
+      ownSteps: this.ownSteps,
+      newest: (name) => this.state.frames?.find((frame) => frame.name === name),
+      save: (page, edits) => this.save(page, edits),
+      nameOf: ({ name }) => name,
+      say: toast,
+      conflict: CANVAS_COPY.editConflict,
+    })
   }
 
   /** Keeps both lists current, and gives the stop. Frames carry the design system's tokens, so they follow it too. */
@@ -86,46 +101,35 @@ export class DesignStore extends PageStore<Designs> {
 
   /** Takes each message of the frames. */
   hear(message: DesignMessage): void {
-    this.turns.hear(message)
+    this.writer.hear(message)
   }
 
   async edit(frame: DesignFrame, edits: DesignEdit[]): Promise<void> {
-    // One that overtook the answer to the last change would meet a conflict.
-    while (this.turns.running) await this.turns.running
-    const newest = this.state.frames?.find(({ name }) => name === frame.name)
-    const carried = this.ownSteps.carry(frame, edits, newest)
-    await this.turns.run(this.write(carried.frame, carried.edits))
+    await this.writer.write(frame, edits)
   }
 
-  private async write(page: DesignFrame, edits: DesignEdit[]): Promise<void> {
-    const { name, updatedAt: base } = page
+  /** Writes to this version only, and shows the frame of the answer. */
+  private async save({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult> {
     const file = { sessionKey: this.sessionKey, name, base }
     const single = edits.length === 1 ? edits[0] : undefined
-    const write = () =>
-      single
-        ? this.client.call('design.edit', { ...file, at: single.at, edit: single.edit })
-        : this.client.call('design.batch', { ...file, edits })
-    const again = async () => {
-      if ((await write()).conflict) throw new Error(CANVAS_COPY.editConflict)
-    }
     try {
-      const { frame, conflict } = await write()
+      const answer = single
+        ? await this.client.call('design.edit', { ...file, at: single.at, edit: single.edit })
+        : await this.client.call('design.batch', { ...file, edits })
+      const { frame, conflict } = answer
       if (frame && !conflict) this.ownSteps.add(frame, base)
       this.replace(frame, !conflict)
-      if (!conflict) return moveToTop(this.editStack, name)
-      const words = frame && wordsOn(frame, page, edits)
-      if (words) return await this.write(frame, words)
-      this.toast(CANVAS_COPY.editConflict, { name })
-      if (!frame || frame.updatedAt <= base) this.redraw(name)
+      if (!conflict) moveToTop(this.editStack, name)
+      else if (!frame || frame.updatedAt <= base) this.redraw(name)
+      return answer
     } catch (error) {
-      const why = !single && olderPc(error) ? CANVAS_COPY.editOldPc : (error as Error).message
-      this.toast(why, { name, again })
       this.redraw(name)
+      throw !single && olderPc(error) ? new Error(CANVAS_COPY.editOldPc) : error
     }
   }
 
   async undo(): Promise<void> {
-    await this.turns.settle()
+    await this.writer.settle()
     const name = this.lastOf(this.editStack)
     if (name === undefined) return this.toast(CANVAS_COPY.undoNone)
     try {
@@ -141,7 +145,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async redo(): Promise<void> {
-    await this.turns.settle()
+    await this.writer.settle()
     const name = this.lastOf(this.redoStack)
     if (name === undefined) return this.toast(CANVAS_COPY.redoNone)
     try {

@@ -1,6 +1,6 @@
 export { DesignFrameView, type DesignFrameViewProps } from './design-frame-view'
-export { EditTurns } from './edit-turns'
-export { type IsOwnStep, OwnSteps, wordsOn } from './own-steps'
+export { ElementWriter } from './element-writer'
+export { type IsOwnStep, OwnSteps } from './own-steps'
 export { pageKey } from './page-key'
 export type { IsOther } from './use-open-page'
 export { usePageLayers } from './use-page-layers'

@@ -28,16 +28,16 @@ export class OwnSteps {
       ? { frame: newest, edits: edits.map((edit) => ({ ...edit, at: offsets.get(edit.at) ?? edit.at })) }
       : { frame, edits }
   }
-}
 
-/** Typed words as an edit of a version that somebody else has just made. None if that touched their place. */
-export const wordsOn = (
-  newest: DesignFrame,
-  frame: DesignFrame,
-  edits: readonly DesignEdit[],
-): DesignEdit[] | undefined => {
-  const [words] = edits
-  if (!words || edits.length > 1 || !('text' in words.edit)) return undefined
-  const at = offsetsAround(frame.html, newest.html, words.at)?.get(words.at)
-  return at === undefined ? undefined : [{ ...words, at }]
+  /** The edits as ones of a version that somebody else has just made. None if that may have touched their place. */
+  carryOver(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame): DesignEdit[] | undefined {
+    if (newest.html && newest.html === frame.html) {
+      this.add(newest, frame.updatedAt) // Only its name or its time has changed.
+      return edits
+    }
+    const [words] = edits
+    if (!words || edits.length > 1 || !('text' in words.edit)) return undefined
+    const at = offsetsAround(frame.html, newest.html, words.at)?.get(words.at)
+    return at === undefined ? undefined : [{ ...words, at }]
+  }
 }

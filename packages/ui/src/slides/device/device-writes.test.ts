@@ -1,5 +1,6 @@
 import { type DesignFrame, type EngineClient, RemoteCallError } from '@pelmoria/contract'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { slideOf } from '../../../testing/slide-records'
 import { unsavedEdits } from '../../unsaved'
 import { RemoteDeck } from '../store'
 import { WRITE_COPY } from '../writes'
@@ -7,8 +8,7 @@ import { devicePanel } from './device-panel'
 import { DeviceWrites } from './device-writes'
 import { MOUSE_COPY } from './texts'
 
-const page = (name: string, updatedAt: number, ...marks: number[]) =>
-  ({ name, updatedAt, html: marks.map((at) => `<p data-pmx-at="${at}">`).join('') }) as DesignFrame
+type TextEdit = { text: string }
 
 /** A deck of the slides a, b and c on a PC that gives these answers. */
 const deckWith = async (answers: Record<string, object>) => {
@@ -62,32 +62,89 @@ test('a move gives the new name, and stops at both ends', async () => {
   expect(sent('slides.reorder')).toMatchObject([{ order: [{ name: 'b' }, { name: 'a' }, { name: 'c' }] }])
 })
 
-test('words that end during another write wait, and follow their slide and their element', async () => {
-  const { writes, sent } = await deckWith({
-    'slides.reorder': { moved: [{ from: 'a', to: 'b' }] },
-    'slides.frames': { frames: [page('b', 2, 0, 35)] },
-  })
-  writes.move('a', 1)
-  const texts = ['새 글', '그다음 글']
-  const written = texts.map((text) => writes.edit(page('a', 1, 0, 20), 20, { text }))
-  expect(await Promise.all(written)).toEqual([true, true])
-  expect(sent('slides.frames')).toMatchObject([{ names: ['b'] }, { names: ['b'] }])
-  expect(sent('slides.edit')).toMatchObject(
-    texts.map((text) => ({ name: 'b', base: 2, at: 35, edit: { text } })),
+/** A PC whose slides are lists of paragraphs. It writes only to the version that a call names, and sends no pages along. */
+const pcWith = async (slides: Record<string, string[]>) => {
+  let time = 0
+  const files = new Map<string, DesignFrame>()
+  const write = (name: string, words: string[]) => {
+    const starts = words.map((_, n) => words.slice(0, n).join('').length + 7 * n)
+    const html = words.map((text, n) => `<p data-pmx-at="${starts[n]}">${text}</p>`).join('')
+    files.set(name, slideOf(name, html, ++time))
+  }
+  for (const [name, words] of Object.entries(slides)) write(name, words)
+  const wordsOf = (name: string) => (files.get(name)?.html ?? '').split(/<[^>]+>/).filter(Boolean)
+
+  const answers: Record<string, (params: never) => object> = {
+    'slides.outline': () => ({ slides: [...files.values()] }),
+    'slides.frames': ({ names }: { names: string[] }) => ({
+      frames: names.flatMap((name) => files.get(name) ?? []),
+      pictures: [],
+    }),
+    'slides.reorder': ({ order }: { order: { name: string }[] }) => {
+      const names = [...files.keys()]
+      const words = order.map(({ name }) => wordsOf(name))
+      for (const [n, name] of names.entries()) write(name, words[n] ?? [])
+      return { moved: order.map(({ name }, n) => ({ from: name, to: names[n] })) }
+    },
+    'slides.edit': ({ name, base, at, edit }: { name: string; base: number; at: number; edit: TextEdit }) => {
+      const page = files.get(name)
+      const conflict = page?.updatedAt !== base
+      const marks = [...(page?.html ?? '').matchAll(/at="(\d+)"/g)].map(([, mark]) => Number(mark))
+      if (!conflict) write(name, wordsOf(name).with(marks.indexOf(at), edit.text))
+      return { frame: { ...files.get(name), html: '' }, ...(conflict && { conflict }) }
+    },
+    'slides.undo': () => ({ frame: null, undone: false }),
+  }
+  const call = async (method: string, params: never) => answers[method]?.(params)
+  const store = new RemoteDeck({ call } as unknown as EngineClient, 'k', 'deck')
+  onTestFinished(() => store.close())
+  await store.loadOutline()
+  const said: string[] = []
+  const writes = new DeviceWrites(
+    store,
+    (text) => said.push(text),
+    () => {},
   )
+  return { writes, said, write, wordsOf, page: (name: string) => files.get(name) as DesignFrame }
+}
+
+test('words that end during another write wait, and follow their slide and their elements', async () => {
+  const { writes, page, wordsOf } = await pcWith({ a: ['제목', '글'], b: ['둘째'] })
+  const shown = page('a')
+  writes.move('a', 1)
+  const written = [
+    [0, '더 긴 제목'],
+    [9, '새 글'],
+    [9, '그다음 글'],
+  ].map(([at, text]) => writes.edit(shown, Number(at), { text: String(text) }))
+  expect(await Promise.all(written)).toEqual([true, true, true])
+  expect([wordsOf('a'), wordsOf('b')]).toEqual([['둘째'], ['더 긴 제목', '그다음 글']])
 })
 
-test('waiting words whose element cannot be found again are not written, and the person is told', async () => {
-  const { writes, sent, said } = await deckWith({ 'slides.frames': { frames: [page('a', 2, 0)] } })
-  writes.batch(page('a', 1), [])
-  expect(await writes.edit(page('a', 1, 0, 20), 20, { text: '새 글' })).toBe(false)
-  expect([sent('slides.edit'), said]).toEqual([[], [WRITE_COPY.editConflict]])
-})
+test.each([
+  ['changed', ['제목', 'AI의 글']],
+  ['removed', ['제목']],
+])(
+  'waiting words whose element the agent has %s are not written, and the person is told',
+  async (_, words) => {
+    const { writes, said, write, page, wordsOf } = await pcWith({ a: ['제목', '글'] })
+    const shown = page('a')
+    const undone = writes.undo('a')
+    const written = writes.edit(shown, 9, { text: '새 글' })
+    write('a', words)
+    await undone
+    expect([await written, wordsOf('a'), said]).toEqual([
+      false,
+      words,
+      [WRITE_COPY.undoNone, WRITE_COPY.editConflict],
+    ])
+  },
+)
 
 test('words that a lost line kept from their slide can be saved when it is back', async () => {
   const answers: Record<string, object> = { 'slides.edit': new RemoteCallError('끊겼어요', 'disconnected') }
   const { writes, sent } = await deckWith(answers)
-  expect(await writes.edit(page('a', 1), 20, { text: '새 글' })).toBe(false)
+  expect(await writes.edit(slideOf('a', '', 1), 20, { text: '새 글' })).toBe(false)
   const [unsaved] = unsavedEdits.state.edits
   answers['slides.edit'] = {}
   if (unsaved) await unsavedEdits.saveAgain(unsaved)

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { itemAt, movedTo, slideOf } from '../../../testing/slide-records'
 import { editorKeyOf } from './editor-keys'
-import { ElementWriter, NUDGE_SETTLE_MS } from './element-writer'
 import { fitScale, moveItem, roomOf, stripOf } from './measures'
+import { NUDGE_SETTLE_MS, NudgeWriter } from './nudge-writer'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -60,7 +60,7 @@ const BOLD = { at: 1, edit: { style: { 'font-weight': '700' } } }
 const writing = () => {
   vi.useFakeTimers()
   const send = vi.fn(async () => {})
-  return { sent: send.mock.calls, writer: new ElementWriter(send) }
+  return { sent: send.mock.calls, writer: new NudgeWriter(send) }
 }
 
 test('arrow keys add up to one write against the version of the first key', async () => {

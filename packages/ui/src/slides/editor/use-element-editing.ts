@@ -1,7 +1,7 @@
 import type { DesignEdit, DesignFrame, DesignMessage, FrameKey, SelectionItem } from '@pelmoria/contract'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { mapSelection } from '../source'
-import { ElementWriter } from './element-writer'
+import { NudgeWriter } from './nudge-writer'
 
 const ARROWS: Partial<Record<FrameKey, [dx: number, dy: number]>> = {
   ArrowLeft: [-1, 0],
@@ -64,7 +64,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     latest.current = { page, onEdits }
   })
   const [writer] = useState(
-    () => new ElementWriter((frame, edits) => redrawUnless(latest.current.onEdits(frame, edits))),
+    () => new NudgeWriter((frame, edits) => redrawUnless(latest.current.onEdits(frame, edits))),
   )
   // biome-ignore lint/correctness/useExhaustiveDependencies: a move is written when its slide or its mode is left
   useEffect(() => () => void writer.flush(), [writer, page?.name, on])

@@ -13,7 +13,7 @@ interface Nudge {
 }
 
 /** Writes the changes of a slide's elements one at a time. Arrow keys add up to one move, written after a pause. */
-export class ElementWriter {
+export class NudgeWriter {
   private pending: Nudge | undefined
   private running: Promise<void> | undefined
 

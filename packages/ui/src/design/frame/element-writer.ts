@@ -1,0 +1,56 @@
+import type { DesignEdit, DesignFrame, FrameEditResult } from '@pelmoria/contract'
+import { isLinkDown } from '../../client/link-down'
+import { type Say, unsavedEdits } from '../../unsaved'
+import { EditTurns } from './edit-turns'
+import type { OwnSteps } from './own-steps'
+
+/** The files of the pages that a screen shows. */
+interface PageFiles {
+  ownSteps: OwnSteps
+  /** The page as the screen has it now. */
+  newest(name: string): DesignFrame | undefined
+  /** Writes to this version only, and shows the page of the answer. That has no frame if another page has the name now. */
+  save(page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult>
+  /** How the window calls the file when it tells of an edit that was not saved. */
+  nameOf(page: DesignFrame): string
+  say: Say
+  /** Tells that somebody else has changed the page. */
+  conflict: string
+}
+
+/** Saves what the person changes in pages that an AI may be changing too. */
+export class ElementWriter extends EditTurns {
+  constructor(private readonly files: PageFiles) {
+    super()
+  }
+
+  /** Returns whether the edits were written. If not, the person has been told. */
+  async write(page: DesignFrame, edits: DesignEdit[]): Promise<boolean> {
+    // An edit that overtook the answer to the last one would meet a conflict.
+    while (this.running) await this.running
+    const { ownSteps, newest } = this.files
+    const carried = ownSteps.carry(page, edits, newest(page.name))
+    return this.run(this.save(carried.frame, carried.edits))
+  }
+
+  private async save(page: DesignFrame, edits: DesignEdit[]): Promise<boolean> {
+    const { files } = this
+    const name = files.nameOf(page)
+    try {
+      const { frame, conflict } = await files.save(page, edits)
+      if (!conflict) return true
+      const carried = frame && files.ownSteps.carryOver(page, edits, frame)
+      if (carried) return await this.save(frame, carried)
+      files.say(files.conflict, { name })
+    } catch (error) {
+      const again = async () => {
+        if ((await files.save(page, edits)).conflict) throw new Error(files.conflict)
+      }
+      // The page is drawn again without the edit, which can be saved when the line is back. A comment stays in its field.
+      const isDropped = isLinkDown(error) && !edits.some(({ edit }) => 'comment' in edit)
+      const tell = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
+      tell((error as Error).message, { name, again })
+    }
+    return false
+  }
+}
