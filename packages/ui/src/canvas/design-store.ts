@@ -63,7 +63,7 @@ export class DesignStore extends PageStore<Designs> {
     this.toast = toast
     this.writer = new ElementWriter({
       ownSteps: this.ownSteps,
-      newest: (name) => this.state.frames?.find((frame) => frame.name === name),
+      newest: ({ name }) => this.state.frames?.find((frame) => frame.name === name),
       save: (page, edits) => this.save(page, edits),
       nameOf: ({ name }) => name,
       say: toast,

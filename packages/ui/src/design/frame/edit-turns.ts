@@ -26,6 +26,13 @@ export class EditTurns {
     return change
   }
 
+  /** Begins the change after all others so far, and has those after it wait. */
+  async runAlone<Answer>(change: () => Promise<Answer>): Promise<Answer> {
+    await this.settle()
+    while (this.running) await this.running
+    return this.run(change())
+  }
+
   /** Waits for all changes so far, and for the words whose typing the press on a button has just ended. */
   async settle(): Promise<void> {
     if (this.typing)

@@ -7,8 +7,8 @@ import type { OwnSteps } from './own-steps'
 /** The files of the pages that a screen shows. */
 interface PageFiles {
   ownSteps: OwnSteps
-  /** The page as the screen has it now. */
-  newest(name: string): DesignFrame | undefined
+  /** As the screen has it now. */
+  newest(page: DesignFrame): DesignFrame | undefined
   /** Writes to this version only, and shows the page of the answer. That has no frame if another page has the name now. */
   save(page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult>
   /** How the window calls the file when it tells of an edit that was not saved. */
@@ -29,7 +29,7 @@ export class ElementWriter extends EditTurns {
     // An edit that overtook the answer to the last one would meet a conflict.
     while (this.running) await this.running
     const { ownSteps, newest } = this.files
-    const carried = ownSteps.carry(page, edits, newest(page.name))
+    const carried = ownSteps.carry(page, edits, newest(page))
     return this.run(this.save(carried.frame, carried.edits))
   }
 

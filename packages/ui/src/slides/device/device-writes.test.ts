@@ -3,15 +3,26 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { slideOf } from '../../../testing/slide-records'
 import { unsavedEdits } from '../../unsaved'
 import { RemoteDeck } from '../store'
-import { WRITE_COPY } from '../writes'
+import { slideWrites, type WritesHost } from '../writes/slide-writes'
+import { WRITE_COPY } from '../writes/texts'
 import { devicePanel } from './device-panel'
-import { DeviceWrites } from './device-writes'
 import { MOUSE_COPY } from './texts'
 
 type TextEdit = { text: string }
 
+const writesOf = (store: RemoteDeck, selected?: string) => {
+  const said: string[] = []
+  const host: WritesHost = {
+    ...{ store, selected, mode: 'view', busy: false, isDevice: true },
+    setBusy: (busy) => Object.assign(host, { busy }),
+    select: (selected) => Object.assign(host, { selected }),
+    say: (text) => said.push(text),
+  }
+  return { writes: slideWrites(store, () => host), host, said }
+}
+
 /** A deck of the slides a, b and c on a PC that gives these answers. */
-const deckWith = async (answers: Record<string, object>) => {
+const deckWith = async (answers: Record<string, object>, selected?: string) => {
   const slides = [...'abc'].map((name) => ({ name, updatedAt: 1 }))
   const call = vi.fn(async (method: string, _params: object) => {
     const answer = method === 'slides.outline' ? { slides } : answers[method]
@@ -21,12 +32,10 @@ const deckWith = async (answers: Record<string, object>) => {
   const store = new RemoteDeck({ call } as unknown as EngineClient, 'k', 'deck')
   await store.loadOutline()
   call.mockClear()
-  const said: string[] = []
-  const say = (text: string) => void said.push(text)
+  const opened = writesOf(store, selected)
   return {
-    writes: new DeviceWrites(store, say, () => {}),
-    panel: devicePanel(store, say),
-    said,
+    ...opened,
+    panel: devicePanel(store, opened.host.say),
     methods: () => call.mock.calls.map(([method]) => method),
     sent: (name: string) => call.mock.calls.filter(([method]) => method === name).map(([, params]) => params),
   }
@@ -42,23 +51,24 @@ test.each([
   ['b', 'c'],
   ['c', 'b'],
 ])('after deleting %s the slide to show is %s', async (name, show) => {
-  const { writes } = await deckWith({ 'slides.slide': { name, trashed: 't' } })
-  expect(await writes.slide({ kind: 'delete', name })).toEqual({ show, trashed: 't' })
+  const { writes, host } = await deckWith({ 'slides.slide': { name, trashed: 't' } }, name)
+  expect(await writes.changeSlides({ kind: 'delete', name })).toEqual({ name, trashed: 't' })
+  expect(host.selected).toBe(show)
 })
 
 test('a restore whose name was taken says so', async () => {
   const { writes, said } = await deckWith({ 'slides.slide': { name: null, conflict: true } })
-  expect(await writes.slide({ kind: 'restore', trashed: 't' })).toBeNull()
+  expect(await writes.changeSlides({ kind: 'restore', trashed: 't' })).toBeNull()
   expect(said).toEqual([WRITE_COPY.slideRestoreTaken])
 })
 
-test('a move gives the new name, and stops at both ends', async () => {
-  const { writes, sent } = await deckWith({ 'slides.reorder': { moved: [{ from: 'a', to: 'b' }] } })
-  expect([await writes.move('a', -1), await writes.move('c', 1), await writes.move('a', 1)]).toEqual([
-    null,
-    null,
-    'b',
-  ])
+test('a moved slide stays selected under its new name', async () => {
+  const { writes, host, said, sent } = await deckWith(
+    { 'slides.reorder': { moved: [{ from: 'a', to: 'b' }] } },
+    'a',
+  )
+  await writes.saveOrder(['b', 'a', 'c'])
+  expect([host.selected, said]).toEqual(['b', [WRITE_COPY.sortedOnDevice]])
   expect(sent('slides.reorder')).toMatchObject([{ order: [{ name: 'b' }, { name: 'a' }, { name: 'c' }] }])
 })
 
@@ -93,25 +103,18 @@ const pcWith = async (slides: Record<string, string[]>) => {
       if (!conflict) write(name, wordsOf(name).with(marks.indexOf(at), edit.text))
       return { frame: { ...files.get(name), html: '' }, ...(conflict && { conflict }) }
     },
-    'slides.undo': () => ({ frame: null, undone: false }),
   }
   const call = async (method: string, params: never) => answers[method]?.(params)
   const store = new RemoteDeck({ call } as unknown as EngineClient, 'k', 'deck')
   onTestFinished(() => store.close())
   await store.loadOutline()
-  const said: string[] = []
-  const writes = new DeviceWrites(
-    store,
-    (text) => said.push(text),
-    () => {},
-  )
-  return { writes, said, write, wordsOf, page: (name: string) => files.get(name) as DesignFrame }
+  return { ...writesOf(store), write, wordsOf, page: (name: string) => files.get(name) as DesignFrame }
 }
 
-test('words that end during another write wait, and follow their slide and their elements', async () => {
+test('words that end during a reorder follow their slide and their elements', async () => {
   const { writes, page, wordsOf } = await pcWith({ a: ['제목', '글'], b: ['둘째'] })
   const shown = page('a')
-  writes.move('a', 1)
+  writes.saveOrder(['b', 'a'])
   const written = [
     [0, '더 긴 제목'],
     [9, '새 글'],
@@ -124,22 +127,21 @@ test('words that end during another write wait, and follow their slide and their
 test.each([
   ['changed', ['제목', 'AI의 글']],
   ['removed', ['제목']],
-])(
-  'waiting words whose element the agent has %s are not written, and the person is told',
-  async (_, words) => {
-    const { writes, said, write, page, wordsOf } = await pcWith({ a: ['제목', '글'] })
-    const shown = page('a')
-    const undone = writes.undo('a')
-    const written = writes.edit(shown, 9, { text: '새 글' })
-    write('a', words)
-    await undone
-    expect([await written, wordsOf('a'), said]).toEqual([
-      false,
-      words,
-      [WRITE_COPY.undoNone, WRITE_COPY.editConflict],
-    ])
-  },
-)
+])('words whose element the agent has just %s are not written, and the person is told', async (_, words) => {
+  const { writes, said, write, page, wordsOf } = await pcWith({ a: ['제목', '글'] })
+  const shown = page('a')
+  write('a', words)
+  expect(await writes.edit(shown, 9, { text: '새 글' })).toBe(false)
+  expect([wordsOf('a'), said]).toEqual([words, [WRITE_COPY.editConflict]])
+})
+
+test('words are written although the agent has just changed another place of the slide', async () => {
+  const { writes, write, page, wordsOf } = await pcWith({ a: ['제목', '글'] })
+  const shown = page('a')
+  write('a', ['AI의 제목', '글'])
+  expect(await writes.edit(shown, 9, { text: '새 글' })).toBe(true)
+  expect(wordsOf('a')).toEqual(['AI의 제목', '새 글'])
+})
 
 test('words that a lost line kept from their slide can be saved when it is back', async () => {
   const answers: Record<string, object> = { 'slides.edit': new RemoteCallError('끊겼어요', 'disconnected') }

@@ -24,7 +24,6 @@ export const TOUCH_COPY = {
   drag: '요소 끌어 옮기기·크기 바꾸기',
   editUpdate: '편집은 PC 앱을 업데이트하면 돼요',
   saved: '저장했어요',
-  sorted: '순서를 바꿨어요',
 } as const
 
 export const MOUSE_COPY = {

@@ -2,7 +2,7 @@ import type { DesignFrame, DesignMessage, FrameKey } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useMediaQuery } from '../../kit/use-media-query'
 import { useElementEditing } from '../editor'
-import type { DeviceWrites } from './device-writes'
+import type { SlideWrites } from '../writes'
 
 const MOUSE_QUERY = '(pointer: fine) and (min-width: 1024px)'
 
@@ -12,7 +12,7 @@ interface Options {
   active: boolean
   name: string
   page: DesignFrame | undefined
-  writes: DeviceWrites
+  writes: SlideWrites
 }
 
 /** Selecting, dragging and nudging on a device with a mouse, as in the editor of the PC. */
@@ -20,7 +20,7 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
   const editing = useElementEditing({
     page,
     on: active,
-    onEdits: (frame, edits) => writes.batch(frame, edits),
+    onEdits: writes.editMany,
   })
   const [panelOpen, setPanelOpen] = useState(true)
   const togglePanel = () => setPanelOpen(!panelOpen)

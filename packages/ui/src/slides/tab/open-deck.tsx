@@ -1,11 +1,11 @@
 import { type DesignFrame, shownSlides } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { Button, LoadingState, PlayIcon, UNDO_MS, usePassing } from '../../kit'
-import { DeviceWrites } from '../device/device-writes'
 import { EmptyDeck } from '../editor'
 import { SlidePresent } from '../present'
 import { type RemoteDeck, useHold, useRemoteDeck } from '../store'
 import { SlideViewer } from '../viewer/slide-viewer'
+import { useSlideWrites } from '../writes'
 import { DeckEditor } from './deck-editor'
 import type { OpenDeckProps } from './open-deck-props'
 import { followShow, type Show, showOf } from './show'
@@ -21,6 +21,15 @@ export const OpenDeck = (props: OpenDeckProps) => {
   const [selected, select] = useState<string>()
   /** The trash name of the deck's only slide, whose removal closes the viewer and its own offer. */
   const [lastSlide, offerLastSlide] = usePassing<string>(UNDO_MS)
+
+  const deviceWrites = useSlideWrites({
+    ...props,
+    store: remote ? store : undefined,
+    selected,
+    select,
+    mode: 'view',
+    isDevice: true,
+  })
 
   /** The slides seen while following; none once that has ended. */
   const [seen, setSeen] = useState<readonly string[] | undefined>(props.follow ? [] : undefined)
@@ -75,6 +84,8 @@ export const OpenDeck = (props: OpenDeckProps) => {
           canEdit={props.canEdit}
           canProps={props.canProps}
           inSheet={props.inSheet}
+          busy={props.busy}
+          writes={deviceWrites}
           present={presentButton}
           onPick={select}
           onLastRemoved={offerLastSlide}
@@ -86,8 +97,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
     if (remote) {
       const restore = async (trashed: string) => {
         offerLastSlide(undefined)
-        const writes = new DeviceWrites(store, say, () => {})
-        if (!(await writes.slide({ kind: 'restore', trashed }))) offerLastSlide(trashed) // for another try
+        if (!(await deviceWrites.changeSlides({ kind: 'restore', trashed }))) offerLastSlide(trashed) // for another try
       }
       return (
         <EmptyDeck

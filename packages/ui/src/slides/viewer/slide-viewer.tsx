@@ -98,7 +98,7 @@ export const SlideViewer = (props: Props) => {
         n={index + 1}
         flush={notes.flush}
         track={notes.track}
-        onSave={(frame, text) => editing.flush().then(() => writes.notes(frame, text))}
+        onSave={(frame, text) => editing.flush().then(() => writes.saveNotes(frame, text))}
         onLost={(words) => onSay(NOTES_COPY.lost, { name: store.deck, words })}
       />
     ) : (

@@ -1,14 +1,13 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import type { Say } from '../../unsaved'
 import { useComments } from '../comments'
-import { DeviceWrites } from '../device/device-writes'
 import { useMouseEdit, useMouseWide } from '../device/use-mouse-edit'
 import { useTouchEdit } from '../device/use-touch-edit'
 import { useSlideActions } from '../editor'
 import { useNotesSaves } from '../notes'
 import { type RemoteDeck, useHold } from '../store'
-import { useCurrentSlide } from '../writes'
+import { type SlideWrites, useCurrentSlide } from '../writes'
 
 /** Slides on each side of the current one that are read ahead. */
 const NEAR_WINDOW = 2
@@ -26,6 +25,9 @@ export interface ViewerOptions {
   canProps: boolean
   /** A sheet has no room for the properties panel. */
   inSheet: boolean
+  /** Another change of the deck is running. */
+  busy: boolean
+  writes: SlideWrites
   onPick: (name: string) => void
   /** The deck's only slide was removed. `trashed` is the name by which it can be brought back. */
   onLastRemoved: (trashed: string | undefined) => void
@@ -37,20 +39,16 @@ export type Viewer = ReturnType<typeof useViewer>
 
 /** The state of the slide viewer, and its ways to change the deck. */
 export const useViewer = (options: ViewerOptions) => {
-  const { store, slides, current, canEdit, canProps, inSheet, onPick, onSay } = options
+  const { store, slides, current, canEdit, canProps, inSheet, busy, writes, onPick, onSay } = options
   const [chosenMode, setMode] = useState<ViewerMode>('view')
   const mode = canEdit ? chosenMode : 'view'
-  const [busy, setBusy] = useState(false)
-  const writes = useMemo(() => new DeviceWrites(store, onSay, setBusy), [store, onSay])
   const noPanel = !useMouseWide() || inSheet ? ('screen' as const) : canProps ? undefined : ('older' as const)
 
-  /** From the start of a slide action until the slide that it names is shown. */
-  const [renumbering, setRenumbering] = useState(false)
   const { index, name, page, slide, visit } = useCurrentSlide({
     store,
     slides,
     current,
-    busy: renumbering,
+    busy,
     onRenamed: onPick,
   })
   const near = slides.slice(Math.max(0, index - NEAR_WINDOW), index + NEAR_WINDOW + 1)
@@ -81,34 +79,23 @@ export const useViewer = (options: ViewerOptions) => {
     onEnterMode: () => setMode('pick'),
     onComment(frame, at, comment) {
       editing.flush() // The comment then waits for the move.
-      return writes.edit(frame, at, { comment })
+      return writes.saveComment(frame, at, comment)
     },
   })
   const commented = store.outline?.slides.filter((slide) => slide.comments > 0) ?? []
   useHold(store.hold, comments.listOpen ? namesOf(commented.slice(0, COMMENT_HOLDS)) : [])
 
   const notes = useNotesSaves()
-  const thenShow = async <Result>(
-    change: Promise<Result>,
-    slideOf: (result: Result) => string | null | undefined,
-  ) => {
-    setRenumbering(true)
-    const result = await change
-    const next = slideOf(result)
-    if (next) onPick(next)
-    setRenumbering(false)
-    return result
-  }
   const actions = useSlideActions({
     slides,
     busy,
     settle: () => editing.flush().then(notes.settle),
     async onSlide(action) {
-      const outcome = await thenShow(writes.slide(action), (outcome) => outcome?.show)
-      if (action.kind === 'delete' && slides.length === 1) options.onLastRemoved(outcome?.trashed)
-      return outcome && { name, trashed: outcome.trashed }
+      const done = await writes.changeSlides(action)
+      if (action.kind === 'delete' && slides.length === 1) options.onLastRemoved(done?.trashed)
+      return done
     },
-    onReorder: (names) => thenShow(writes.move(name, names.indexOf(name) < index ? -1 : 1), (moved) => moved),
+    onReorder: writes.saveOrder,
   })
 
   return {

@@ -1,5 +1,4 @@
-export { DeckWriter, newNameOf } from './deck-writer'
 export { RenameTrail } from './rename-trail'
-export { type EditorMode, type SlideResult, useSlideWrites } from './slide-writes'
+export { type EditorMode, type SlideResult, type SlideWrites, useSlideWrites } from './slide-writes'
 export { WRITE_COPY } from './texts'
 export { useCurrentSlide } from './use-current-slide'

@@ -18,6 +18,8 @@ const lists = (slides: readonly Version[], { name, updatedAt, file }: Version) =
     return isSameFile && slide.name === name && slide.updatedAt === updatedAt
   })
 
+const versionOf = ({ name, updatedAt }: Version) => `${name}\n${updatedAt}`
+
 const trails = new WeakMap<RemoteDeck, RenameTrail>()
 
 /**
@@ -30,6 +32,8 @@ export class RenameTrail {
   private readonly pages = new Lru<string>(MAX_PAGES_LENGTH)
   /** The slide that each name had last. */
   private readonly named = new Map<string, string>()
+  /** The new names of pages that were written to after a renumbering, by their versions. */
+  private readonly newNames = new Map<string, string>()
 
   /** The trail begins with the first call for a store. */
   static of(store: RemoteDeck): RenameTrail {
@@ -51,6 +55,11 @@ export class RenameTrail {
   /** Whether the second page is another slide, which has taken the name of the first. */
   readonly isOther = (from: DesignFrame, to: DesignFrame): boolean =>
     from.name === to.name && this.slideOf(from) !== this.slideOf(to)
+
+  /** The name that `follow` has found for the page, or else its own. */
+  nameOf(page: DesignFrame): string {
+    return this.newNames.get(versionOf(page)) ?? page.name
+  }
 
   /** The other names under which the page may stand now. */
   candidates(page: Version): string[] {
@@ -90,7 +99,11 @@ export class RenameTrail {
       () => this.store.loadOutline().then(() => !this.store.item(page.name)),
     )
     const renamed = missed && (await this.find(page))
-    if (renamed) return write(renamed)
+    if (renamed) {
+      this.newNames.set(versionOf(page), renamed.name)
+      this.store.ownSteps.add(renamed, page.updatedAt)
+      return write(renamed)
+    }
     const answer = await first
     const isOther = answer.conflict && answer.frame && this.slideOf(answer.frame) !== slide
     return isOther ? { ...answer, frame: null } : answer

@@ -7,13 +7,15 @@ import {
   type FrameEditResult,
   listedSlides,
   type SlideAction,
+  type SlideMove,
+  slideOpFor,
 } from '@pelmoria/contract'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { readBase64 } from '../../attachments/read-file'
 import type { Say } from '../../unsaved'
 import { errText } from '../err-text'
 import type { RemoteDeck } from '../store'
-import { DeckWriter, newNameOf } from './deck-writer'
+import { slideElements } from './slide-elements'
 import { WRITE_COPY } from './texts'
 
 export type EditorMode = 'view' | 'pick' | 'edit'
@@ -34,18 +36,25 @@ export interface WritesHost {
   setBusy(busy: boolean): void
   select(name: string): void
   say: Say
+  /** On a phone or another PC. It makes one change of the deck at a time, also of its history. */
+  isDevice?: boolean
 }
 
-type SlideWrites = ReturnType<typeof slideWrites>
+export type SlideWrites = ReturnType<typeof slideWrites>
 
-/** Every change of the open deck on this PC. */
+const newNameOf = (moved: SlideMove[], name: string | undefined) =>
+  moved.find(({ from }) => from === name)?.to
+
+/** Every change of the open deck. Each names the versions that it was made from. */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
   /** Set at once, while the host's flag follows with its next render. */
-  let renumbering = false
+  let changing = false
   const say: Say = (text, edit) => host().say(text, edit)
-  const writer = store && new DeckWriter(store, say)
-  const isIdle = () => !host().busy && !renumbering
-  const firstName = () => store?.outline?.slides[0]?.name
+  const isDevice = host().isDevice === true
+  const elements = store && slideElements(store, say, isDevice)
+  const refOf = ({ sessionKey, deck }: RemoteDeck) => ({ sessionKey, deck })
+  const idleStore = () => (host().busy || changing ? undefined : store)
+  const slidesNow = () => store?.outline?.slides ?? []
 
   /** Null after a failure, which is shown. */
   const attempt = async <Answer>(call: () => Promise<Answer>): Promise<Answer | null> => {
@@ -57,57 +66,82 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     }
   }
 
-  const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
-    await writer?.elements.settle()
-    if (!writer || !isIdle()) return
-    const name = slide ?? store.item(host().selected ?? '')?.name ?? firstName()
-    if (name) await attempt(() => writer.step(direction, name))
-    else say(WRITE_COPY[`${direction}None`])
+  /**
+   * Runs a change that may rename slides, reads the deck again, and selects the slide that the change names. One that
+   * comes while another runs is dropped.
+   */
+  const changeDeck = async (
+    change: (store: RemoteDeck, selected: string | undefined) => Promise<string | undefined>,
+  ) => {
+    if (!elements || !idleStore()) return
+    changing = true
+    host().setBusy(true)
+    const next = await elements.writer.runAlone(async () => {
+      const next = await attempt(() => change(store, host().selected ?? slidesNow()[0]?.name))
+      await store.loadOutline()
+      return next
+    })
+    if (next && host().store === store) host().select(next)
+    changing = false
+    host().setBusy(false)
   }
 
-  /** Runs a change that may rename slides, reads the deck again, and selects the slide that the change names. */
-  const changeDeck = async (
-    change: (writer: DeckWriter, selected: string | undefined) => Promise<string | undefined>,
-  ) => {
-    if (!writer || !isIdle()) return
-    renumbering = true
-    host().setBusy(true)
-    await writer.elements.settle()
-    const next = await attempt(() => change(writer, host().selected ?? firstName()))
-    await store.loadOutline()
-    if (next && host().store === store) host().select(next)
-    renumbering = false
-    host().setBusy(false)
+  const stepIn = async (store: RemoteDeck, direction: 'undo' | 'redo', slide: string | undefined) => {
+    const name = slide ?? (store.item(host().selected ?? '') ?? slidesNow()[0])?.name
+    if (!name) return say(WRITE_COPY[`${direction}None`])
+    const answer = await store.client.call(`slides.${direction}`, { ...refOf(store), name })
+    await elements?.show(answer)
+    if ('undone' in answer) say(answer.undone ? WRITE_COPY.undone : WRITE_COPY.undoNone)
+    else say(answer.redone ? WRITE_COPY.redone : WRITE_COPY.redoNone)
+  }
+
+  const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
+    if (isDevice) return changeDeck((store) => stepIn(store, direction, slide).then(() => undefined))
+    await elements?.writer.settle()
+    const store = idleStore()
+    if (store) await attempt(() => stepIn(store, direction, slide))
   }
 
   /** Answers whether it was written, as do `editMany` and `saveComment`. */
   const edit = async (frame: DesignFrame, at: number, change: EditRecord) =>
-    (await writer?.elements.write(frame, [{ at, edit: change }])) ?? false
+    (await elements?.writer.write(frame, [{ at, edit: change }])) ?? false
 
   return {
     edit,
     editMany: async (frame: DesignFrame, edits: DesignEdit[]) =>
-      writer !== undefined && isIdle() && writer.elements.write(frame, edits),
+      (idleStore() && (await elements?.writer.write(frame, edits))) ?? false,
     saveComment: (frame: DesignFrame, at: number, comment: CommentEdit) => edit(frame, at, { comment }),
     undo: (name?: string) => step('undo', name),
     redo: (name?: string) => step('redo', name),
 
     saveNotes: async (frame: DesignFrame, notes: string): Promise<FrameEditResult | null> =>
-      writer ? attempt(() => writer.saveNotes(frame, notes)) : null,
+      elements ? attempt(() => elements.saveNotes(frame, notes)) : null,
 
     saveOrder: (names: string[]) =>
-      changeDeck(async (writer, selected) => {
-        const moved = await writer.reorder(listedSlides(names.flatMap((name) => store?.item(name) ?? [])))
-        say(WRITE_COPY.sorted)
+      changeDeck(async (store, selected) => {
+        const order = listedSlides(names.flatMap((name) => store.item(name) ?? []))
+        const { conflict, moved } = await store.client.call('slides.reorder', { ...refOf(store), order })
+        if (conflict) throw new Error(WRITE_COPY.sortConflict)
+        say(isDevice ? WRITE_COPY.sortedOnDevice : WRITE_COPY.sorted)
         return newNameOf(moved, selected)
       }),
 
     async changeSlides(action: SlideAction): Promise<SlideResult | null> {
       let result: SlideResult | null = null
-      await changeDeck(async (writer, selected) => {
-        const { next, name, trashed } = await writer.change(action, selected)
-        result = { name, trashed }
-        return next
+      await changeDeck(async (store, selected) => {
+        const slides = slidesNow()
+        const op = slideOpFor(action, store.deck, slides)
+        const { conflict, name, trashed, moved } = await store.client.call('slides.slide', {
+          ...refOf(store),
+          op,
+        })
+        if (conflict || name === null)
+          throw new Error(action.kind === 'restore' ? WRITE_COPY.slideRestoreTaken : WRITE_COPY.slideConflict)
+        result = { name, ...(trashed && { trashed }) }
+        if (action.kind === 'add' || action.kind === 'duplicate' || action.kind === 'restore') return name
+        if (action.kind !== 'delete' || action.name !== selected) return newNameOf(moved, selected)
+        const place = slides.findIndex((slide) => slide.name === selected)
+        return (slides[place + 1] ?? slides[place - 1])?.name
       })
       return result
     },
@@ -115,16 +149,15 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     /** Answers the picture's path inside the deck's folder. */
     async upload(file: File): Promise<string | null> {
       if (!store) return null
-      const { client, sessionKey, deck } = store
       return attempt(async () => {
         const picture = { name: file.name, data: await readBase64(file) }
-        return (await client.call('slides.addAsset', { sessionKey, deck, ...picture })).src
+        return (await store.client.call('slides.addAsset', { ...refOf(store), ...picture })).src
       })
     },
 
     /** For a message that is an edit, answers whether it was written. */
     onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
-      writer?.elements.hear(message)
+      elements?.writer.hear(message)
       // Also after edit mode was left: the press that leaves it ends the typing.
       if (message.type === 'edit') return edit(frame, message.at, message.edit)
       if (message.type === 'edit-miss' && host().mode === 'edit')

@@ -7,6 +7,7 @@ export const WRITE_COPY = {
   redone: '다시 했어요',
   redoNone: '다시 할 편집이 없어요',
   sorted: '순서를 바꿨어요 · 파일 이름도 새 순서로 바뀌었어요',
+  sortedOnDevice: '순서를 바꿨어요',
   sortConflict: '그사이 덱이 바뀌었어요 · 새로 그린 덱에서 다시 옮겨 주세요',
   slideConflict: '그사이 AI가 덱을 바꿨어요 · 새로 그린 덱에서 다시 해 주세요',
   slideRestoreTaken:

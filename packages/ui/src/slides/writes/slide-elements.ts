@@ -1,0 +1,64 @@
+import type { DesignEdit, DesignFrame, FrameEditResult } from '@pelmoria/contract'
+import { ElementWriter } from '../../design/frame'
+import type { Say } from '../../unsaved'
+import { type RemoteDeck, readFrames } from '../store'
+import { RenameTrail } from './rename-trail'
+import { WRITE_COPY } from './texts'
+
+/** The only edits that the engine takes from a device one by one. It takes the others only as a batch. */
+const WORDS = ['text', 'notes', 'comment']
+
+/** Saves edits of a deck's slides, also when somebody else has given the slide another name. */
+export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => {
+  const { client, sessionKey, deck, ownSteps } = store
+  const trail = RenameTrail.of(store)
+
+  /** What was written is written, also when its page cannot be read at once. */
+  const read = (name: string) =>
+    readFrames(client, sessionKey, deck, [name]).then(
+      ({ frames }) => frames[0],
+      () => undefined,
+    )
+
+  /** Shows the slide of an answer. `base` is the time of the version that was changed. */
+  const show = async ({ frame, conflict }: FrameEditResult, base?: number): Promise<DesignFrame | null> => {
+    // A conflict may be a renumbering, which shows only in the whole outline.
+    if (conflict) await store.loadOutline()
+    // A device gets no page in the answer.
+    const now = frame?.html === '' ? await read(frame.name) : frame
+    if (now) store.put(now, conflict || now.updatedAt !== frame?.updatedAt ? undefined : base)
+    return now ?? null
+  }
+
+  const save = async (page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult> => {
+    const slide = { sessionKey, deck, name: page.name, base: page.updatedAt }
+    const [first] = edits
+    const isSingle = first && edits.length === 1 && (!isDevice || WORDS.some((kind) => kind in first.edit))
+    const answer = await (isSingle
+      ? client.call('slides.edit', { ...slide, ...first })
+      : client.call('slides.batch', { ...slide, edits }))
+    return { ...answer, frame: await show(answer, page.updatedAt) }
+  }
+
+  const writer = new ElementWriter({
+    ownSteps,
+    newest: (page) => store.frames().find(({ name }) => name === trail.nameOf(page)),
+    async save(page, edits) {
+      const answer = await trail.follow(page, (to) => save(to, edits))
+      // With other words it may be one of the slides that changed.
+      const isUnsure = answer.frame?.html !== page.html && trail.candidates(page).length > 0
+      return answer.conflict && isUnsure ? { ...answer, frame: null } : answer
+    },
+    nameOf: () => deck,
+    say,
+    conflict: WRITE_COPY.editConflict,
+  })
+
+  return {
+    writer,
+    show,
+    /** A conflict is the notes editor's to handle, unless the slide has only been renamed. */
+    saveNotes: (page: DesignFrame, notes: string): Promise<FrameEditResult> =>
+      writer.run(trail.follow(page, (to) => save(to, [{ at: 0, edit: { notes } }]))),
+  }
+}
