@@ -177,7 +177,7 @@ export default {
   },
   'longest frame when an answer of 500 paragraphs arrives': { aim: 200, run: blockedByLongAnswer },
   'longest frame while somebody types and an agent tells 300 things a second': {
-    aim: 50,
+    aim: 20,
     run: longestFrameWhileTyping,
   },
   'a table of 1,000 rows: those in sight are shown': { aim: 1000, run: () => longTableShown(30) },

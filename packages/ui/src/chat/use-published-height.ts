@@ -6,7 +6,8 @@ export const usePublishedHeight = (variable: string | null, host?: RefObject<HTM
   useEffect(() => {
     const measured = element.current
     if (!variable || !measured) return
-    const { style } = host?.current ?? document.documentElement
+    // Any variable that changes on the root element has the browser style the whole page anew.
+    const { style } = host?.current ?? document.body
     const sizes = new ResizeObserver(() => style.setProperty(variable, `${measured.offsetHeight}px`))
     sizes.observe(measured)
     return () => {

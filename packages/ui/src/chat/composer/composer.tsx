@@ -1,3 +1,4 @@
+import './composer.css'
 import type { MethodParams } from '@pelmoria/contract'
 import {
   type ClipboardEvent,
