@@ -20,7 +20,7 @@ export interface DocBlock {
 const MOST_KEYS = 2000
 
 /** Little enough to be parsed between two keys. */
-export const PIECE_LENGTH = 4000
+export const PIECE_LENGTH = 2000
 /** A blank line, and then a letter that is no white space: the parser would skip a byte-order mark there. */
 const FRESH_START = /\n[ \t\r]*\n\S$/
 

@@ -1,4 +1,5 @@
 import { lcs } from '@pelmoria/contract'
+import { inTimeSlices } from '../time-slices'
 import { align } from './align'
 import { blocks, type DocBlock } from './blocks'
 
@@ -60,7 +61,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
   }
 
   if (slots.length > 0) carry(leading)
-  after.forEach(({ raw, type }, j) => {
+  for await (const [j, { raw, type }] of inTimeSlices(after.entries())) {
     const origin = slotOf(untouched.get(j))
     const slot = origin ?? slotOf(toBefore.get(j))
     const written = raw.replace(/\r?\n/g, eol)
@@ -79,7 +80,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
       pieces.push({ text, type, place, stored: false, rewritten: written })
     }
     carry(slot?.unseen ?? [])
-  })
+  }
   const orphans = sourceBlocks.filter((block) => isDropped(block) && !carried.has(block))
   const [orphan] = orphans
   if (orphan) {
