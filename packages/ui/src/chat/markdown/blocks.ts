@@ -16,8 +16,8 @@ export interface Blocks {
   hasNotes: boolean
 }
 
-/** What is drawn around a block of code or a table. */
-const BOX_SIZE = 8
+/** What is drawn around a block of code or a table: a box that scrolls, or buttons. */
+const BOX_SIZE = 20
 
 const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
 /** After a blank line, such a line may still belong to the list or code above it. */

@@ -6,6 +6,9 @@ const REFERENCE = /\[\^([^\]\s\\&]+)\]/g
 /** Where a reference may be code, or no reference. */
 const IN_DOUBT = /`|~~~|\\\[\^|^(?: {4}|\t).*\[\^/m
 
+/** The notes are drawn in one go, each with a way back to every reference. */
+const MOST_REFERENCES = 600
+
 interface Parts {
   /** The text, whose references tell the number of their note and how often it was referred to by then. */
   body: string
@@ -36,6 +39,7 @@ export const takeNotes = (text: string): Parts | null => {
     return `[^${use.number}.${use.times}]`
   })
   const used = [...uses]
+  if (used.reduce((sum, [, { times }]) => sum + times, 0) > MOST_REFERENCES) return null
   const references = used.map(([, { number, times }]) => `[^${number}]`.repeat(times))
   const notes = used.map(([label, { number }]) => `[^${number}]: ${words.get(label)}`)
   return { body: `${body}\n`, notes: `${references.join('')}\n\n${notes.join('\n')}\n` }

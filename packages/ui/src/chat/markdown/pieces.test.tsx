@@ -111,6 +111,7 @@ test.each<[name: string, text: string, isWritten: boolean]>([
   ['pictures within pictures', fill('![', 10_000) + fill('](a)', 10_000), true],
   ['links to one definition', `[a]: b\n\n${fill('[a]')}`, true],
   ['references to one note', `${fill('[^a]')}\n\n[^a]: b`, true],
+  ['joined letters', fill('\u0628', 10_000), true],
   ['dates', fill('1. 1. 1. 1. 1. 1. a\n'), true],
   ['lines of code', `\`\`\`\n${fill('a\n')}`, false],
 ])('%s draw little at a time', (_, text, isWritten) => {
@@ -129,6 +130,10 @@ test.each<[name: string, text: string, isWritten: boolean]>([
     for (const part of new Set([parts[0], parts.at(-1)]))
       expect(draw(part ?? '').split('<').length / 2).toBeLessThan(MOST_ELEMENTS)
   }
+})
+
+test('notes with thousands of references are not drawn in one go', () => {
+  expect(takeNotes(`${fill('[^a]')}\n\n[^a]: b`)).toBeNull()
 })
 
 test('a picture in the text counts as one element', () => {
