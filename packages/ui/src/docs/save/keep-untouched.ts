@@ -145,8 +145,10 @@ const join = async (
   }
 
   const gaps = ['']
-  while (gaps.length < pieces.length) {
-    const [first, second] = pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]
+  const neighbours = function* () {
+    while (gaps.length < pieces.length) yield pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]
+  }
+  for await (const [first, second] of inTimeSlices(neighbours())) {
     const gap = await gapBetween(first, second)
     // No spacing helps where indented text comes to follow a list, or anything an open fence. The editor's form does.
     if (gap !== undefined) gaps.push(gap)
