@@ -1,67 +1,11 @@
 // What the way between the page and the engine costs, in a window that nobody sees.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { EngineEvent, SetupStatus } from '@pelmoria/contract'
-import { createEngine, type Engine, pcIdFor } from '@pelmoria/engine'
-import { registerIpc } from '../src/main/bridge/engine-bridge'
-import { BRIDGE_DATA, pageBridge } from '../src/main/bridge/page-bridge'
-import { applicationIcon } from '../src/main/icons'
-import { createDesktopPlatform } from '../src/main/platform'
-import { ChromiumHost, type PageTarget } from '../src/main/platform/chromium/chromium-host'
+import type { EngineEvent } from '@pelmoria/contract'
+import { answerArrives, engine, inPage, typeInPage, window } from './headless-page'
 
-const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
-
-const { launch } = ChromiumHost.prototype
-let host: ChromiumHost | undefined
-let target: PageTarget | undefined
-ChromiumHost.prototype.launch = async function (...args) {
-  host = this
-  target = await launch.apply(this, args)
-  return target
-}
-
-const platform = createDesktopPlatform(
-  {
-    name: 'pelmoria',
-    version: '1',
-    packaged: false,
-    data: folder,
-    resources: folder,
-    pages: path.join(String(process.env.PELMORIA_BUILD), 'ui'),
-    icon: applicationIcon,
-    bridge: pageBridge,
-    bridgeData: BRIDGE_DATA,
-  },
-  { env: { ...process.env, XDG_DATA_HOME: folder } },
-)
-const engine = createEngine({
-  dataDir: folder,
-  pcId: pcIdFor(folder),
-  deps: { zunDir: path.join(folder, 'assistant'), userConfigDir: path.join(folder, 'login') },
-})
-const READY: SetupStatus = { ready: true, items: [], login: 'done' }
-/** Else the page would install what this PC lacks. */
-const call = ((method, params) =>
-  method === 'setup.status' ? Promise.resolve(READY) : engine.call(method, params)) as Engine['call']
-
-await platform.start({ headless: true })
-registerIpc({ ipc: platform, engine: { ...engine, call }, trusted: () => true, windows: () => [window] })
-const window = await platform.openWindow({
-  page: 'index.html',
-  title: 'pelmoria',
-  width: 1280,
-  height: 820,
-  background: '#ffffff',
-})
-await window.loaded
+export { close } from './headless-page'
 
 const CALLS = 200
-const inPage = async (expression: string): Promise<number> => {
-  const answer = await target?.session.send('Runtime.evaluate', { expression, awaitPromise: true })
-  return answer?.result.value
-}
 
 /** The page's own clock, since its question and its answer are no part of the calls. */
 const engineCalls = () =>
@@ -107,7 +51,7 @@ const longestFrameWhileTyping = async (): Promise<number> => {
   for (let told = 0; told < SECONDS * EVENTS_A_SECOND; await pause(10)) {
     const due = ((performance.now() - start) / 1000) * EVENTS_A_SECOND
     for (; told < due; told++) window.send('engine:event', eventOf(key, told))
-    await target?.session.send('Input.insertText', { text: '글' })
+    await typeInPage('글')
   }
   return inPage('longest')
 }
@@ -116,7 +60,6 @@ let longAnswers = 0
 
 /** The longest time without a frame, from the arrival of an answer until it has been revealed. */
 const blockedByLongAnswer = async (): Promise<number> => {
-  const { key } = await engine.call('zun.history', {})
   const id = `long ${++longAnswers}`
   const paragraph = (_: unknown, n: number) =>
     `${n}번째 문단은 **중요(필수)**는 \`코드\`와 [링크](https://example.com)를 담고, 읽는 데 3~5초가 걸려요.`
@@ -133,14 +76,12 @@ const blockedByLongAnswer = async (): Promise<number> => {
       else requestAnimationFrame(frame)
     })
   }); 0`)
-  const message = { id, role: 'assistant', text, ts: Date.now() }
-  window.send('engine:event', { type: 'message', sessionKey: key, message })
+  answerArrives(text)
   return inPage('blocked')
 }
 
 /** The time from the arrival of a long table until so many of its last rows are there and have faded in. */
 const longTableShown = async (wanted: number): Promise<number> => {
-  const { key } = await engine.call('zun.history', {})
   const id = `long ${++longAnswers}`
   const row = (_: unknown, n: number) => `| ${n} | **항목** ${n} | \`src/${n}.ts\` | 3~5초 |`
   const rows = [
@@ -159,14 +100,8 @@ const longTableShown = async (wanted: number): Promise<number> => {
       } else requestAnimationFrame(frame)
     })
   }); 0`)
-  const message = { id, role: 'assistant', text: rows.join('\n'), ts: Date.now() }
-  window.send('engine:event', { type: 'message', sessionKey: key, message })
+  answerArrives(rows.join('\n'))
   return inPage('shown')
-}
-
-export const close = async () => {
-  await host?.close()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 }
 
 export default {

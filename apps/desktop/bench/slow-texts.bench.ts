@@ -1,0 +1,56 @@
+// Answers of 20 KB, made to be slow to draw: how long the page stands still for one of them.
+import { answerArrives, inPage } from './headless-page'
+
+export { close } from './headless-page'
+
+const LENGTH = 20_000
+
+const fill = (part: string, length = LENGTH) => part.repeat(Math.ceil(length / part.length)).slice(0, length)
+const numbered = (count: number, part: (n: number) => string) =>
+  Array.from({ length: count }, (_, n) => part(n)).join('')
+
+const TEXTS: Record<string, string> = {
+  'references to one note': `${fill('[^a]', LENGTH - 10)}\n\n[^a]: b`,
+  '900 notes': `${numbered(900, (n) => `[^${n}] `)}\n\n${numbered(900, (n) => `[^${n}]: a\n`)}`,
+  'list items with code': fill('- ```\n  a\n  ```\n'),
+  'blocks of code': fill('```\na\n```\n'),
+  'one word in Arabic': fill('\u0628'),
+  'letters with many accents': fill(`a${'\u0301'.repeat(20)} `),
+  'lists within lists': fill(`${'- '.repeat(15)}a\n`),
+  'quotes within quotes': fill(`${'> '.repeat(15)}a\n\n`),
+  tables: fill('|a|\n|-|\n|b|\n\n'),
+  'a table of 40 columns': `${fill('|a', 80)}|\n${fill('|-', 80)}|\n${fill(`${fill('|a', 80)}|\n`, LENGTH - 200)}`,
+  'list items with tables': fill('- |a|\n  |-|\n  |b|\n'),
+  links: fill('[a](b) '),
+  'short paragraphs': fill('a\n\n'),
+}
+
+const QUIET_MS = 600
+
+/** The longest time without a frame, from the arrival of an answer until nothing more is drawn. */
+const blockedBy = (text: string) => async (): Promise<number> => {
+  await inPage(`globalThis.blocked = new Promise((resolve) => {
+    let last = performance.now(), longest = 0, drawnAt = Number.POSITIVE_INFINITY
+    const drawn = new MutationObserver(() => (drawnAt = performance.now()))
+    drawn.observe(document.querySelector('main'), { childList: true, subtree: true })
+    requestAnimationFrame(function frame() {
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+      if (now - drawnAt < ${QUIET_MS} || drawnAt > now) return requestAnimationFrame(frame)
+      drawn.disconnect()
+      resolve(longest)
+    })
+  }); 0`)
+  const remove = answerArrives(text)
+  const blocked = await inPage('blocked')
+  remove()
+  await inPage(`new Promise((resolve) => setTimeout(resolve, ${QUIET_MS}))`)
+  return blocked
+}
+
+await blockedBy('# 제목\n\n| a |\n|-|\n| b |\n\n```\na\n```')() // loads the code that draws an answer
+
+export default Object.fromEntries(
+  Object.entries(TEXTS).map(([name, text]) => [`${name}: longest frame`, { aim: 100, run: blockedBy(text) }]),
+)
