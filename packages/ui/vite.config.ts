@@ -28,14 +28,15 @@ export default defineConfig({
         if (log.code !== 'MODULE_LEVEL_DIRECTIVE') show(level, log)
       },
       output: {
-        // Three large files for the start of a page, since the browser reads several at the same time, but takes long
-        // over each file of an installed app.
+        // Few files, since the browser takes long over each one of an installed app: three large ones for the start of a
+        // page, as it reads several at the same time, and one for the small parts that later screens have in common.
         codeSplitting: {
           groups: [
             { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/ },
             // Only what the first screen needs: a package of a lazy screen loads with that screen.
             { name: 'packages', test: /node_modules/, tags: ['$initial'] },
             { name: 'start', tags: ['$initial'] },
+            { name: 'kit', test: /lucide|[\\/](kit|contract[\\/]src)[\\/]/, minShareCount: 2 },
           ],
         },
       },
