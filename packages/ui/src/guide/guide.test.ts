@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { GUIDE_TEXT } from './languages/guide-text'
 import { fillGuide, guideText } from './texts'
 import { placeBubble } from './tour/place-bubble'
 
@@ -32,7 +33,7 @@ test('on a phone the bubble is as wide as the window', () => {
 test.each(['ko', 'en', 'ja', 'zh-Hans', 'es'] as const)(
   'the count of steps has its values in %s',
   (language) => {
-    expect(fillGuide(guideText(language).tour.count, { n: 2, m: 6 })).toBe('2/6')
+    expect(fillGuide(GUIDE_TEXT[language].tour.count, { n: 2, m: 6 })).toBe('2/6')
   },
 )
 
