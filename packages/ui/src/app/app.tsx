@@ -4,8 +4,7 @@ import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useSta
 import { useChatsInSight, useDraftCleanup } from '../chat'
 import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
 import { setGuideApp } from '../guide/guide-log'
-import { GuideTour } from '../guide/tour/guide-tour'
-import { useNarrower, writeIn } from '../kit'
+import { lazyComponent, useNarrower, writeIn } from '../kit'
 import { MeetingBars } from '../meetings/entry'
 import { PairingConsent } from '../pairing/pairing-consent'
 import { type RoomsApi, useMe } from '../rooms'
@@ -30,6 +29,9 @@ import { useNavigation } from './use-navigation'
 import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
 import { useSidePanels } from './use-side-panels'
+
+// It looks for what it points at only once that is drawn.
+const GuideTour = lazyComponent(async () => (await import('../guide/tour/guide-tour')).GuideTour)
 
 type Props = {
   client: EngineClient

@@ -5,14 +5,13 @@ import { useChatDocs } from '../docs'
 import { consumeActivation } from '../foreign-frame'
 import { useChatGraphs } from '../generation'
 import { StartCards } from '../guide/start-cards'
-import { classes, IconButton, Notice, surfaceClass, writeIn, XIcon } from '../kit'
+import { classes, IconButton, lazyComponent, Notice, surfaceClass, writeIn, XIcon } from '../kit'
 import { ModBands, ModChips, type ModHost, ModToasts, openInNewWindow, useMods } from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { useChatSlides } from '../slides'
 import { UI } from '../texts'
 import { ThreadsNote } from '../threads'
 import { draftKeyOf } from '../unsaved'
-import { ApprovalCards } from './approvals/approval-cards'
 import type { ChatContext } from './chat-context'
 import { ChatHeader } from './chat-header'
 import { type ChatTarget, identityOf } from './chat-target'
@@ -41,6 +40,9 @@ import { useChatActions } from './use-chat-actions'
 import { useSession } from './use-session'
 import { useSessionView } from './use-session-view'
 import { WorkflowCard } from './workflows/workflow-card'
+
+// Loads with the first chat, but after the message box is there.
+const ApprovalCards = lazyComponent(async () => (await import('./approvals/approval-cards')).ApprovalCards)
 
 export interface ChatScreenProps extends DropPlaces {
   client: EngineClient
