@@ -1,6 +1,6 @@
 import { ClockIcon, lazyComponent } from '../kit'
 import type { ScreenCell } from '../routes/screen-cell'
-import { AUTOMATIONS_UI } from './texts'
+import { SCREEN_NAMES } from '../texts/screens'
 
 export const automationsScreen = lazyComponent(
   async () => (await import('./automations-screen')).AutomationsScreen,
@@ -8,7 +8,7 @@ export const automationsScreen = lazyComponent(
 
 export const automationsCell: ScreenCell = {
   route: { kind: 'automations' },
-  label: AUTOMATIONS_UI.title,
+  label: SCREEN_NAMES.automations,
   icon: ClockIcon,
   useOffered: ({ shell }) => shell !== undefined,
 }

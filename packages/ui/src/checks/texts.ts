@@ -1,4 +1,5 @@
 import { type CheckRunStatus, particle } from '@pelmoria/contract'
+import { SCREEN_NAMES } from '../texts/screens'
 
 const toggle = (title: string) => `${title} 켜기`
 
@@ -21,7 +22,7 @@ export const CHECKS_COPY = {
 } as const
 
 export const AUTOMATIONS_UI = {
-  title: '자동화',
+  title: SCREEN_NAMES.automations,
   lead: '맡길 일을 말로 적으면 정해진 때(시간 주기, 또는 다른 일이 끝난 뒤)에 타모가 해요. 결과와 승인 요청은 타모 대화로 와요. 지우기처럼 되돌리기 어려운 일은 하기 전에 물어보게 해 두었어요. 프로젝트의 스크립트가 돌리는 자동화도 여기에 함께 보여요.',
   ask: '무엇을 언제 할까요?',
   placeholder: '예: 매주 월요일 아침 9시에 저장공간을 살펴보고 정리할 거리를 알려 줘',

@@ -1,4 +1,5 @@
 import { type OrderState, withParticle } from '@pelmoria/contract'
+import { SCREEN_NAMES } from '../texts/screens'
 
 const dateAndTime = (at: number): string => new Date(at).toLocaleString('ko-KR')
 
@@ -11,7 +12,7 @@ const ERRORS: [RegExp, string][] = [
 ]
 
 export const DISPATCH_UI = {
-  title: '지시함',
+  title: SCREEN_NAMES.dispatch,
   lead: '내 원격 PC에 깐 파견 에이전트에게 지시를 보내고 보고를 받아요. 지금은 읽기만 하는 점검만 보낼 수 있어요 — PC를 바꾸는 일은 승인 카드와 함께 다음 단계에 들어와요.',
   remoteLead:
     '에이전트와 지시를 보고, 에이전트를 끊을 수 있어요. 에이전트 추가·승인·점검 보내기는 중앙 PC에서 해요.',

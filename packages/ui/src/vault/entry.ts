@@ -1,12 +1,12 @@
 import { LockIcon, lazyComponent } from '../kit'
 import type { ScreenCell } from '../routes/screen-cell'
-import { VAULT_UI } from './texts'
+import { SCREEN_NAMES } from '../texts/screens'
 
 export const vaultScreen = lazyComponent(async () => (await import('./vault-screen')).VaultScreen)
 
 export const vaultCell: ScreenCell = {
   route: { kind: 'vault' },
-  label: VAULT_UI.title,
+  label: SCREEN_NAMES.vault,
   icon: LockIcon,
   useOffered: ({ shell }) => shell !== undefined,
 }

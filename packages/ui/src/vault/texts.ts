@@ -1,4 +1,5 @@
 import type { GrantUse, SecretUser } from '@pelmoria/contract'
+import { SCREEN_NAMES } from '../texts/screens'
 
 const HOW = { grant: '항상 허용으로', card: '카드로', auto: '묻지 않고 채움' }
 const FILLED: Record<string, string | undefined> = { username: '아이디', password: '비밀번호' }
@@ -11,7 +12,7 @@ export const dotted = (...parts: (string | false | undefined)[]) => parts.filter
 export const hostOf = (origin: string) => origin.replace('https://', '')
 
 export const VAULT_UI = {
-  title: '비밀 보관함',
+  title: SCREEN_NAMES.vault,
   lead: '사이트 로그인과 API 키를 이 PC에만 봉인해 둬요. AI는 값을 보지 않고 이름으로만 써요. 저장한 값은 다시 보이지 않아요 — 바꾸거나 복사만 할 수 있어요.',
   state: {
     unavailable: '이 PC의 키체인을 쓸 수 없어서 비밀 보관함을 열 수 없어요',
