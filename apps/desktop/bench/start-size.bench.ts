@@ -7,6 +7,6 @@ const assets = readFileSync(path.join(pages, 'index.html'), 'utf8').match(/asset
 const bytes = assets.reduce((sum, asset) => sum + statSync(path.join(pages, asset)).size, 0)
 
 export default {
-  'scripts and styles that the main window starts with': { aim: 600, unit: 'KB', run: () => bytes / 1000 },
+  'scripts and styles that the main window starts with': { aim: 590, unit: 'KB', run: () => bytes / 1000 },
   'their files': { aim: 7, unit: 'files', run: () => assets.length },
 }
