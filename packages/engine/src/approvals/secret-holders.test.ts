@@ -75,6 +75,7 @@ test.each([
   'git diff --no-index /dev/null /proc/PID/environ',
   'find /proc/PID -name environ -exec cat {} +',
   'find /proc -name environ | xargs cat',
+  'find . -maxdepth 0 -exec cat /proc/PID/environ ";"',
   'cp -r /proc/PID sub',
   'tar cf - /proc/PID',
   'tar cf - ~/.pelmoria',

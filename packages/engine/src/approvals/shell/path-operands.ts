@@ -165,13 +165,17 @@ const onlyLists = (args: readonly Argument[]): boolean => {
   return /^(?:ls|du|stat|dirname|basename)$/.test(program?.text ?? '')
 }
 
-const find: Uses = (args) => {
+const find: Uses = (args, piped) => {
   const start = args.findIndex(({ text }) => !/^-[HLPExs]$/.test(text))
   const end = args.findIndex(({ text }, index) => index >= start && /^[-(!]/.test(text))
   const lists = args.every(
     ({ text }, index) => !/^-(?:exec|ok|delete)/.test(text) || onlyLists(args.slice(index + 1)),
   )
-  return as({ descends: true, lists }, orHere(args.slice(start, end < 0 ? undefined : end)))
+  const started = args.findIndex(({ text }) => /^-(?:exec|ok)/.test(text)) + 1
+  return [
+    ...as({ descends: true, lists }, orHere(args.slice(start, end < 0 ? undefined : end))),
+    ...(started > 0 ? anyWord(args.slice(started), piped) : []),
+  ]
 }
 
 const ls: Uses = (args) =>
