@@ -149,6 +149,8 @@ test('one endless slide is left out of an edited and a presented deck, until its
   const { page, button, close } = await openSlidesApplication((cwd) => {
     dir = writeSampleDeck(cwd, { title: '새벽장', slides: 4 }).dir
     writeFileSync(path.join(dir, '02.html'), '<h2>도는 장</h2><script>for (;;);</script>')
+    const again = '<script>if (!name) location.reload(name = 1)</script>'
+    writeFileSync(path.join(dir, '04.html'), `<h2>다시 연 장</h2>${again}`)
     return {}
   })
   onTestFinished(close)
@@ -183,6 +185,7 @@ test('one endless slide is left out of an edited and a presented deck, until its
     .locator('h2')
     .waitFor()
   await button('발표 끝내기').click()
+  expect(await page.getByText('04.html · 응답하지 않아요').count()).toBe(0)
 
   await button('2번 슬라이드').click()
   writeFileSync(path.join(dir, '02.html'), '<h2>고친 장</h2>')

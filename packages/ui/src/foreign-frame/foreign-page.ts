@@ -90,26 +90,34 @@ export class ForeignPage {
 
   /** Hears a message of the page, or of a frame inside it. */
   hear(event: MessageEvent): void {
+    if (this.#floods() || !this.isIn(event.source as Window)) return
+    const { data, ports } = event
+    this.#messages += performance.now() - this.#heardAt // One of many megabytes, which take long to unpack, counts for many.
+    this.#read(data, ports)
+  }
+
+  /** Counts a message. A page that sends too many goes. */
+  #floods(): boolean {
     const now = performance.now()
     this.#messages = Math.max(0, this.#messages - (now - this.#heardAt) * MESSAGES_PER_MS) + 1
     this.#heardAt = now
-    if (this.#messages > MESSAGES_AT_ONCE) {
-      this.#frame.remove()
-      this.#answers = undefined
-      this.host.onTrouble('floods')
-    } else if (this.isIn(event.source as Window)) {
-      const { data, ports } = event
-      this.#messages += performance.now() - now // One of many megabytes, which take long to unpack, counts for many.
-      this.#read(data, ports)
-    }
+    if (this.#messages <= MESSAGES_AT_ONCE) return false
+    this.#frame.remove()
+    this.#answers?.close()
+    this.#answers = undefined
+    this.host.onTrouble('floods')
+    return true
   }
 
   #read(data: unknown, ports: readonly MessagePort[]): void {
     const { source, secret, type, key } = fields(data)
     if (source === 'pelmoria-alive') {
-      if (this.#answers || !ports[0]) return
+      if (!ports[0]) return
+      // A design may load itself anew, and then answers here. Or its script has sent this, so the answers are counted.
+      this.#answers?.close()
       this.#answers = ports[0]
       this.#answers.onmessage = () => {
+        if (this.#floods()) return
         if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
         this.#missed = 0
       }
