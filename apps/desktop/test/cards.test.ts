@@ -33,8 +33,28 @@ test('a card works, takes the room that it needs, and offers words for the messa
   await frame.getByRole('button').click()
   await expect.poll(() => app.messageBox().inputValue()).toBe('two로 해 줘')
 
-  await app.page.evaluate(() => frames[0]?.postMessage({ type: 'pelmoria-ui:render', html: 'other' }, '*'))
+  const element = await app.page.mainFrame().childFrames()[0]?.frameElement()
+  await element?.evaluate((shown) =>
+    (shown as HTMLIFrameElement).contentWindow?.postMessage(
+      { type: 'pelmoria-ui:render', html: 'other' },
+      '*',
+    ),
+  )
   expect(await frame.locator('#box').textContent()).toBe('two')
+})
+
+test('what is written in a card stays, however much is said after it', async () => {
+  const field = (await open({ html: '<input>' })).getByRole('textbox')
+  await field.fill('민지')
+  const { key } = conversation()
+  for (let n = 0; n < 40; n++)
+    await app.tell({
+      type: 'message',
+      sessionKey: key,
+      message: message({ id: `s${n}`, text: `${n}번째 말` }),
+    })
+  await app.page.getByText('39번째 말').waitFor()
+  expect(await field.inputValue()).toBe('민지')
 })
 
 test('an answer can be copied beside a card, and files attached', async () => {

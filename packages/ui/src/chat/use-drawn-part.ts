@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { Shown } from './handoff/fold-handed-over'
 
 /** So many of the newest messages are drawn at first, and so many more whenever the reader goes further. */
 const AT_ONCE = 30
@@ -11,15 +12,25 @@ interface Part {
   last: string | null
 }
 
+/** The person may have filled it in, which would be lost if it went. */
+const isCard = (message: Shown) =>
+  'meta' in message && (message.meta?.kind === 'ui' || message.meta?.kind === 'app')
+
 /** Which messages to draw: the newest, or those around the reader who has gone further back. */
-export const useDrawnPart = (messages: readonly { id: string }[]) => {
+export const useDrawnPart = (messages: readonly Shown[]) => {
   const [part, setPart] = useState<Part | null>(null)
+  /** The first card that is drawn. New messages push out only what stands before it. */
+  const [card, setCard] = useState<string>()
   const end = messages.length
   const placeOf = (id: string) => messages.findIndex((message) => message.id === id)
   // Of a conversation that has started over since, nothing is left to stay at.
   if (part && placeOf(part.first) < 0) setPart(null)
   const to = (part?.last && placeOf(part.last) + 1) || end
-  const from = Math.max(0, part ? placeOf(part.first) : end - AT_ONCE, to - MOST)
+  const cardAt = card === undefined ? -1 : placeOf(card)
+  const newest = cardAt < 0 ? end - AT_ONCE : Math.min(end - AT_ONCE, cardAt)
+  const from = Math.max(0, part ? placeOf(part.first) : newest, to - MOST)
+  const firstCard = messages.slice(from, to).find(isCard)?.id
+  if (firstCard !== card) setCard(firstCard)
 
   const draw = (first: number, past: number) => {
     const idAt = (place: number) => messages[place]?.id ?? null
