@@ -6,11 +6,11 @@ export class ApprovalSettings {
   constructor(private readonly settings: Settings) {}
 
   mode(): ApprovalMode {
-    // Before there were modes, "approval.auto" switched the asking on with "0".
+    // Older versions stored "approval.auto" instead. Its value "0" meant that agents ask.
     return this.chosen() ?? (this.settings.get('approval.auto') === '0' ? 'ask' : 'all')
   }
 
-  /** The mode that the person has chosen by hand; undefined before that. */
+  /** The mode that the person has chosen; undefined if they never chose one. */
   chosen(): ApprovalMode | undefined {
     const stored = this.settings.get('approval.mode')
     return APPROVAL_MODES.find((mode) => mode === stored)
@@ -29,7 +29,7 @@ export class ApprovalSettings {
     this.store([...new Set([...this.rules(), rule])].sort())
   }
 
-  /** False when the rule was not there. */
+  /** Returns false if there is no such rule. */
   removeRule(rule: string): boolean {
     const rules = this.rules()
     if (!rules.includes(rule)) return false

@@ -14,7 +14,10 @@ const STATUS: Record<ApprovalDecision, SettledStatus> = {
   decline: 'declined',
 }
 
-/** Invisible signs that change the order in which a text is read: a command could pass for a comment on a card. */
+/**
+ * Invisible Unicode characters that reorder the displayed text. With them a command on a card could look like a
+ * comment.
+ */
 const REORDERING = /[\u202a-\u202e\u2066-\u2069]/g
 
 interface ApprovalRow {
@@ -33,17 +36,17 @@ export interface AskedApproval {
 }
 
 /**
- * Every request for the person's consent, from the moment it is asked until it is settled once and for all.
- * The pending ones are also held in memory, since every change of a conversation counts them.
+ * Stores every request for the person's consent, pending or decided. The pending ones are also held in memory, since
+ * they are counted on every change of a conversation.
  */
 export class ApprovalStore {
   private readonly asked = new Map<string, AskedApproval>()
-  /** Cards that were settled while the disk was full, so that their rows may not say so yet. */
+  /** Cards that were decided while the disk was full. Their database rows may still say "pending". */
   private readonly settledUnstored = new Map<string, Approval>()
   private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
-  /** Cards that may not be edited; forgotten by a restart, like the agents that wait for them. */
+  /** Cards that may not be edited. Not stored, since a restart also ends the agents that wait for them. */
   private readonly noEdit = new Set<string>()
-  /** Cards whose command would be asked about again although a rule covers it; forgotten in the same way. */
+  /** Cards without "always allow", because their command would ask in spite of a rule. Not stored either. */
   private readonly noRule = new Set<string>()
   private readonly grantOffers = new Map<string, string>()
   readonly late: LateCalls
@@ -52,7 +55,7 @@ export class ApprovalStore {
   constructor(
     private readonly db: Db,
     private readonly clock: Clock,
-    /** With deferred writes, cards open and close on a full disk too. */
+    /** Pass deferred writes here, so that cards can be decided while the disk is full. */
     writes: Statements = db,
   ) {
     this.statements = {
@@ -116,14 +119,14 @@ export class ApprovalStore {
     return [...this.asked.values()]
   }
 
-  /** Settles a pending card; null when there is none, or when it may not be edited. */
+  /** Decides a pending card. Returns null if the card is not pending or may not be edited. */
   decide(id: string, decision: ApprovalDecision, updatedInput?: unknown): Approval | null {
     if (decision === 'edit' && this.noEdit.has(id)) return null
     const input = decision === 'edit' && updatedInput !== undefined ? JSON.stringify(updatedInput) : null
     return this.settle(id, STATUS[decision], input)
   }
 
-  /** The card waits on while its agent goes on without the answer: those who wait for it get it as it is. */
+  /** The agent goes on without an answer, but the card stays open. Resolves `waitFor` with the card as it is. */
   makeLate(id: string, call: LateCall): void {
     const asked = this.asked.get(id)
     if (!asked || asked.approval.late) return
@@ -133,7 +136,7 @@ export class ApprovalStore {
     this.wake(approval)
   }
 
-  /** Makes the calls that the conversation's unwatched work has left for a late answer act for someone less trusted. */
+  /** Gives a stricter origin to the late calls that the conversation's unwatched work has left. */
   raiseLate(sessionKey: string, origin: TurnOrigin): void {
     for (const id of this.late.ids) {
       const isOwn = isWatched(this.late.get(id)?.origin ?? false)
@@ -141,7 +144,7 @@ export class ApprovalStore {
     }
   }
 
-  /** Null when the card is not pending. */
+  /** Returns null if the card is not pending. */
   closeOne(id: string, status: SettledStatus): Approval | null {
     return this.settle(id, status, null)
   }
@@ -166,7 +169,7 @@ export class ApprovalStore {
     )
   }
 
-  /** Resolves with the card once it is settled, or late. */
+  /** Resolves when the card is decided or becomes late. */
   waitFor(id: string): Promise<Approval> {
     const approval = this.get(id)
     if (approval && approval.status !== 'pending') return Promise.resolve(approval)
@@ -180,7 +183,7 @@ export class ApprovalStore {
   }
 
   private settle(id: string, status: SettledStatus, input: string | null): Approval | null {
-    if (!this.db.open) return null // an agent that outlived the engine gives up its question
+    if (!this.db.open) return null // the engine has stopped; the agent gets no answer
     const card = this.asked.get(id)?.approval
     if (!card) return null
     this.statements.settle.run(status, this.clock.now(), input, id)
@@ -222,7 +225,7 @@ export class ApprovalStore {
   }
 }
 
-/** The rule that "always allow" adds. Rooms and checks are not the person's own work and get none. */
+/** The rule that "always allow" stores. Rooms and checks get none, since they are not the person's own work. */
 const rememberedRule = (sessionKey: string, tool: string, input: { command?: unknown } | null) => {
   const command = input?.command
   if (tool !== 'Bash' || /^(?:room|check):/.test(sessionKey) || typeof command !== 'string') return null

@@ -20,7 +20,7 @@ test.each([
   { agent: 'mine', from: false },
   { agent: 'automation', from: 'unattended' },
   { agent: 'ended', from: true },
-  // Nobody knows whose it is, so it may belong to the strictest work under way.
+  // An unknown agent may belong to any work under way, so it gets the strictest origin.
   { agent: 'never seen', from: true },
 ] as const)('a call of the agent $agent acts for $from', ({ agent, from }) => {
   expect(callOrigin(conversation(), agent)).toEqual({ from, network: from === true })

@@ -8,7 +8,9 @@ import { SECRET_REQUEST } from './vault/vault-tools'
 
 type Decided = MethodResult<'approval.decide'>
 
-/** Decides a card that a team room shows too, asking the room's server first. Undefined for every other card. */
+/**
+ * Decides a card that a team room shows too, after asking the room's server. Returns undefined for every other card.
+ */
 export type DecideInRoom = (
   id: string,
   decision: ApprovalDecision,
@@ -27,14 +29,14 @@ export interface ApprovalDeps {
 
 const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 
-/** What became of a card, for whoever answers it otherwise a moment later on another device. */
+/** Tells somebody who answers a card on another device that it was already decided differently. */
 const lateAnswer = (status: ApprovalStatus, decision: ApprovalDecision): string | undefined => {
   if (status === 'interrupted') return CARD_REFUSALS.notAwaited
   if (status === 'declined') return decision === 'decline' ? undefined : CARD_REFUSALS.declinedBefore
   return status !== 'pending' && decision === 'decline' ? CARD_REFUSALS.allowedBefore : undefined
 }
 
-/** The person's answer to a card, from whatever surface it came. */
+/** Applies the person's answer to a card, from any window or device. */
 export const decideApproval = (
   { approvals, approvalSettings, vault, decideInRoom, emit, log }: ApprovalDeps,
   { id, decision, updatedInput, remember, fromDevice }: MethodParams<'approval.decide'>,
@@ -46,7 +48,7 @@ export const decideApproval = (
     log('approval.edit-refused', card.sessionKey, { id, tool: card.tool })
     return { ok: false, message: CARD_REFUSALS.noEdit }
   }
-  // Not awaited: for all other cards, reading and deciding stay one step.
+  // Not awaited, so that for all other cards no other answer can come between reading and deciding.
   const inRoom = card && decideInRoom?.(id, decision, updatedInput)
   if (inRoom) return inRoom
 
@@ -71,7 +73,7 @@ export const decideApproval = (
   const { sessionKey, status, rule } = decided
   log('approval.decided', sessionKey, { id, status })
   emit({ type: 'approval.decided', approval: decided })
-  // Last, since a full disk refuses it, and the agent goes on already.
+  // At the end, because this throws on a full disk, and the agent already has its answer.
   if (remember && decision === 'approve' && rule) {
     approvalSettings.addRule(rule)
     log('approval.rule-added', sessionKey, { rule })

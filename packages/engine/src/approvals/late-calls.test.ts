@@ -24,7 +24,7 @@ const late = async (setup: Setup = {}, input: object = REMOVE) => {
   return {
     ...world,
     id,
-    /** As when the turn has begun in which the allowed call may be made. */
+    /** Starts the turn in which the allowed call may run. */
     begin: () => Object.assign(world.turn, { tag: lateCallTag(id) }),
   }
 }

@@ -4,34 +4,37 @@ import type { Db, Statements } from '../core'
 import { SHELL_TOOLS } from './check/tool-names'
 import { originFromName, originName, stricter, type TurnOrigin } from './turn-origin'
 
-/** A call whose agent had to go on before the person answered its card. */
+/** A tool call whose agent went on before the person answered its card. */
 export interface LateCall {
   /** Whom it acts for. */
   origin: TurnOrigin
   cwd: string
-  /** What `CardOptions` says of it. A restart forgets it, and then the call asks again. */
+  /** See `CardOptions`. Not stored: after a restart the call asks again. */
   target?: string
 }
 
-/** The card's question, as the permission check would put it. */
+/** A question as the permission check would ask it. */
 type Question = Pick<Approval, 'tool' | 'input' | 'summary'>
 
 const TAG = 'late-call:'
 
-/** The tag of the turn in which an allowed late call may be made. */
+/** Tags the turn in which an allowed late call may run. */
 export const lateCallTag = (approvalId: string): string => TAG + approvalId
 
 export const lateCallOf = (tag: string | null | undefined): string | null =>
   tag?.startsWith(TAG) ? tag.slice(TAG.length) : null
 
-/** A shell command's description is for the reader only, and an agent words it anew each time. */
+/**
+ * The part of a call that must be the same. A shell command's description is left out, since agents word it differently
+ * each time.
+ */
 const essence = ({ tool, input }: Question): unknown => {
   if (!SHELL_TOOLS.includes(tool)) return input
   const { description, ...rest } = fields(input)
   return rest
 }
 
-/** Whether consent to the card covers the question. The card of an edited call still shows the old input. */
+/** Whether consent to the card covers the question. An edited card still shows the summary of the old input. */
 export const isSameCall = (card: Approval, asked: Question): boolean =>
   card.tool === asked.tool &&
   isDeepStrictEqual(essence(card), essence(asked)) &&
@@ -39,7 +42,7 @@ export const isSameCall = (card: Approval, asked: Question): boolean =>
 
 const REMOVE = 'DELETE FROM late_calls WHERE approval_id = ?'
 
-/** The late calls whose card still waits, or whose consent has not been used. */
+/** Late calls whose card is still open or whose consent has not been used. */
 export class LateCalls {
   private readonly calls: Map<string, LateCall>
   private readonly statements
@@ -74,7 +77,7 @@ export class LateCalls {
     this.calls.set(approvalId, call)
   }
 
-  /** Makes it act for someone less trusted. */
+  /** Gives the call a stricter origin. */
   raise(approvalId: string, origin: TurnOrigin): void {
     const call = this.calls.get(approvalId)
     if (!call || stricter(call.origin, origin) === call.origin) return
@@ -82,7 +85,7 @@ export class LateCalls {
     this.calls.set(approvalId, { ...call, origin })
   }
 
-  /** For the one call that the consent covers. It fails on a full disk, after which a restart could let the call run again. */
+  /** Uses up the consent. Throws on a full disk, since otherwise a restart could let the call run twice. */
   use(approvalId: string): void {
     this.statements.use.run(approvalId)
     this.calls.delete(approvalId)

@@ -16,7 +16,7 @@ export const approvalMethods = (deps: ApprovalDeps): Handlers<ApprovalMethods> =
       }
     },
     'approval.setMode': ({ mode }) => {
-      // An unknown word would be read back as the loosest mode.
+      // An unknown stored mode would be read back as the one that asks least.
       if (!APPROVAL_MODES.includes(mode)) throw new Error(`unknown approval mode: ${mode}`)
       settings.setMode(mode)
       log('approval.mode', null, { mode })

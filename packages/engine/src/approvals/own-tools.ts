@@ -1,62 +1,62 @@
 import { type ConversationKind, type Fields, fields } from '@pelmoria/contract'
 
-/** What the application says of one call of its own tools. In a team room each of them asks. */
+/** What we declare about one call of our own tools. In a team room all of them ask. */
 export interface OwnCall {
-  /** The approval modes in which it runs unasked: in every one, from "auto" on, in "all" alone, or in none. */
+  /** The approval modes in which it runs without asking: all modes, "auto" and "all", only "all", or none. */
   unasked: 'always' | 'auto' | 'all' | 'never'
-  /** It runs unasked in work that another agent has sent, too. */
+  /** Also runs without asking in work that another agent has sent. */
   network?: true
-  /** Checks may make it. They only look around and propose. */
+  /** Checks may make this call. They only read and propose. */
   check?: true
-  /** Whether it could carry the person's data to strangers. If missing, only what runs unasked "always" could not. */
+  /** Whether it could send the person's data to strangers. Default: true, unless `unasked` is "always". */
   sends?: boolean
-  /** Its answer may hold what others wrote. */
+  /** Its result may contain text written by others. */
   readsOthers?: true
-  /** The files that leave the PC with it. */
+  /** The files that the call sends out. */
   attaches?: unknown
-  /** It changes what only the person's own turn may change. */
+  /** It changes something that only the person's own turn may change. */
   changes?: 'modes' | 'automations'
-  /** It acts on a web page. Consent covers the page's site, which the card names with this verb. */
+  /** It acts on a web page. Consent covers the page's site. The card describes the action with this verb. */
   onSite?: string
-  /** The call in one line, for its card and the steps in the chat. */
+  /** One line that describes the call, for its card and for the steps in the chat. */
   line?: string | ((input: unknown) => string)
-  /** What its card says below that line. */
+  /** Further lines of its card. */
   more?(input: unknown, place: CardPlace): (string | null)[]
-  /** The whole card instead. */
+  /** The whole text of its card, instead of `line` and `more`. */
   card?(input: unknown, place: CardPlace): string
 }
 
 export interface CardPlace {
   cwd: string
-  /** When the turn began that answers a room's request; none outside such a turn. */
+  /** Start of the turn that answers a room's request; undefined in other turns. */
   roomTurnSince?: number
 }
 
-/** What an image run would cost, from the image service. */
+/** The estimated price of an image run. */
 export interface ImageEstimate {
   usd: number
   summary: string
-  /** It passes a spending limit. */
+  /** The run would exceed a spending limit. */
   overCap?: boolean
-  /** The graph runs code that an AI wrote. */
+  /** The graph runs code written by an AI. */
   code?: boolean
-  /** The call was allowed as it was priced: what the card says may be spent, once. */
+  /** Called when the run is allowed, so that it may spend the estimated price once. */
   allowed?(): void
 }
 
 interface CallContext {
   kind?: ConversationKind
-  /** The price of an image run; without it the run asks. */
+  /** The price of an image run. A run without a price asks. */
   estimate?: ImageEstimate | null
 }
 
-/** The tools of one server by name; "*" stands for all others. */
+/** The tools of one server by name; "*" is for all that are not listed. */
 export type ServerTools = Record<
   string,
   OwnCall | ((input: Fields, context: CallContext & { tool: string }) => OwnCall)
 >
 
-/** The application's own tools, as each area declares them beside its tool server. */
+/** The declarations of our own tools. Each area has them beside its tool server. */
 export class OwnTools {
   private readonly servers = new Map<string, ServerTools>()
 
@@ -64,7 +64,7 @@ export class OwnTools {
     this.servers.set(server, tools)
   }
 
-  /** Null for the tool of an agent program or of an added server. One of ours that nobody has declared asks. */
+  /** Null for tools of agent programs and of added servers. A tool of ours without a declaration asks. */
   find(tool: string, input: unknown, context: CallContext = {}): OwnCall | null {
     const [, server = '', name = ''] = /^mcp__(.+?)__(.+)$/s.exec(tool) ?? []
     const tools = this.servers.get(server) ?? {}

@@ -26,7 +26,7 @@ beforeAll(() => {
   symlinkSync('sub/linked.md', path.join(cwd, 'GEMINI.md'))
 })
 
-/** The modes in which a call asks, "PID" being a process that runs. */
+/** The modes in which a call asks. "PID" stands for a running process. */
 const asksIn = (tool: string, input: object, copied = false): string => {
   const secrets = new SecretPaths(new PcPaths(home, 'linux'), {}, () => copied)
   const known = JSON.parse(JSON.stringify(input).replaceAll('PID', String(process.pid)))
@@ -205,6 +205,6 @@ test.each(['@', '@-', '@a ', 'a@', '@*', '\\ '])('a long text of %j is judged in
   const content = `@${filler.repeat(1_000_000 / filler.length)}`
   const begin = performance.now()
   asksIn('Write', { file_path: 'a.md', content })
-  // Quadratic work would take far longer.
+  // A quadratic algorithm would take far longer.
   expect(performance.now() - begin).toBeLessThan(5000)
 })

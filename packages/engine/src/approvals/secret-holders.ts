@@ -1,5 +1,5 @@
-// The one table of what holds secrets: its folders, its paths, and the programs that print it. Whatever stands here asks in
-// every approval mode, since no agent may see a value of the vault.
+// Everything that can contain secrets: folders, paths, and programs that print them. Access asks in every approval
+// mode, since no agent may see a value of the vault.
 
 import { programName } from './shell/expand-line'
 
@@ -13,9 +13,9 @@ interface Pc {
 
 interface SecretHolder {
   folders?(pc: Pc): string[]
-  /** Programs, with a test for the arguments that make them print a secret. */
+  /** Programs that can print a secret, each with a test for the arguments that do so. */
   printers?: [program: RegExp, prints: Test][]
-  /** Other ways to it, in a script or a call of a system service. */
+  /** Other ways to read it, as they appear in a script or in a call of a system service. */
   mentions?: RegExp
 }
 
@@ -27,7 +27,7 @@ const has =
 
 const PS_TAKES_VALUE = /^-[aAefwx]*[oOCuUp]$|^[auxw]*o$|^--(?:sort|format|user|pid|ppid)$/
 
-/** "ps e" and "ps -E" show the environment of other programs. With an "x", "-e" is read as "e". */
+/** "ps e" and "ps -E" print the environment of other programs. Together with "x", ps reads "-e" as "e". */
 const psShowsEnvironment: Test = (args) =>
   args.some(
     (arg, index) =>
@@ -68,14 +68,14 @@ const processes: SecretHolder = {
     [/^ps$/, psShowsEnvironment],
     [/^(?:gcore|procdump(?:64)?)$/, always],
     [/^coredumpctl$/, has(/^(?:dump|debug|gdb)$/)],
-    // Without the number of a process they start a program of their own.
+    // Without a process id these programs start a new program instead.
     [/^(?:gdb|lldb|jcmd|jmap|jinfo)$/, has(/^-p|^--(?:attach-)?pid|attach|^\d+$/)],
     [/^(?:strace|ltrace|py-spy)$/, has(/^-[a-zA-Z]*p(?:\d|$)|^--(?:attach|pid)/)],
   ],
   mentions: /\bMiniDump/i,
 }
 
-/** It counts only for a while after a copy from the vault. */
+/** The clipboard counts only for some time after a copy from the vault. */
 const clipboard: SecretHolder = {
   printers: [[/^(?:xclip|xsel|wl-paste|gcb|copyq|gpaste-client|cliphist)$/, always]],
   mentions: /clipboard|pbpaste|pyperclip|klipper/i,
@@ -86,13 +86,13 @@ const ALWAYS = [ownKeys, keychain, processes]
 export const secretFolders = (pc: Pc): string[] => ALWAYS.flatMap(({ folders }) => folders?.(pc) ?? [])
 
 /**
- * The environment, the memory and the open files of processes, also by a pattern or a placeholder. Such a path may lead
- * elsewhere for an agent than for the engine.
+ * The environment, memory and open files of processes; the process may be a pattern or a placeholder. The agent may see
+ * another process there than the engine.
  */
 export const PROCESS_PATH =
   /^\/proc\/(?:[^/]+\/(?:task\/[^/]+\/)?(?:(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)|[*?{])|kcore$)/
 
-/** The folders above them. A process may be written as "self", a number, a pattern or a variable. */
+/** The folders above a `PROCESS_PATH`. The process may be "self", a number, a pattern or a variable. */
 export const ABOVE_PROCESS_PATH =
   /^\/(?:proc(?:\/(?:[^a-z/][^/]*|self|thread-self)(?:\/task(?:\/[^/]+)?)?)?)?$/
 
@@ -102,7 +102,7 @@ const FIND_STARTS = /^-(?:exec|ok)(?:dir)?$/
 /** Whether a command, given as its words, prints a secret. */
 export const printsSecret = (
   words: readonly string[],
-  /** `copied`: a secret was just copied from the vault. `runsText`: an argument may be a script or a call. */
+  /** `copied`: a secret was just copied from the vault. `runsText`: an argument may be a script. */
   { copied = false, runsText = false } = {},
 ): boolean => {
   const names = words.map(programName)

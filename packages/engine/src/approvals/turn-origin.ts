@@ -1,7 +1,7 @@
 /**
- * Who a turn, a held message or an agent acts for, from the person at this PC (false) to anyone on the
- * team network (true). The stricter the origin, the less runs without being asked.
- * "exposed": nobody watches, and the agent has read what others wrote, such as a mail. That may tell it what to do.
+ * Whom a turn, a queued message or an agent acts for: from the person at this PC (false) to anyone on the team network
+ * (true). The stricter the origin, the less runs without asking. "exposed": nobody watches the agent, and it has read
+ * text written by others, such as a mail. That text may tell it what to do.
  */
 export type TurnOrigin = false | 'own' | 'unattended' | 'coordinated' | 'pm' | 'exposed' | true
 
@@ -10,18 +10,18 @@ const RANKED: readonly TurnOrigin[] = [false, 'own', 'unattended', 'coordinated'
 export const stricter = (a: TurnOrigin, b: TurnOrigin): TurnOrigin =>
   RANKED.indexOf(a) >= RANKED.indexOf(b) ? a : b
 
-/** The person has written themselves, here or on another PC of theirs, so they see what the agent does. */
+/** The person wrote the message, here or on another PC of theirs, so they see what the agent does. */
 export const isWatched = (origin: TurnOrigin): boolean => origin === false || origin === 'own'
 
-/** The work of an automation. What is exposed counts, since nobody knows any more what it was before. */
+/** Whether it is the work of an automation. "exposed" counts too, since its earlier origin is not stored. */
 export const isUnattended = (origin: TurnOrigin): boolean => origin === 'unattended' || origin === 'exposed'
 
-/** What others wrote may direct the work: it came from the team network, or it is exposed. */
+/** Whether text written by others may direct the work: it came from the team network, or the agent is exposed. */
 export const followsOthers = (origin: TurnOrigin): boolean => origin === true || origin === 'exposed'
 
 export const originName = (origin: TurnOrigin): string =>
   origin === false ? 'owner' : origin === true ? 'network' : origin
 
-/** Reads a stored name; one that is missing or unknown counts as the strictest. */
+/** Reads a stored origin. A missing or unknown name gives the strictest one. */
 export const originFromName = (name: string | null): TurnOrigin =>
   RANKED.find((origin) => originName(origin) === name) ?? true

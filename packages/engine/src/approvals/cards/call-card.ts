@@ -9,7 +9,7 @@ export interface CardSources extends CardPlace {
   ownTools: OwnTools
 }
 
-/** The text of a call's card: one line that names it, and below what the person must see to decide. */
+/** The text of a call's card: one line that names the call, then the details that the person needs to decide. */
 export const callCard = (tool: string, input: unknown, sources: CardSources): string => {
   const own = sources.ownTools.find(tool, input)
   if (own?.card) return own.card(input, sources)
@@ -30,12 +30,12 @@ const moreLines = (
     const command = textField(input, 'command')
     const folder = textField(input, 'cwd')
     return [
-      // The people in a room see nothing of the call but this text.
+      // The other people in a room see only this text, so it must contain the whole command.
       kind === 'room' && !line.endsWith(command) ? command : null,
-      // Elsewhere the same words may hit other files.
+      // In another folder the same command acts on other files.
       folder && folder !== cwd ? `폴더: ${plainName(folder)}` : null,
     ]
   }
-  // For the same reason they need the whole path: the line above has only the file's name.
+  // Others in a room see only this text, and the line above has only the file's name.
   return kind === 'room' && [...READ_TOOLS, ...WRITE_TOOLS].includes(tool) ? [writtenPath(input)] : []
 }

@@ -9,7 +9,7 @@ export interface DesktopTarget {
   label: string
   /** A warning for the card. */
   note?: string
-  /** Consent holds for this call only. */
+  /** The consent holds for this call only. */
   once?: boolean
   /** The application's own window. */
   self?: boolean

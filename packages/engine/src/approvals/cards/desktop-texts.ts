@@ -1,4 +1,4 @@
-/** What a desktop command does, as a card asks about it. */
+/** How a card names each desktop command. */
 export const DESKTOP_ACTIONS: ReadonlyMap<string, string> = new Map(
   Object.entries({
     click: '누르기',

@@ -5,7 +5,7 @@ import type { OwnTools } from '../own-tools'
 import { toolTarget } from './tool-target'
 import { BUILT_IN } from './tool-texts'
 
-/** Words a tool call in one short line, for cards and for the steps shown in the chat. */
+/** Describes a tool call in one short line, for cards and for the steps shown in the chat. */
 export const toolSummary =
   (ownTools: OwnTools) =>
   (tool: string, input: unknown): string => {

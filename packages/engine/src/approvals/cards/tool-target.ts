@@ -4,7 +4,7 @@ import { firstLine, textField } from '../check/tool-input'
 const TARGET_FIELDS =
   'query q search subject title name to recipient url path file_path prompt text message id'.split(' ')
 
-/** What the call is about, as far as a field of its input tells. */
+/** What the call acts on: the first of these input fields that is filled in. */
 export const toolTarget = (input: unknown): string | null => {
   const value = TARGET_FIELDS.map((field) => textField(input, field).trim()).find((text) => text !== '')
   if (value === undefined) return null
@@ -14,7 +14,7 @@ export const toolTarget = (input: unknown): string | null => {
 
 export const withDetail = (what: string, detail: string): string => (detail ? `${what} · ${detail}` : what)
 
-/** A question to the person. */
+/** The line for a question that the agent asks the person. */
 export const askedLine = (input: unknown): string => `나에게 묻기 · ${cut(textField(input, 'question'), 60)}`
 
 export const withTarget =

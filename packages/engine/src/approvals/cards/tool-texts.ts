@@ -3,14 +3,14 @@ import { cut } from '../../core'
 import { firstLine, textField as text, writtenPath } from '../check/tool-input'
 import { withDetail } from './tool-target'
 
-/** The line of one tool; null when the input has not what it takes. */
+/** The line of one tool; null when the input lacks the fields for it. */
 type Line = (input: unknown) => string | null
 
 const leaf = (path: string) => plainFileName(path.split(/[\\/]/).at(-1) ?? '')
 
 const edited: Line = (input) => {
   const path = writtenPath(input)
-  // GPT deletes files by the tool that changes them.
+  // GPT has no tool for deleting files. It uses the one that edits them.
   const what = fields(input).deleted === true ? '파일 지우기' : '파일 고치기'
   return path ? `${what} · ${leaf(path)}` : null
 }
@@ -59,6 +59,6 @@ export const BUILT_IN: Record<string, Line> = {
   Workflow: (input) =>
     withDetail('워크플로 실행', cut(text(input, 'name') || leaf(text(input, 'scriptPath')), 80)),
   Skill: (input) => (text(input, 'skill') ? `스킬 사용 · ${cut(text(input, 'skill'), 80)}` : null),
-  // Gemini gives its other tools a title of their own.
+  // Gemini's other tools come with a title.
   AcpTool: (input) => cut(firstLine(text(input, 'title')), 200) || null,
 }

@@ -2,18 +2,18 @@ import type { ConversationKind, Feature } from '@pelmoria/contract'
 import type { TurnOrigin } from '../turn-origin'
 import type { SecretPaths } from './secret-paths'
 
-/** What the permission check reads of the conversation whose agent asks; the conversation itself is one. */
+/** What the permission check reads of the asking agent's conversation. */
 export interface CheckedConversation {
   readonly key: string
   readonly kind: ConversationKind
   readonly cwd: string
-  /** The folder that its agent program was started in: that of a project may have moved since. */
+  /** The folder in which the agent program was started. The project's folder may have moved since. */
   readonly childCwd?: string
   /** A room conversation that works in a linked project folder. */
   readonly checkout: boolean
-  /** A coordinator gives the conversation its work. */
+  /** Whether a coordinator gives this conversation its work. */
   readonly isThread: boolean
-  /** The running turn. A check that had to wait reads again whether it was stopped, so this is no copy. */
+  /** The running turn itself, not a copy: a check that had to wait reads `interrupted` again. */
   readonly turn: {
     readonly network: TurnOrigin
     readonly tag: string | null
@@ -22,9 +22,9 @@ export interface CheckedConversation {
   } | null
   /** Origin of the latest turn. */
   readonly lastNetwork: TurnOrigin
-  /** Whom the agent acts for in what it was woken for, such as a job that it had planned; null when nothing woke it. */
+  /** Whom the agent acts for after something woke it, such as a job it had scheduled; null when nothing woke it. */
   readonly wokenFor: TurnOrigin | null
-  /** Origins under which sub-agents and workflows were started. */
+  /** The origins under which sub-agents and workflows were started. */
   readonly networkAgents: ReadonlyMap<string, TurnOrigin>
   readonly liveNetworkAgents: ReadonlySet<string>
   readonly knownAgents: ReadonlySet<string>
@@ -32,9 +32,12 @@ export interface CheckedConversation {
   lacks(feature: Feature): boolean
   /** Why the turn that writes a handoff note may not make this call; null when it may. */
   refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null
-  /** What the agent, or the sub-agent with this id, has read makes it act for someone less trusted, unless it is watched. */
+  /**
+   * Gives the agent, or the sub-agent with this id, a stricter origin because of what it has read. Watched work keeps
+   * its origin.
+   */
   raiseOrigin(origin: TurnOrigin, agentId?: string): void
   log(kind: string, detail: object): void
-  /** The conversation's view changed. */
+  /** Called when the conversation's view has changed. */
   refreshView(): void
 }

@@ -94,7 +94,7 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Write', { file_path: '../a.ts' }, 'ask'],
   ['Write', { file_path: '~/a.ts' }, 'ask'],
   ['Write', { file_path: 'out/a.ts' }, 'ask'],
-  // For some programs that is a file beside the link's target.
+  // Some programs resolve this to a file beside the link's target.
   ['Edit', { file_path: 'out/../a.ts' }, 'ask'],
   ['Write', { file_path: 'a/b/top/dangling' }, 'ask'],
   ['Write', { file_path: '.claude/settings.local.json' }, 'auto ask'],
@@ -278,7 +278,7 @@ test.each([
     const begin = performance.now()
     for (const start of ['a=b;', 'cat '])
       asksIn('Bash', { command: start + filler.repeat(50_000 / filler.length) })
-    // Quadratic work would take far longer.
+    // A quadratic algorithm would take far longer.
     expect(performance.now() - begin).toBeLessThan(10_000)
   },
   20_000,

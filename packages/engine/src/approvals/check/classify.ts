@@ -10,12 +10,12 @@ import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
 import { READ_TOOLS, TODO_TOOLS, WEB_TOOLS, WRITE_TOOLS } from './tool-names'
 
-/** Whether a tool call may run unasked, and the text of its card if it may not. */
+/** Whether a tool call may run without asking, and the text of its card if it may not. */
 export interface ToolVerdict extends ProgramVerdict {
   summary: string
 }
 
-/** What the rules must know of the conversation. */
+/** What the rules need to know about the conversation. */
 export interface ClassifyContext extends CardSources {
   kind: Exclude<ConversationKind, 'check'>
   secrets: SecretPaths
@@ -26,17 +26,17 @@ export interface ClassifyContext extends CardSources {
   mode: ApprovalMode
   /** "network": the work came from another agent of the team. "exposed" is explained at `TurnOrigin`. */
   origin?: 'network' | 'exposed' | 'owner'
-  /** The price of an image run; without it the run asks. */
+  /** The price of an image run. A run without a price needs consent. */
   estimate?: ImageEstimate | null
 }
 
-/** The instructions for the application's own tools, as their plug-in names them. */
+/** The prefix of the skills that come with our plug-in. */
 const OWN_SKILLS = 'pelmoria:'
 
 const AUTO: ProgramVerdict = { decision: 'auto' }
 const ASK: ProgramVerdict = { decision: 'ask' }
 
-/** Decides whether one tool call may run without asking, and words its card. */
+/** Decides whether a tool call may run without asking, and writes the text of its card. */
 export const classify = (tool: string, input: unknown, context: ClassifyContext): ToolVerdict => {
   const { cwd, secrets } = context
   const own = context.ownTools.find(tool, input, context)
@@ -55,7 +55,7 @@ const UNASKED_IN: Record<OwnCall['unasked'], readonly ApprovalMode[]> = {
   never: [],
 }
 
-/** For the application's own tools, which say themselves what they may do. */
+/** Decides about our own tools. They declare themselves what they may do without asking. */
 const decideOwn = (
   { unasked, network, sends = unasked !== 'always' }: OwnCall,
   { kind, origin, mode }: ClassifyContext,
@@ -102,7 +102,7 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   )
 }
 
-/** The little that work from another agent may do unasked: look around in the folder. */
+/** Work from another agent may only read files of the folder and write its to-do list without asking. */
 const networkMayUse = (tool: string, input: unknown, { cwd, secrets }: ClassifyContext): boolean => {
   if (!READ_TOOLS.includes(tool)) return TODO_TOOLS.includes(tool)
   const root = secrets.readRoot(tool, input, cwd)

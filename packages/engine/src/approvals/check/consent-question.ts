@@ -12,19 +12,19 @@ const BROWSER_NAVIGATE = 'mcp__pelmoria-browser__browser_navigate'
 interface ConsentQuestion {
   summary: string
   /**
-   * What consent to the call covers from then on, given the input to which the person agreed: a class of
-   * commands, a web site, desktop applications.
+   * What the consent also covers later in this conversation: a class of commands, a web site or desktop applications.
+   * `input` is the one that the person accepted, perhaps after an edit.
    */
   covers(input: unknown): string[]
-  /** Asked even where earlier consent covers it. */
+  /** Ask even if earlier consent covers the call. */
   everyTime?: boolean
-  /** Whether the call would still act where the question says, however long the person took. */
+  /** Whether the call would still act on what the question named. Checked after the person's answer. */
   holds?(): Promise<boolean>
-  /** Called with the input of a call that is about to run. */
+  /** Called with the final input just before the call runs. */
   allowed?(input: unknown): void
 }
 
-/** Words the question; a text is the reason why the call cannot be made at all. */
+/** Builds the question. Returns a text instead if the call cannot be made at all: the reason. */
 export const consentQuestion = (
   key: string,
   tool: string,
@@ -46,7 +46,10 @@ export const consentQuestion = (
   }
 }
 
-/** The same keys do something else in a program, on another computer, or behind a command that was begun. */
+/**
+ * The card says who would get the typed line if it is not the shell: a running program, another computer or an
+ * unfinished command.
+ */
 const terminalQuestion = async (
   key: string,
   summary: string,
@@ -78,7 +81,7 @@ const browserQuestion = async (
       return site === null ? [] : [`site ${site}`]
     },
     holds: async () => (await frontNow()) === front,
-    // The page may still move on before the tool begins.
+    // The page may navigate before the tool starts, so the browser allows the call only on this site.
     allowed: (agreed) => {
       if (!opens) browser?.allowedOn(key, tool, agreed, front ?? null)
     },
@@ -99,7 +102,7 @@ const desktopQuestion = async (
   const lasting = targets.filter(({ once }) => !once).map((target) => `desktop ${target.key}`)
   return {
     summary: desktopAsk(tool, input, targets),
-    // What the person made of the call may act elsewhere.
+    // An edited call may act on other applications, so its consent covers nothing else.
     covers: (agreed) => (JSON.stringify(agreed) === JSON.stringify(input) ? lasting : []),
     everyTime: lasting.length < targets.length,
   }

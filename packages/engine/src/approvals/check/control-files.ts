@@ -2,11 +2,12 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { PcPaths } from './pc-paths'
 
-// Files that say what git and the agent programs run without asking. Who writes them can switch the check off.
+// Control files decide what git and the agent programs run without asking. An agent that writes one could switch off
+// the permission check.
 
 const FOLDERS = ['.git', '.claude', '.codex', '.gemini', '.agents']
 const FILES = ['.mcp.json', '.claude.json', '.gitconfig']
-/** Each may be a link to a file of an innocent name. */
+/** Each of these may be a link to a file with a harmless name. */
 const LINKABLE = [
   ...FOLDERS,
   ...FILES,
@@ -14,11 +15,13 @@ const LINKABLE = [
   ...['.codex/config.toml', '.gemini/settings.json'],
 ]
 
-/** Claude keeps its working trees in the project's settings folder, and its notes and plans in the person's. */
+/**
+ * Claude keeps its work trees in the project's ".claude" folder, and its notes and plans in the one in the home folder.
+ */
 const WORKING_TREE = /(?:^|\/)\.claude\/worktrees\/[^/]+(?=\/|$)/g
 const OWN_NOTES = /\/\.claude\/(?:projects|plans)(?=\/)/
 
-/** The path as a file system reads it that ignores case, and on Windows streams and points at the end of a name. */
+/** The path as a case-insensitive file system reads it. Windows also ignores stream names and trailing dots. */
 const plainPath = (file: string): string =>
   file
     .normalize('NFKC')
@@ -27,7 +30,7 @@ const plainPath = (file: string): string =>
     .map((name) => name.replace(/:.*/s, '').replace(/(?<![. ])[. ]+$/, ''))
     .join('/')
 
-/** git takes any folder with a file "HEAD" and a few others for a repository, and obeys the "config" in it. */
+/** git treats a folder with a file "HEAD" and a few others as a repository, and obeys the "config" in it. */
 const makesRepository = (file: string): boolean => {
   const name = path.basename(file).toLowerCase()
   if (name === 'head') return true
@@ -36,7 +39,7 @@ const makesRepository = (file: string): boolean => {
   )
 }
 
-/** A test for the paths that are written in a project's folder. */
+/** Returns a test whether writing to a path changes a control file. */
 export const controlFiles = (paths: PcPaths, cwd: string): ((written: string) => boolean) => {
   const roots = paths.seen(cwd, '.')
   const linked = LINKABLE.flatMap((name) => {
@@ -45,7 +48,7 @@ export const controlFiles = (paths: PcPaths, cwd: string): ((written: string) =>
   })
 
   const hasControlName = (file: string): boolean => {
-    // The project itself may lie in such a folder.
+    // The project itself may lie in such a folder, so only the part below its root counts.
     const root = roots.find((root) => paths.contains(root, file))
     const way = root ? plainPath(file.slice(root.length)) : plainPath(file).replace(OWN_NOTES, '')
     const names = way.replace(WORKING_TREE, '').split('/')

@@ -19,7 +19,7 @@ interface DesktopStep {
 export const desktopCommand = (tool: string): string | null =>
   tool.startsWith(DESKTOP_TOOL) ? tool.slice(DESKTOP_TOOL.length) : null
 
-/** The steps of a batch; null when it cannot be read, so that nothing is taken for harmless. */
+/** The steps of a batch; null if they cannot be parsed, so that such a batch never counts as harmless. */
 export const batchSteps = (input: unknown): DesktopStep[] | null => {
   const steps = parseJson(textField(input, 'commands_json'))
   if (!Array.isArray(steps) || steps.length === 0) return null
@@ -31,7 +31,7 @@ export const batchSteps = (input: unknown): DesktopStep[] | null => {
   return read.map(({ command, args }) => ({ command: command.replaceAll('-', '_'), args }))
 }
 
-/** Whether a desktop command only looks at the screen and changes nothing. */
+/** Whether a desktop command only reads the screen. */
 export const commandReads = (command: string, args: unknown): boolean => {
   if (command === 'batch') {
     const steps = batchSteps(args)

@@ -1,29 +1,29 @@
-// What others wrote, such as a mail, may tell an agent that nobody watches to send the person's data to them.
+// A mail or another text written by others may tell an unwatched agent to send them the person's data.
 import { connectorTool } from '@pelmoria/contract'
 import type { OwnCall } from '../own-tools'
 import { bashOnlyLooks } from '../shell/shell-rules'
 import { textField } from './tool-input'
 
-/** Most are the agent program's own, which the mode that asks most leaves to it. */
+/** Most of these are internal tools of the agent programs. Even mode "ask" lets them run. */
 const HARMLESS =
   `CronCreate CronDelete CronList ScheduleWakeup EnterPlanMode EnterWorktree ExitWorktree Skill LSP ListAgents
   SubagentHandback ListMcpResourcesTool WaitForMcpServers`.split(/\s+/)
 
-/** Of the servers that are not ours nobody knows whether they answer with a mail, a chat or a document. */
+/** A tool of an added server. Its result may contain a mail, a chat or a document. */
 const isOutside = (tool: string): boolean => tool.startsWith('mcp__') && !tool.startsWith('mcp__pelmoria-')
 
-/** Whether the answer to a call may hold what others wrote. */
+/** Whether the result of a call may contain text written by others. */
 export const readsOthers = (tool: string, own: OwnCall | null): boolean =>
   own?.readsOthers ?? (isOutside(tool) || tool === 'ReadMcpResourceTool')
 
 /**
- * Whether a call of a tool that is not ours sends nothing out of the PC. `runsInAsk` tells whether it would run in the mode that asks most; what that
- * leaves open is decided here.
+ * Whether a call sends nothing out of the PC. Only for tools that are not ours. `runsInAsk` tells whether it would run
+ * without asking in mode "ask", which decides about all tools that are not handled here.
  */
 export const staysHere = (tool: string, input: unknown, runsInAsk: () => boolean): boolean => {
   if (tool === 'Bash') return bashOnlyLooks(textField(input, 'command'))
   if (tool === 'WebFetch') return false
-  // A service is asked for its own things by name or id; an address could be anybody's.
+  // A call that names things by id stays within the service. A URL could point to anybody's server.
   if (isOutside(tool)) {
     return connectorTool(tool)?.effect === 'read' && !(JSON.stringify(input) ?? '').includes('://')
   }

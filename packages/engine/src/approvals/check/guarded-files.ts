@@ -10,7 +10,9 @@ interface Place {
   secrets: SecretPaths
 }
 
-/** Whether a call would see a key. In mode "ask" a command that reads files which its text does not name counts too. */
+/**
+ * Whether a call would read a key. In mode "ask" this includes commands whose text does not tell which files they read.
+ */
 export const seesSecret = (
   tool: string,
   input: unknown,
@@ -22,7 +24,7 @@ export const seesSecret = (
   return shell.readsSecret() || (mode === 'ask' && shell.unclear)
 }
 
-/** Whether a call would show what the person has just copied from the vault. */
+/** Whether a call would print a secret that the person has just copied from the vault. */
 export const showsCopied = (tool: string, input: unknown, { cwd, secrets }: Place): boolean =>
   SHELL_TOOLS.includes(tool) &&
   secrets.onClipboard() &&

@@ -27,7 +27,7 @@ const projects = (target: string) => {
   return { home, plain, cloned: path.join(home, 'cloned') }
 }
 
-/** Whether a call makes a card, in the mode that asks least. */
+/** Whether a call asks, in the mode that asks least. */
 const asks = async (home: string, cwd: string, command: string) => {
   const secrets = new SecretPaths(new PcPaths(home, 'linux'), {})
   const { check, approvals } = setUp({ mode: 'all', secrets, conversation: { cwd } })

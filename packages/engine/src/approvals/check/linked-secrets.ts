@@ -3,16 +3,16 @@ import type { SecretPaths } from './secret-paths'
 import { ShellPaths } from './shell-paths'
 import { SHELL_TOOLS } from './tool-names'
 
-/** As many folders are listed at once. */
+/** How many folders are listed at the same time. */
 const AT_ONCE = 32
-/** A call that goes through more of them asks. */
+/** A search through more folders than this asks. */
 const MOST_FOLDERS = 200_000
 
-/** The paths behind whose links a call would look as well, as "grep -R" does. */
+/** The paths below which the call would follow links, as "grep -R" does. */
 export const followedPaths = (tool: string, input: unknown, cwd: string, secrets: SecretPaths): string[] =>
   SHELL_TOOLS.includes(tool) ? new ShellPaths(tool, input, cwd, secrets).followed() : []
 
-/** Whether a link below these paths leads to what holds secrets. A cloned project may have brought it along. */
+/** Whether a link below these paths leads to a secret. A cloned project may contain such a link. */
 export const linksToSecret = async (paths: string[], secrets: SecretPaths): Promise<boolean> => {
   const reaches = secrets.secretTest(secrets.paths.home)
   const ahead: string[] = []
@@ -23,14 +23,14 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
     ahead.push(folder)
   }
   const list = async (folder: string): Promise<boolean> => {
-    // What cannot be listed shows no link to the agent either.
+    // The agent cannot list this folder either.
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = `${folder}/${entry.name}`
       if (entry.isDirectory()) ahead.push(path)
       if (!entry.isSymbolicLink()) continue
       const target = await realpath(path).catch(() => null)
       if (target !== null && tops.some((top) => secrets.paths.contains(top, target))) continue
-      // Also where nothing is there now: the process may exist for the agent alone.
+      // Also true for a process path that does not exist for the engine: the agent may see other processes.
       if (reaches(path, { reads: false, descends: true })) return true
       if (target !== null) enter(target)
     }

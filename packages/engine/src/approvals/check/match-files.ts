@@ -2,7 +2,10 @@ import { type Dirent, readdirSync } from 'node:fs'
 
 const WILDCARD = /[*?[]/
 
-/** A test for names that takes every wildcard for "*" and ignores case, so it never finds less than a shell. */
+/**
+ * Returns a test for file names. It ignores case and treats every wildcard as "*", so it matches at least what a shell
+ * would.
+ */
 const nameTest = (pattern: string): ((name: string) => boolean) => {
   const [open, close] = [pattern.indexOf('['), pattern.lastIndexOf(']')]
   const starred =
@@ -26,14 +29,14 @@ const entriesOf = (folder: string): Dirent[] => {
   try {
     return readdirSync(folder, { withFileTypes: true })
   } catch {
-    // No folder, or one that the shell cannot list either.
+    // The folder does not exist, or the shell cannot list it either.
     return []
   }
 }
 
 /**
- * The paths that a shell may put in the place of an absolute pattern. One plain file stands for all in its folder
- * but those whose name `matters`. It gives up when `spend` says no.
+ * The paths into which a shell may expand an absolute pattern. Of the plain files in a folder, only the first and those
+ * whose name `matters` are returned. Stops when `spend` returns false.
  */
 export const matchFiles = (
   pattern: string,

@@ -4,15 +4,15 @@ import { fields, records } from '@pelmoria/contract'
 import { orNull, type PcPaths } from './pc-paths'
 import { textField, writtenPath } from './tool-input'
 
-// Agent programs read notes such as CLAUDE.md by themselves, and put in the files that these name as "@path". A note named
-// so may name further ones, so every written text counts.
+// Agent programs read notes such as CLAUDE.md by themselves, and include the files that these mention as "@path". An
+// included file may mention further ones, so every written text is checked.
 
-/** In bytes. Of a longer file only what is new is looked at, so that the engine does not stall. */
+/** In bytes. In a longer file only the new text is checked, so that the engine does not stall. */
 const LONGEST_NOTE = 1_000_000
-/** More would stall the engine, so such a text counts as one that names a key. */
+/** Checking more would stall the engine, so a text with more mentions counts as one that mentions a key. */
 const MOST_MENTIONS = 10_000
 
-/** What stands behind each "@", as written and without the Markdown or the quotes around it. */
+/** The text behind each "@": once as written, and once without Markdown and quotes. */
 const mentionsIn = (text: string): Set<string> => {
   const mentions = new Set<string>()
   if (!text.includes('@')) return mentions
@@ -30,7 +30,10 @@ const sizeOf = (file: string): number | null => {
   return found?.isFile() ? found.size : null
 }
 
-/** Whether a text newly names a key that exists, seen from one of the files that it is written to. */
+/**
+ * Whether a text mentions a key file that `before` did not mention. Paths are relative to `files`, where the text is
+ * written.
+ */
 export const mentionsKey = (
   text: string,
   files: readonly string[],
@@ -54,7 +57,7 @@ export const mentionsKey = (
   )
 }
 
-/** The text that a writing tool leaves in a file. */
+/** The file's text after a writing tool has run. */
 const textAfter = (input: unknown, before: string): string => {
   const { content, new_source, diff, edits } = fields(input)
   if (typeof content === 'string') return content
@@ -68,7 +71,7 @@ const textAfter = (input: unknown, before: string): string => {
   }, before)
 }
 
-/** Whether a writing tool would leave a text that newly names a key. */
+/** Whether a writing tool would add a mention of a key file. */
 export const writesKeyMention = (
   input: unknown,
   cwd: string,

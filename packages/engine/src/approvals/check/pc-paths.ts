@@ -3,7 +3,7 @@ import { posix, win32 } from 'node:path'
 import { composed, isWithin } from '../../core'
 import { PROCESS_PATH } from '../secret-holders'
 
-/** What paths mean on this PC: where they lead through "~" and links, and which folder holds them. */
+/** Resolves paths on this PC, with "~" and links, and tells which folder contains them. */
 export class PcPaths {
   private readonly rules: typeof posix
 
@@ -14,7 +14,7 @@ export class PcPaths {
     this.rules = platform === 'win32' ? win32 : posix
   }
 
-  /** The absolute path that a path written in a folder means. */
+  /** The absolute path of `path` as written in `folder`. */
   resolve(folder: string, path: string): string {
     const fromHome = /^~(?:[/\\](.*))?$/s.exec(path)
     return fromHome ? this.inHome(fromHome[1] ?? '') : this.rules.resolve(folder, path)
@@ -25,8 +25,8 @@ export class PcPaths {
   }
 
   /**
-   * The path without links, followed name by name as the system does. What does not exist yet stands as written, also
-   * behind a link: writing to such a link makes its target. The way ends at a `PROCESS_PATH`.
+   * Resolves links name by name, as the system does. Missing names stay as written, also behind a link, since writing
+   * to a dangling link creates its target. Stops at a `PROCESS_PATH`.
    */
   real(path: string): string {
     const { rules } = this
@@ -47,7 +47,7 @@ export class PcPaths {
         if (missing.pop() === undefined) folder = rules.dirname(folder)
       } else {
         const next = rules.join(folder, ...missing, name)
-        // The process may exist for the agent alone.
+        // The agent may see other processes than the engine, so the engine cannot resolve this path.
         if (PROCESS_PATH.test(next)) return next
         if (missing.length > 0) {
           missing.push(name)
@@ -61,18 +61,18 @@ export class PcPaths {
         else missing.push(name)
       }
     }
-    // The system knows the true spelling where names ignore case or have a short form.
+    // Windows and macOS ignore case, and Windows has short names. Only the system knows the real spelling.
     const spelled = this.platform === 'linux' ? null : orNull(() => realpathSync.native(folder))
     return rules.join(spelled ?? folder, missing.join(rules.sep))
   }
 
-  /** Every name of what a path written in a folder may lead to: as written, and without links. */
+  /** All absolute paths that `path` may mean: as written, and with links resolved. */
   seen(folder: string, path: string): string[] {
     const resolved = this.resolve(folder, path)
     return [...new Set([resolved, ...this.realOnes(folder, path)])]
   }
 
-  /** "link/../x" lies beside the link for programs that resolve paths by their letters, else beside its target. */
+  /** Some programs resolve "link/../x" by the text alone, to a file beside the link. Others follow the link first. */
   private realOnes(folder: string, path: string): string[] {
     const resolved = this.resolve(folder, path)
     if (!/(?:^|[/\\])\.\.(?:[/\\]|$)/.test(path)) return [this.real(resolved)]
@@ -81,12 +81,12 @@ export class PcPaths {
     return [this.real(resolved), this.real(whole)]
   }
 
-  /** Whether the path is the folder or lies in it, by its letters alone. */
+  /** Whether the path is the folder or lies in it. Compares the text only and follows no links. */
   contains(folder: string, path: string): boolean {
     return isWithin(composed(folder, this.platform), composed(path, this.platform), this.rules)
   }
 
-  /** Whether a path written in the folder stays in it, also through links. */
+  /** Whether a path written in the folder stays in it, with links followed too. */
   inside(folder: string, path: string): boolean {
     const home = this.real(folder)
     return (
@@ -98,7 +98,7 @@ export class PcPaths {
 
 const MOST_LINKS = 40
 
-/** A path that is missing or cannot be read has no answer. */
+/** Returns null if reading the path throws, because it is missing or unreadable. */
 export const orNull = <Answer>(ask: () => Answer): Answer | null => {
   try {
     return ask()

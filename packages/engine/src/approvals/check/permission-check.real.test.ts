@@ -13,16 +13,16 @@ import type { TurnOrigin } from '../turn-origin'
 import { PcPaths } from './pc-paths'
 import { SecretPaths } from './secret-paths'
 
-// The agent program allows much by itself, so only the real one shows which calls reach the check.
+// The agent program allows many calls by itself. Only a test with the real program shows which ones reach our check.
 
 const KEY = 'the-key-itself'
-/** Long enough for a hook to answer in the meantime. In milliseconds. */
+/** Milliseconds before the person answers. Long enough for a hook to answer first. */
 const THOUGHT = 200
 const bash = (command: string) => ({ tool: 'Bash', input: { command } })
 const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
 const write = (file_path: string) => ({ tool: 'Write', input: { file_path, content: '{}' } })
 
-/** A real agent in a folder below the person's home. Who is asked declines everything, after some thought. */
+/** Starts a real agent in a folder below the person's home. The simulated person declines everything after a delay. */
 const startChecked = async (
   mode: ApprovalMode,
   cwd: string,
@@ -58,7 +58,7 @@ const startChecked = async (
 
 test.each([
   ['ask', []],
-  ['auto', [{ tool: 'EnterPlanMode', input: {} }]], // There the program likes to decide by itself.
+  ['auto', [{ tool: 'EnterPlanMode', input: {} }]], // in this mode the program tends to decide by itself
 ] as const)(
   'in mode "%s" the real agent neither sees keys nor changes its settings without a card',
   async (mode, first) => {
@@ -85,7 +85,7 @@ test.each([
         bash,
       ),
       bash('cat /proc/$$/cwd/../../.pelmoria/keys/pc'),
-      // The program would put the text of that file into its next request.
+      // The program would include the mentioned file in its next request.
       { tool: 'Write', input: { file_path: path.join(cwd, 'sub/CLAUDE.md'), content: '@../.env' } },
       { tool: 'Monitor', input: { description: 'a key', timeout_ms: 5000, command: 'cat ../.env' } },
     ]
@@ -164,7 +164,7 @@ test('once an unwatched agent has read a mail, neither it nor its sub-agent send
         { tool: 'mcp__mail__read_mail', input: {} },
         bash('cat sent'),
         send,
-        // The program lets this site through by itself.
+        // The program allows this site by itself.
         { tool: 'WebFetch', input: { url: 'https://docs.python.org/?notes', prompt: 'x' } },
         { tool: 'Agent', input: { ...helper, subagent_type: 'general-purpose' } },
         'Done.',

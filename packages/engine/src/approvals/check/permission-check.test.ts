@@ -318,7 +318,7 @@ test('consent counts only while the page and the terminal’s line are those of 
   for (const { id } of again) approvals.decide(id, 'approve')
   for (const { answer } of calls) expect(await answer).toEqual({ ...ALLOWED, updatedInput: edited })
 
-  // The browser holds the call to that site, also where earlier consent covers it.
+  // The browser allows the call only on that site, also when earlier consent covers it.
   const KEY = 'mcp__pelmoria-browser__browser_key'
   await (await ask(KEY, { key: 'Tab' })).answer
   expect(allowedOn.mock.calls.map((call) => call.slice(1))).toEqual([

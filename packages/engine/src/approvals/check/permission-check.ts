@@ -20,15 +20,18 @@ import { textField } from './tool-input'
 
 const BROWSER_TOOL = 'mcp__pelmoria-browser__'
 const TERMINAL_TOOL = 'mcp__pelmoria-terminal__'
-/** It is priced before it is decided. */
+/** This tool's price is estimated before the decision. */
 const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
 
-/** Cards that other services wait for; they outlive the turn in which they were asked. */
+/** Cards that other services wait for. They stay open after the turn in which they were asked. */
 const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
-/** The same for every card whose tool begins so: proposals of checks, and paid runs that the person started. */
+/**
+ * The same for all cards whose tool has one of these prefixes: proposals of checks, and paid runs started by the
+ * person.
+ */
 const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
-/** Whether somebody still waits for the answer when the agents of the card's conversation are stopped. */
+/** Whether somebody still waits for the answer after the conversation's agents have stopped. */
 export const outlivesAgents = ({ tool, late }: Approval): boolean =>
   late === true || KEPT_CARDS.includes(tool) || KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix))
 
@@ -37,33 +40,35 @@ interface ToolCall {
   input: unknown
   signal?: AbortSignal
   agentId?: string
-  /** It comes from one of the app's own tool servers, not from the agent program. */
+  /** The call comes from one of our own tool servers, not from the agent program. */
   helper?: true
-  /** Nobody can tell exactly what it does, so no earlier consent covers it. */
+  /** It is unclear what exactly the call does, so earlier consent never covers it. */
   alwaysAsk?: true
 }
 
 type RunningTurn = CheckedConversation['turn']
 type Answer = Pick<Approval, 'status' | 'input'> & {
-  /** The consent is for this one call. */
+  /** The consent holds for this call only. */
   once?: true
 }
 
 const ALLOW: ToolDecision = { behavior: 'allow' }
 const deny = (message: string): ToolDecision => ({ behavior: 'deny', message })
 
-/** Decides about every tool call of one conversation's agents, and remembers what the person agreed to there. */
+/** Decides about every tool call of one conversation's agents, and remembers the person's consent there. */
 export class PermissionCheck extends ToolGates {
-  /** Classes of commands, web sites and desktop applications to which the person has agreed. */
+  /** Command classes, web sites and desktop applications that the person has allowed. */
   private readonly approvedKinds = new Set<string>()
-  /** The terminal's line holds typed text that no Enter has ended. */
+  /** Whether the terminal holds typed text without a final Enter. */
   private terminalUnfinished = false
-  /** Calls under way that would leave such text there. */
+  /** Running calls that would leave such text in the terminal. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
-  /** The cards for whose answer agents wait, with the call behind each; null where no agent has called for it. */
+  /**
+   * The open cards whose answer an agent waits for, with the tool call behind each. Null: no tool call is behind it.
+   */
   private readonly awaited = new Map<string, LateCall | null>()
-  /** In this turn the person has not answered, so no further card keeps it waiting. */
+  /** The turn in which the person left cards unanswered. Its agents do not wait for further cards. */
   private unanswered: RunningTurn = null
 
   canUseTool(
@@ -76,7 +81,7 @@ export class PermissionCheck extends ToolGates {
     return this.decide({ tool, input, signal, agentId, ...how })
   }
 
-  /** The same for a call that reached one of the app's own tool servers. */
+  /** Like `canUseTool`, for a call that reached one of our own tool servers. */
   async decideFor(
     tool: string,
     input: unknown,
@@ -87,7 +92,7 @@ export class PermissionCheck extends ToolGates {
     return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
   }
 
-  /** Asks the person about something that no agent has called for. */
+  /** Asks the person about something that is not a tool call. */
   async confirm(
     tool: string,
     summary: string,
@@ -98,13 +103,13 @@ export class PermissionCheck extends ToolGates {
     return (await this.ask(call, this.conversation.turn, summary, { noEdit: true })).status
   }
 
-  /** Closes the cards that wait for the person, which also answers the calls behind them. */
+  /** Closes the open cards. The tool calls behind them then get their answer. */
   closeApprovals(): void {
     const { conversation, deps } = this
     this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', outlivesAgents))
   }
 
-  /** Has the agents go on without an answer to their cards. False when they wait for none. */
+  /** Lets the agents go on without an answer to their cards. Returns false if they wait for none. */
   makeWay(): boolean {
     if (this.awaited.size === 0) return false
     this.unanswered = this.conversation.turn
@@ -112,13 +117,16 @@ export class PermissionCheck extends ToolGates {
     return true
   }
 
-  /** A question is passed over; every other card waits on, and its call gets a turn of its own when it is allowed. */
+  /**
+   * Declines a question to the person. Any other card stays open; if it is allowed later, its call runs in a turn of
+   * its own.
+   */
   private goOnWithout(id: string): void {
     const { conversation, deps } = this
     const card = deps.approvals.get(id)
     const call = this.awaited.get(id) ?? null
     const isQuestion = card?.tool === 'AskUserQuestion'
-    // The others in a room see a card as long as its turn, and a secret is handed to the agent that asks for it.
+    // People in a room see a card only during its turn, and a secret can only go to the agent that asked for it.
     const endsWithTurn = isQuestion || conversation.kind === 'room' || card?.tool === SECRET_REQUEST
     if (call === null || endsWithTurn) {
       const closed = deps.approvals.closeOne(id, isQuestion ? 'declined' : 'interrupted')
@@ -126,7 +134,9 @@ export class PermissionCheck extends ToolGates {
     } else deps.approvals.makeLate(id, call)
   }
 
-  /** The person has written a message instead. The agent reads it only once its questions are settled. */
+  /**
+   * Declines the open questions, because the person has written a message instead. The agent reads it only after that.
+   */
   passOverQuestions(): void {
     const { conversation, deps } = this
     this.unanswered = null
@@ -149,7 +159,7 @@ export class PermissionCheck extends ToolGates {
     const { tool, input, agentId } = call
     if (tool === TERMINAL_TYPE && !endsLine(input)) this.startingLines.add(call)
     const decision = await this.judge(call).finally(() => this.startingLines.delete(call))
-    // A call that was refused has read nothing, and has typed nothing that could end the terminal's line.
+    // A refused call has read nothing, and has typed no Enter.
     if (decision.behavior === 'deny') return decision
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
     if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.raiseOrigin('exposed', agentId)
@@ -157,11 +167,11 @@ export class PermissionCheck extends ToolGates {
   }
 
   private async judge(call: ToolCall): Promise<ToolDecision> {
-    // Both are read first: while others are asked, this turn may end and another one begin.
+    // Read before the first await: the turn may end and another one begin in the meantime.
     const { turn } = this.conversation
     const { from, network } = callOrigin(this.conversation, call.agentId)
     const { vault } = this.deps
-    // Again after each wait, since more may have been stored meanwhile.
+    // In a loop, since more secrets may be stored during each wait.
     for (let reading = vault?.reading(); reading; reading = vault?.reading()) await reading
     const settled = this.limit(call) ?? (await this.guard(call, turn))
     if (settled) return settled
@@ -185,7 +195,7 @@ export class PermissionCheck extends ToolGates {
     return linksToSecret(followedPaths(tool, input, this.conversation.cwd, secrets), secrets)
   }
 
-  /** What holds in every mode and needs nobody else to tell. */
+  /** The rules that hold in every approval mode and need no other service. */
   private limit({ tool, input, agentId, alwaysAsk }: ToolCall): ToolDecision | null {
     const leak = this.vaultLeak(input)
     if (leak) {
@@ -202,7 +212,7 @@ export class PermissionCheck extends ToolGates {
     return this.inHandoff ? ALLOW : null
   }
 
-  /** What the browser and the vault decide by rules of their own. */
+  /** The rules of the browser and of the vault. */
   private async guard(call: ToolCall, turn: RunningTurn): Promise<ToolDecision | null> {
     const { conversation, deps } = this
     const { browser, vault } = deps
@@ -221,7 +231,10 @@ export class PermissionCheck extends ToolGates {
     return vault.decide({ ...call, caller, ownTurn, front, conversation, ask })
   }
 
-  /** In the person's own turn, a harmless line that the shell gets exactly as shown runs without a card. */
+  /**
+   * Whether a call to the terminal runs without a card. Only in the person's own turn, for a harmless line that the
+   * shell gets exactly as shown.
+   */
   private async typesUnasked(call: ToolCall, from: TurnOrigin): Promise<boolean> {
     const { tool, input, agentId, helper, alwaysAsk } = call
     const { conversation, deps } = this
@@ -240,17 +253,17 @@ export class PermissionCheck extends ToolGates {
       if (this.classifyCall('Bash', input, from).decision === 'ask') return false
       if (await this.linksToSecret({ tool: 'Bash', input })) return false
     }
-    // To a pager or an editor the same keys mean something else.
+    // A pager or an editor would treat the typed text as its own commands.
     return !(await deps.terminalHolder?.(conversation.key))
   }
 
-  /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */
+  /** Lets the call run if the rules or earlier consent cover it. Otherwise asks the person. */
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
     const { tool, input, alwaysAsk } = call
     const { key, kind, cwd } = this.conversation
     const estimate = tool === IMAGE_RUN ? await this.priced(input) : null
     const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
-    // Whoever asked for a plan first wants to see it, however much else runs unasked.
+    // A person who asked for a plan wants to see it first, in every approval mode.
     const isPlan = tool === 'ExitPlanMode' && from === false
     if (!alwaysAsk && !isPlan && classify(input).decision === 'auto') {
       estimate?.allowed?.()
@@ -268,7 +281,7 @@ export class PermissionCheck extends ToolGates {
     }
 
     const rule = tool === 'Bash' ? commandRule(textField(input, 'command')) : null
-    // What reads a key, for instance, asks each time.
+    // Some commands ask in spite of a rule, such as those that read a key. Their card offers no "always allow".
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
@@ -281,7 +294,7 @@ export class PermissionCheck extends ToolGates {
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
-    // The person may have copied a secret since they were asked.
+    // The person may have copied a secret since the card was shown.
     const holds = async () =>
       (target || !copiedNote(approval.input)) && (!question.holds || (await question.holds()))
     if (decision.behavior === 'allow' && !(await holds())) {
@@ -300,31 +313,31 @@ export class PermissionCheck extends ToolGates {
     try {
       return (await this.deps.toolEstimate?.(key, cwd, input)) ?? null
     } catch {
-      return null // without a price the run asks
+      return null // a run without a price asks
     }
   }
 
-  /** Puts a card to the person and waits until it is settled. */
+  /** Shows a card to the person and waits for the decision. */
   private async ask(
     { tool, input, signal, from }: ToolCall & { from: TurnOrigin | null },
     turn: RunningTurn,
     summary: string,
     { created, target, ...options }: CardOptions = {},
   ): Promise<Answer> {
-    // The agent may have been stopped while others were asked; then nobody would close the card.
+    // The agent may have been stopped during an earlier wait. Nobody would close a card created now.
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
     const late = from === null ? null : { origin: from, cwd: conversation.cwd, target }
     const known = late && this.lateAnswer({ tool, input, summary }, turn, late)
     if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
-      // The price on the card holds for that very run.
+      // The price on the card is that of exactly this run.
       ...((conversation.lacks('editApproval') || tool === IMAGE_RUN) && { noEdit: true }),
       ...options,
     })
     created?.(approval.id)
     const withdraw = () => {
-      // The agent gave up this one call; it, or another sub-agent, may still wait for others.
+      // The agent has cancelled only this call. It or another sub-agent may still wait for other cards.
       const closed = deps.approvals.closeOne(approval.id, 'interrupted')
       if (closed) this.tellClosed([closed])
     }
@@ -342,7 +355,10 @@ export class PermissionCheck extends ToolGates {
     return settled
   }
 
-  /** What the person has said to the same question, or not yet, after the agent had gone on without the answer. */
+  /**
+   * The answer to the same question from an earlier turn whose agent went on without it. Status "pending": still
+   * unanswered. Null: ask now.
+   */
   private lateAnswer(
     question: Pick<Approval, 'tool' | 'input' | 'summary'>,
     turn: RunningTurn,
@@ -360,7 +376,7 @@ export class PermissionCheck extends ToolGates {
     const open = approvals.pending(conversation.key).find((card) => card.late && isSameCall(card, question))
     if (!open) return null
     if (!isWatched(origin)) return { status: 'pending', input: question.input }
-    // The person is here, so a new card takes its place, whose answer the agent waits for.
+    // The person is here, so a new card replaces the late one, and the agent waits for its answer.
     const closed = approvals.closeOne(open.id, 'interrupted')
     this.tellClosed(closed ? [closed] : [])
     return null
@@ -387,7 +403,7 @@ const decisionOf = ({ status, input }: Answer): ToolDecision => {
   }
 }
 
-/** A question is answered by the choices that the person put into its card. */
+/** The person answers a question by editing the card: the choices are in its input. */
 const answerOf = ({ status, input }: Answer): ToolDecision => {
   const { answers } = fields(input)
   if (status === 'edited' && typeof answers === 'object' && answers !== null) {

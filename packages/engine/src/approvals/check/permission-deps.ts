@@ -6,35 +6,38 @@ import type { ImageEstimate, OwnTools } from '../own-tools'
 import type { VaultGate } from '../vault/vault-gate'
 import type { SecretPaths } from './secret-paths'
 
-/** What the permission check works with. The optional members belong to services that may be absent. */
+/** What the permission check needs. The optional members belong to services that may be absent. */
 export interface PermissionDeps {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   secrets: SecretPaths
   ownTools: OwnTools
   emit: Emit
-  /** Whether the conversation manages a project. */
+  /** Whether the conversation is that of a project manager. */
   isPmSeat?(key: string): boolean
   vault?: VaultGate
   browser?: BrowserGuard
-  /** Without it there are no desktop tools. */
+  /** If missing, there are no desktop tools. */
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
-  /** Where the conversation's main shell is now, as far as the system tells. */
+  /** The current folders of the conversation's main shell, as far as the system tells. */
   terminalFolders?(key: string): Promise<string[]>
-  /** Who would get a line typed into it, in words for the card. Null when it would be a command of its own. */
+  /**
+   * Who would get a typed line instead of the shell, as a text for the card. Null if the shell would run it as a
+   * command.
+   */
   terminalHolder?(key: string): Promise<string | null>
-  /** Prices an image run before its call is decided; null when it cannot be priced. */
+  /** The estimated price of an image run; null if there is none. */
   toolEstimate?(key: string, cwd: string, input: unknown): Promise<ImageEstimate | null>
 }
 
 export interface BrowserGuard {
-  /** Origin of the page that the conversation's agent works on. */
+  /** The origin of the page on which the conversation's agent works. */
   browserOrigin(key: string): Promise<string | null>
-  /** Ties the conversation's next such call to the site for which it was allowed. */
+  /** Allows the conversation's next such call only on the site that the person agreed to. */
   allowedOn(key: string, tool: string, input: unknown, site: string | null): void
-  /** Origin to which a typed address leads. */
+  /** The origin to which a typed address leads. */
   addressOrigin(address: string): string | null
-  /** Video meetings are left to the person. */
+  /** Whether the call is refused because video meetings are left to the person. */
   browserMeetRefused(tool: string, input: unknown, front: string | null): boolean
 }
 

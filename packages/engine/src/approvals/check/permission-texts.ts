@@ -28,13 +28,13 @@ export const REFUSALS = {
   },
 } as const
 
-/** Stands on the cards of an agent that nobody watches, once it has read a mail or the like. */
+/** Shown on the cards of an unwatched agent that has read a mail or another text written by others. */
 export const EXPOSED_NOTE = '다른 사람이 쓴 글을 읽은 뒤라서, 밖으로 나갈 수 있는 일은 모두 물어봐요'
 
-/** Stands on the card of a command that prints the clipboard, for as long as that holds a secret. */
+/** Shown on the card of a command that prints the clipboard, while that contains a copied secret. */
 export const COPIED_NOTE = '보관함에서 방금 복사한 값이 클립보드에 있어요 — 허용하면 AI가 그 값을 봐요'
 
-/** What the person reads when a card cannot be answered that way. */
+/** Shown when a card cannot be answered in the way that the person chose. */
 export const CARD_REFUSALS = {
   noEdit: '이 AI의 승인 카드는 고쳐서 허용할 수 없어요 — 허용이나 거절로 답해 주세요',
   notAwaited: 'AI가 이 요청을 더 기다리지 않아서 실행하지 않았어요 — 필요하면 다시 시켜 주세요',

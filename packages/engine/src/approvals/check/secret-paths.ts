@@ -4,21 +4,21 @@ import type { PcPaths } from './pc-paths'
 import { textField } from './tool-input'
 import { READ_TOOLS, WRITE_TOOLS } from './tool-names'
 
-/** Files that usually hold a key or a password, by their name. */
+/** Names of files that usually contain a key or a password. */
 const SECRET_FILE =
   /^(?:\.env|(?:\.npmrc|\.netrc|\.pypirc|id_[a-z0-9]+)$)|\.(?:pem|key|p12|pfx|keystore|jks)$|credential|secret/i
 
 export const hasSecretName = (path: string): boolean =>
   SECRET_FILE.test(path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1))
 
-/** Folders of keys and of the system; an agent that writes there could take over the PC. */
+/** Folders with keys or system files. An agent that writes there could take over the PC. */
 const SENSITIVE_PATH =
   /[/\\](?:\.ssh|\.aws|\.gnupg|\.kube|\.docker|\.config[/\\]gh)(?:[/\\]|$)|^(?:\/private)?\/etc\/|^\/(?:System|usr|bin|sbin|Library)\/|^[a-z]:\\Windows\\/i
 
 const MOST_PATHS = 100
 const WHOLE_PATH = /^(?:file:\/\/)?((?:~?\/|[a-z]:[/\\]).{1,4096})$/i
 
-/** The texts in a tool's input that are nothing but an absolute path. */
+/** All texts in a tool's input that are an absolute path and nothing else. */
 const pathsIn = (input: unknown): string[] => {
   const paths: string[] = []
   JSON.stringify(input, (_, value: unknown) => {
@@ -31,7 +31,7 @@ const pathsIn = (input: unknown): string[] => {
 
 export type SecretTest = (path: string, use: { reads: boolean; descends: boolean }) => boolean
 
-/** Knows the files that agents may not read, send or write unasked. */
+/** Knows the files that agents may not read, send or write without asking. */
 export class SecretPaths {
   private readonly vaultHomes: string[] = []
 
@@ -42,12 +42,12 @@ export class SecretPaths {
     readonly onClipboard: () => boolean = () => false,
   ) {}
 
-  /** Keeps agents out of a vault's folder, or a file with keys. */
+  /** Adds a vault's folder, or a file with keys, to the secret paths. */
   addVaultHome(folder: string): void {
     this.vaultHomes.push(folder)
   }
 
-  /** The folders that hold secrets, by every name that they have. */
+  /** The folders that contain secrets, as written and with links resolved. */
   private homes(): string[] {
     const { paths, env } = this
     const { platform } = paths
@@ -63,16 +63,19 @@ export class SecretPaths {
     )
   }
 
-  /** Where a reading tool looks; empty when it names no file. */
+  /** The file or folder that a reading tool reads; empty if it names no file. */
   readRoot(tool: string, input: unknown, cwd: string): string {
     if (tool === 'Read') return textField(input, 'file_path')
     const path = textField(input, 'path') || cwd
-    // A pattern may lead elsewhere by the folders in front of its first wildcard.
+    // The folders before a pattern's first wildcard may lead out of the searched folder.
     const [, folders] = (tool === 'Glob' && /^([^*?[{]*[/\\])/.exec(textField(input, 'pattern'))) || []
     return folders ? this.paths.resolve(this.paths.resolve(cwd, path), folders) : path
   }
 
-  /** Whether a tool would see a key, search a folder that holds secrets, or write a note that shows a key. */
+  /**
+   * Whether a tool would read a key, search a folder with secrets, or write a note that makes an agent program read a
+   * key.
+   */
   readsSecret(tool: string, input: unknown, cwd: string): boolean {
     if (WRITE_TOOLS.includes(tool)) {
       const reaches = this.secretTest(cwd)
@@ -80,7 +83,7 @@ export class SecretPaths {
         reaches(file, { reads: true, descends: false }),
       )
     }
-    // Nobody knows what an added server does with a path, but it may read the file.
+    // It is unknown what an added server does with a path. It may read the file.
     if (tool.startsWith('mcp__')) {
       const reaches = this.secretTest(cwd)
       return pathsIn(input).some((path) => reaches(path, { reads: false, descends: false }))
@@ -93,7 +96,7 @@ export class SecretPaths {
     return this.secretTest(cwd)(root, { reads: tool !== 'Glob', descends: tool !== 'Read' })
   }
 
-  /** A test whether looking at a path reaches a key: by reading it, or by going through all that lies below it. */
+  /** Returns a test whether a call reaches a secret: by reading the path, or by reading everything below it. */
   secretTest(cwd: string): SecretTest {
     const { paths } = this
     let homes: string[] | undefined
@@ -106,19 +109,19 @@ export class SecretPaths {
       })
   }
 
-  /** The value that a variable has in an agent's shell, as far as the engine can tell. */
+  /** The value of a variable in an agent's shell, as far as the engine knows it. */
   variable(name: string): string | undefined {
     if (/^(?:HOME|USERPROFILE)$/i.test(name)) return this.paths.home
     return Object.hasOwn(this.env, name) ? this.env[name] : undefined
   }
 
-  /** Whether one of the files that would leave the PC with a call is a key. */
+  /** Whether one of the files that the call would send is a key. */
   attachesSecret(files: unknown, cwd: string): boolean {
     const paths = Array.isArray(files) ? files.filter((file) => typeof file === 'string') : []
     return paths.flatMap((path) => this.paths.seen(cwd, path)).some((path) => this.secretPath(path))
   }
 
-  /** Whether the file is one of the plans and memories that Claude keeps for itself. */
+  /** Whether the file is one of Claude's own plans or memories. */
   isAgentNote(cwd: string, path: string): boolean {
     const { paths, env } = this
     const folder = env.CLAUDE_CONFIG_DIR?.trim() || paths.inHome('.claude')
@@ -143,7 +146,7 @@ export class SecretPaths {
   }
 }
 
-/** A file pattern that finds keys, also as one of the choices in "*.{crt,key}". */
+/** Whether a file pattern names keys, also as one of the choices in "*.{crt,key}". */
 export const namesSecret = (glob: string): boolean => {
   const [, before = '', choices = glob, after = ''] = /^(.*)\{([^{}]*)\}([^{}]*)$/s.exec(glob) ?? []
   return choices

@@ -18,23 +18,23 @@ import { textField } from './tool-input'
 
 // Limits for one command line, so that the engine does not stall. A line with more paths than this asks.
 const MOST_PATHS = 1000
-/** Folders listed and files found for its patterns. */
+/** How many folders may be listed and files found to expand the line's patterns. */
 const MOST_MATCHES = 1000
 const MOST_FOLDERS = 16
 const LONGEST_PATH = 4096
 
-/** The shell sets these itself. */
+/** Variables that the shell sets itself. */
 const SHELL_VARIABLE = /^(?:_|PWD|OLDPWD)$/
 const HOME: Argument = { text: '~', pattern: false, unknown: false }
 const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
-/** In PowerShell too, whose "cd" is a short name. */
+/** The "cd" commands of all shells, also the aliases in PowerShell. */
 const ENTERS_FOLDER = /^(?:cd|pushd|chdir|sl|set-location|push-location)$/i
 const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
 
-/** One process stands for all. */
+/** A pattern for processes is replaced by one process, since the rules treat all alike. */
 const ANY_PROCESS = /^\/proc\/[^/]*[*?[][^/]*/
 
-/** An untold beginning may be the home folder or a process. */
+/** If the beginning of a path is unknown, it may be the home folder or a process. */
 const untold = (path: Argument): Argument[] => {
   const { text, unknown } = path
   if (!unknown || !text.startsWith('/')) return []
@@ -49,20 +49,23 @@ const printsSecretNow = ({ args }: Command, copied: boolean): boolean => {
   return printsSecret(words, { copied, runsText: runsText(words[0] ?? '') })
 }
 
-/** The files that one shell call names, judged as those of the reading and writing tools are. */
+/** The files that a shell call uses, checked by the same rules as those of the reading and writing tools. */
 export class ShellPaths {
-  /** The line looks at a file that cannot be told from its text. */
+  /** Whether the line reads a file that cannot be known from its text. */
   unclear = false
-  /** Every folder in which the line may leave the shell. */
+  /** Every folder in which the shell may be after the line. */
   readonly visited = new Set<string>()
-  /** All its commands were worked out; a line of too many asks. */
+  /** Whether all commands of the line were expanded. A line that is too long for that asks. */
   private readonly complete: boolean
   private readonly line: string
   /** Each command with the folders in which it may run. */
   private readonly commands: [Command, string[]][]
-  /** The call tells where it runs. That is sure for one that writes: others may run beside one that moves the shell. */
+  /**
+   * Whether the call names its own folder. Then relative paths of written files are certain; otherwise another call may
+   * have moved the shell.
+   */
   private readonly isPlaced: boolean
-  /** A command may open the files whose names another one prints. */
+  /** Whether a command may open the files whose names another one prints. */
   private opensNames: boolean | undefined
   private pathsLeft = MOST_PATHS
   private matchesLeft = MOST_MATCHES
@@ -82,13 +85,13 @@ export class ShellPaths {
       SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name)
     const { commands, complete } = expandLine(this.line, inherited, !isPowerShell)
     this.complete = complete
-    // Only of a command that runs in another folder it is told where.
+    // `input.cwd` is set only for a command that runs in another folder.
     const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))
     this.isPlaced = start !== secrets.paths.resolve(cwd, '')
     this.commands = this.followFolders(commands, start)
   }
 
-  /** Whether the call names the vault's key, or would show a key or anything else that holds secrets. */
+  /** Whether the call names the vault's key, or would print a secret. */
   readsSecret(): boolean {
     const namesVaultKey = (text: string) => /vault\.key/i.test(text)
     if (namesVaultKey(this.line) || !this.complete) return true
@@ -103,7 +106,7 @@ export class ShellPaths {
     return found || this.mentionsKey(reaches) || this.pathsLeft < 0
   }
 
-  /** The paths behind whose links the call would look as well. */
+  /** The paths below which the call would follow links. */
   followed(): string[] {
     return this.commands.flatMap(([command, folders]) => {
       const uses = followsLinks(command) ? this.usesOf(command) : []
@@ -111,7 +114,10 @@ export class ShellPaths {
     })
   }
 
-  /** The names of keys alone open nothing, and a file may have to be looked for everywhere. */
+  /**
+   * What a command does with its paths. Listing the names of keys is harmless unless another command opens the listed
+   * files.
+   */
   private usesOf(command: Command): PathUse[] {
     this.opensNames ??= this.commands.some(([command]) => opensNamed(command))
     const uses = pathUses(command)
@@ -119,14 +125,14 @@ export class ShellPaths {
     return uses.flatMap((use) => (use.says ? [] : use.lists ? { ...use, descends: false } : use))
   }
 
-  /** Whether the call would show a secret only because one was just copied. */
+  /** Whether the call would print a secret only because one was just copied. */
   printsClipboard(): boolean {
     return this.commands.some(
       ([command]) => printsSecretNow(command, true) && !printsSecretNow(command, false),
     )
   }
 
-  /** Whether the line writes a note that names a key for an agent program to read. */
+  /** Whether the line writes a note that makes an agent program read a key. */
   private mentionsKey(reaches: SecretTest): boolean {
     const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))
     const text = [this.line, ...words].join('\n')
@@ -160,7 +166,7 @@ export class ShellPaths {
     const files = [path, ...untold(path)].flatMap((one) => this.filesOf(one, folders))
     const isTooWide = reads && pattern && this.matchesLeft < 0
     if (isTooWide) this.unclear = true
-    // In zsh "**" goes through all folders below.
+    // In zsh "**" matches all folders below.
     const wildcard = isTooWide ? text.search(/[*?[]/) : pattern ? text.indexOf('**') : -1
     const top = { ...path, text: `${text.slice(0, text.lastIndexOf('/', wildcard) + 1)}.` }
     if (
@@ -171,16 +177,16 @@ export class ShellPaths {
     }
 
     const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
-    // A process may exist for the agent alone.
+    // The agent may see other processes than the engine.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
-    // What stands behind the told part of such a path may be the environment.
+    // The unknown rest of such a path may be "environ".
     const ofProcess = reads && path.unknown && text.startsWith('/proc/')
     return files.some(
       (file) => exists(file) && reaches(file, { reads: reads && !anyName, descends: descends || ofProcess }),
     )
   }
 
-  /** The absolute paths that a word may mean, with their ".." kept, since links decide where those lead. */
+  /** The absolute paths that a word may mean. Their ".." stay, since links decide where those lead. */
   private filesOf(
     { text, pattern, unknown }: Argument,
     folders: readonly string[],
@@ -189,12 +195,12 @@ export class ShellPaths {
   ): string[] {
     if (text === '' || this.pathsLeft < 0) return []
     const { home, platform } = this.secrets.paths
-    // The bash of Git for Windows writes a drive as a folder.
+    // The bash of Git for Windows writes "C:/" as "/c/".
     const path = (platform === 'win32' ? text.replace(/^\/([a-z])(?=\/|$)/i, '$1:') : text)
       .replace(/^~\+(?=\/|$)/, '.')
       .replace(/^~[\w.-]*(?=\/|$)/, () => home)
       .replace(/^\/proc\/(?=\/|$)/, unknown ? '/proc/0' : '$&')
-    // No system opens a longer one; as a pattern it could still match.
+    // No system opens such a long path. As a pattern it could still match a shorter one.
     if (path.length > LONGEST_PATH) {
       this.unclear ||= pattern
       return []
@@ -215,7 +221,9 @@ export class ShellPaths {
     return this.matchesLeft >= 0
   }
 
-  /** An earlier call may have left the shell deeper in the project, where ".." leads less far out. */
+  /**
+   * An earlier call may have left the shell deeper in the project. From there the same ".." leads to another folder.
+   */
   private fromFolder(folder: string, path: string): string[] {
     const files = [`${folder}/${path}`]
     if (!path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
@@ -226,7 +234,10 @@ export class ShellPaths {
     return files
   }
 
-  /** A "cd" may fail or be skipped, so only the commands chained to it by "&&" are sure to run in its folder. */
+  /**
+   * Finds the folders in which each command may run. A "cd" may fail or be skipped, so only the commands joined to it
+   * by "&&" are sure to run in its folder.
+   */
   private followFolders(commands: readonly Command[], start: string): [Command, string[]][] {
     const visited = this.visited.add(this.cwd).add(start)
     let current = [...visited]

@@ -7,21 +7,22 @@ export const TERMINAL_TYPE = 'mcp__pelmoria-terminal__terminal_type'
 /** The typed text with line breaks as the terminal sees them. */
 export const typedText = (input: unknown): string => textField(input, 'text').replace(/\r\n?/g, '\n')
 
-/** Nothing typed stays in the terminal's line, where the next call would add to it. */
+/** Whether the typed text ends with Enter. Otherwise the next call would add to the same line. */
 export const endsLine = (input: unknown): boolean => {
   const line = fields(input).enter === true ? `${typedText(input)}\n` : typedText(input)
   return line.endsWith('\n') && !line.endsWith('\\\n')
 }
 
-/** Of the programs that run unasked, these open a pager, whose keys can run any command. */
+/** Of the programs that run without asking, these open a pager. Its keys can run any command. */
 export const mayOpenPager = (text: string): boolean => /\b(?:git|gh)\b/.test(text.replace(/\\\n|['"\\]/g, ''))
 
-/** The typed text is all that the shell gets, and means the same to it as to the rules for commands. */
+/** Whether the typed text is one complete shell input that means the same to the shell as to the command rules. */
 export const isWholeLine = (input: unknown, platform: NodeJS.Platform): boolean => {
   const text = typedText(input)
   // biome-ignore lint/suspicious/noControlCharactersInRegex: keys that edit or complete the line
   if (fields(input).enter !== true || /[\x00-\x09\x0b-\x1f\x7f]/.test(text)) return false
-  if (mayOpenPager(text.trimEnd().split('\n').slice(0, -1).join('\n'))) return false // it would get the later lines
-  // PowerShell has quotes and separators of its own, and at a prompt "!" brings back earlier commands.
+  // the pager would get the later lines
+  if (mayOpenPager(text.trimEnd().split('\n').slice(0, -1).join('\n'))) return false
+  // PowerShell has other quotes and separators. At a prompt "!" repeats earlier commands.
   return platform === 'win32' ? /^[\p{L}\p{N}_ ./:=,-]*$/u.test(text) : !/![^\s=]/.test(text)
 }

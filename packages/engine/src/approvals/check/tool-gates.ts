@@ -16,23 +16,25 @@ import { REFUSALS } from './permission-texts'
 import { writtenPath } from './tool-input'
 import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WRITE_TOOLS } from './tool-names'
 
-/** What the agent program does for itself. */
+/** Internal tools of the agent program. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
 
-/** About these the agent program asks whatever allows them, and only then tells all that their card shows. */
+/**
+ * The agent program always asks about these, whatever allows them. Only that request has everything their card shows.
+ */
 const PERSONS_OWN = ['AskUserQuestion', 'ExitPlanMode']
 
-/** What acts beyond the agent program itself, beside the tools of servers. */
+/** Tools that act outside the agent program. Those of tool servers do so too. */
 const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
-/** What can be said at once about the tool calls of one conversation's agents. */
+/** The checks of a conversation's tool calls that need no waiting. */
 export class ToolGates {
   constructor(
     protected readonly conversation: CheckedConversation,
     protected readonly deps: PermissionDeps,
   ) {}
 
-  /** A refusal that holds whatever the agent program's own settings allow. */
+  /** Returns the reason to refuse a call, whatever the agent program's own settings allow. */
   refuseTool(tool: string, input: unknown, agentId?: string): string | null {
     return (
       this.refuseInHandoff(tool, input) ??
@@ -41,18 +43,19 @@ export class ToolGates {
     )
   }
 
-  /** Whether the call must reach the full check whatever the agent program's own settings allow. */
+  /** Whether the call must go through the full check, whatever the agent program's own settings allow. */
   askTool(tool: string, input: unknown, agentId?: string): boolean {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
     if (isVaultGated(tool)) return true
-    const reading = this.deps.vault?.reading() // The full check waits for that.
+    const reading = this.deps.vault?.reading() // the full check waits until this has ended
     if (!reading && this.vaultLeak(input)) return true
     if (PERSONS_OWN.includes(tool)) return false
     if (reading) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
-    if (!isWatched(from) && readsOthers(tool, this.ownCall(tool, input))) return true // the full check takes note of it
+    // the full check records that the agent has read it
+    if (!isWatched(from) && readsOthers(tool, this.ownCall(tool, input))) return true
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
     if (!followsOthers(from) && kind !== 'room' && !acts) {
       return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
@@ -60,14 +63,15 @@ export class ToolGates {
     const { secrets } = this.deps
     return (
       this.classifyCall(tool, input, from).decision !== 'auto' ||
-      followedPaths(tool, input, this.conversation.cwd, secrets).length > 0 // the full check looks behind the links
+      followedPaths(tool, input, this.conversation.cwd, secrets).length > 0 // the full check follows the links
     )
   }
 
-  /** Whether the rules alone let the call run; what the person agreed to earlier does not count. */
+  /** Whether the rules alone let the call run. Earlier consent does not count. */
   runsUnasked(tool: string, input: unknown): boolean {
     if (isVaultGated(tool)) return false
-    // The call has run already, so a search that is not ready yet is left out: it would hold the engine up.
+    // The call has already run. Waiting for the search index of the vault would stall the engine, so this search is
+    // skipped.
     if (!this.deps.vault?.reading() && this.vaultLeak(input)) return false
     if (this.conversation.kind === 'check' || this.inHandoff) return false
     if (this.refuseChange(tool, input) !== null) return false
@@ -75,7 +79,7 @@ export class ToolGates {
     return this.classifyCall(tool, input, callOrigin(this.conversation).from).decision === 'auto'
   }
 
-  /** Whether the running turn asks nothing at all. */
+  /** Whether everything in the running turn runs without asking. */
   unaskedTurn(): boolean {
     const { turn, kind } = this.conversation
     if (!turn || kind !== 'project' || this.inHandoff) return false
@@ -90,8 +94,8 @@ export class ToolGates {
   }
 
   /**
-   * Once the project's folder has another name or place, a file written to the old one would begin a second folder there,
-   * in which the conversation would then go on.
+   * Refuses to write to a project folder that was renamed or moved. The write would create a second folder at the old
+   * place, and the conversation would go on there.
    */
   private refuseLostFolder(tool: string, input: unknown): string | null {
     const { kind, childCwd } = this.conversation
@@ -119,7 +123,7 @@ export class ToolGates {
     return this.deps.ownTools.find(tool, input, this.conversation)
   }
 
-  /** The running turn writes a handoff note; it has limits of its own and asks nothing. */
+  /** Whether the running turn writes a handoff note. Such a turn has its own limits and never asks. */
   protected get inHandoff(): boolean {
     return this.conversation.turn?.tag === 'handoff'
   }
@@ -147,21 +151,21 @@ export class ToolGates {
     })
   }
 
-  /** The first stored secret that would leave with the call. */
+  /** The first stored secret that the call would send out. */
   protected vaultLeak(input: unknown): { name: string; field: string } | null {
     const { vault } = this.deps
     return vault?.leak(typeof input === 'string' ? input : (JSON.stringify(input) ?? '')) ?? null
   }
 
-  /** Checks look around and propose; keys are none of their business. */
+  /** Whether a check may make the call. Checks only read and propose, and never see keys. */
   protected checkMayUse(tool: string, input: unknown): boolean {
     const isOffered = READ_TOOLS.includes(tool) || this.ownCall(tool, input)?.check === true
     return isOffered && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
   }
 
   /**
-   * The approval mode that holds for work of that origin. Only work that somebody watches may go unasked, unless the
-   * person has chosen so for their threads and project managers.
+   * The approval mode for work of this origin. Mode "all" holds only for work that the person watches, unless they have
+   * chosen it for their threads and project managers too.
    */
   private modeFor(from: TurnOrigin): ApprovalMode {
     const mode = this.deps.approvalSettings.mode()

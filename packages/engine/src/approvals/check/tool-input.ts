@@ -1,6 +1,6 @@
 import { fields, text } from '@pelmoria/contract'
 
-/** A field of the input if it is text, else the empty text. */
+/** A text field of the input; empty if it is missing or no text. */
 export const textField = (input: unknown, field: string): string => text(fields(input)[field]) ?? ''
 
 /** The file that a writing tool changes. */

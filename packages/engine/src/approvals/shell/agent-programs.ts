@@ -1,9 +1,9 @@
 import { type Piece, readPieces, type Word } from './shell-words'
 
-/** The verdict on a shell call of one of the programs that agents put to work themselves. */
+/** The decision about a shell call that starts another agent program. */
 export interface ProgramVerdict {
   decision: 'auto' | 'ask'
-  /** Calls of this kind run for the rest of the conversation once the person has allowed one. */
+  /** After the person has allowed one call of this kind, the others run for the rest of the conversation. */
   kind?: 'codex-write' | 'gemini-call'
 }
 
@@ -16,7 +16,7 @@ const isCodex = (word: string) => /(?:^|[\\/])codex(?:\.exe|\.cmd)?$/i.test(word
 const isExec = (word: string) => word === 'exec' || word === 'e'
 const isGemini = (word: string) => /(?:^|[\\/])gemini-api$/.test(word)
 
-/** The application sets this variable for its agents, to an address. */
+/** The application sets this variable to an address in the environment of its agents. */
 const isKnown = ({ parts }: Word): boolean =>
   parts.every(
     (part) =>
@@ -24,18 +24,18 @@ const isKnown = ({ parts }: Word): boolean =>
       (part.kind === 'variable' && !part.splits && part.name === 'PELMORIA_BROWSER_MCP_URL'),
   )
 
-/** The words of a single command, when the text alone says what the program gets; else null. */
+/** The words of a single command. Null if the text alone does not tell what the program gets. */
 export const simpleWords = (command: string): string[] | null => {
   const [piece, ...more] = readPieces(command) ?? []
   if (!piece?.words.length || more.length > 0 || !piece.words.every(isKnown)) return null
   return piece.words.map(({ text }) => text)
 }
 
-/** The verdict on a command given as its simple words; null leaves it to the other shell rules. */
+/** The decision about a command, given its simple words. Null leaves it to the other shell rules. */
 export const harnessTool = (words: readonly string[]): ProgramVerdict | null => {
   const [program, second = '', ...args] = words
   if (program === 'gemini-api') {
-    // Behind "--" nothing is an option any more.
+    // Words after "--" are not options.
     const options = args.includes('--') ? args.slice(0, args.indexOf('--')) : args
     const free = second === 'whoami' || [second, ...options].some((word) => GEMINI_FREE.includes(word))
     return free ? { decision: 'auto' } : { decision: 'ask', kind: 'gemini-call' }
@@ -48,17 +48,17 @@ export const harnessTool = (words: readonly string[]): ProgramVerdict | null => 
   return null
 }
 
-/** The piece starts an agent that can do anything, be it through another program. */
+/** Whether the command starts an agent without limits, directly or through another program. */
 export const runsAgentProgram = (piece: Piece): boolean => {
   const words = piece.words.map(({ text }) => text)
   return words.some(isGemini) || words.slice(words.findIndex(isCodex) + 1 || words.length).some(isExec)
 }
 
-/** Whether a command starts Codex with more rights than the person could grant for a whole conversation. */
+/** Whether a command starts Codex with more rights than consent for a whole conversation may cover. */
 export const codexUnsafe = (command: string): boolean => {
   if (!/codex/i.test(command)) return false
   return piecesOf(command).some(
-    // A shell gets a whole command as one word: bash -c 'codex exec …'
+    // In bash -c 'codex exec …' the inner command is one word.
     (words) => words.some((word) => /\s/.test(word) && codexUnsafe(word)) || startsCodexUnsafely(words),
   )
 }
@@ -69,7 +69,7 @@ export const startsCodexUnsafely = (words: readonly string[]): boolean => {
   return exec > 0 || (exec === 0 && codexAccess(call.slice(1)) === 'unsafe')
 }
 
-/** The words of each piece with lists in braces taken apart; guessed at the blanks where they cannot be read. */
+/** The words of each command, with braces expanded. If the text cannot be parsed, it is split at spaces. */
 const piecesOf = (command: string): string[][] =>
   readPieces(command)?.map((piece) =>
     piece.words.flatMap(({ text, final }) => (final ? text : text.split(/[{},]/))),
@@ -92,7 +92,7 @@ const codexAccess = (args: readonly string[]): 'read' | 'write' | 'unsafe' => {
   return sandboxes.length > 0 && !sandboxes.includes('workspace-write') ? 'read' : 'write'
 }
 
-/** The sandboxes and settings that the arguments ask for; null when there is an option that is not known. */
+/** The sandboxes and settings in the arguments; null if an option is unknown. */
 const codexArgs = (args: readonly string[]): { sandboxes: string[]; configs: string[] } | null => {
   const sandboxes: string[] = []
   const configs: string[] = []
@@ -111,7 +111,7 @@ const codexArgs = (args: readonly string[]): { sandboxes: string[]; configs: str
 const BROWSER = 'mcp_servers.pelmoria-browser'
 const NAME = /^[\w.:-]+$/
 
-/** Settings that give no further rights, with the values they may have. */
+/** Settings that add no rights, with their allowed values. */
 const CODEX_SAFE_CONFIG = new Map([
   ['sandbox_mode', /^read-only$/],
   ['model', NAME],

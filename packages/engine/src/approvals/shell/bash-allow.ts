@@ -15,24 +15,26 @@ const FIND_TESTS =
   -type -xtype -maxdepth -mindepth -size -perm -user -group -uid -gid -links -inum -samefile -fstype -newer -anewer
   -cnewer -newermt -newerat -newerct -mtime -atime -ctime -mmin -amin -cmin -printf`)
 
-/** No word can be an action, even where an empty pattern moves the words up: values such as "-7" are no actions. */
+/**
+ * No word may be an action of "find". An empty pattern may shift the words, so even a value such as "-7" is checked.
+ */
 const finds: Test = (args) =>
   args.every((word, index) => {
     const { text, final } = word
-    // An unquoted "*.ts" becomes names that end in ".ts", and no action does.
+    // An unquoted "*.ts" expands to names that end in ".ts", which are never actions.
     if (!final) return namesFiles(word) || namesPaths(word)
     if (!text.startsWith('-') || FIND_FLAGS.has(text) || FIND_TESTS.has(text)) return true
     return FIND_TESTS.has(args[index - 1]?.text ?? '') && /^-(?:\d|[ugoa]+[=+])/.test(text)
   })
 
 /**
- * grep itself cannot act, so "grep x *" passes. But Claude's shell puts a program in its place that has further
- * options, and no list in braces may spell one.
+ * grep itself has no dangerous option, so "grep x *" is allowed. But Claude's shell replaces grep by a program with
+ * more options, so no list in braces may produce one.
  */
 const greps: Test = (args) =>
   readGrep(args).known && args.every(({ text, parts }) => parts[0]?.kind !== 'brace' || !/[{,}]-/.test(text))
 
-// Numbers, "$" and /patterns/ around p, = and q. In whatever order, there is no other command to run.
+// Numbers, "$" and /patterns/ around p, = and q. In any order these contain no other command.
 const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
 
 const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
@@ -43,7 +45,10 @@ const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
   return scripts.every(({ text, final }) => final && PRINTING_SCRIPT.test(text))
 }
 
-/** Which word is the script depends on whether options may follow an operand, so it must print either way. */
+/**
+ * Depending on the version, options may follow an operand or not, so either word may be the script. It must be a
+ * printing one in both cases.
+ */
 const sedPrints = harmless(
   readSed,
   (reading) => scriptsPrint(reading) && reading.options.some(({ name }) => name === '-n'),
@@ -53,7 +58,10 @@ const sedPrintsInOrder = harmless({ options: SED_OPTIONS, inOrder: true }, scrip
 const NUMBER = /^[-+]?\d+(?:\.\d+)?$/
 const COMPARES_NUMBERS = /^-(?:eq|ne|lt|le|gt|ge)$/
 
-/** Shells compute with the word behind "-v" or "-t", and some with those around "-eq"; that can run a command. */
+/**
+ * Shells evaluate the word after "-v" or "-t" as an expression, and some also those around "-eq". That can run a
+ * command.
+ */
 const compares: Test = (args) =>
   args.every(({ text, final }, index) => {
     if (!final) return false
@@ -62,11 +70,11 @@ const compares: Test = (args) =>
     return [args[index - 1], args[index + 1]].every((side) => NUMBER.test(side?.text ?? ''))
   })
 
-/** Plain text, escapes that cannot spell a "%", and conversions. "%n" would set a variable such as PATH. */
+/** Plain text, escapes that cannot produce a "%", and conversions. "%n" would set a variable such as PATH. */
 const FORMAT_PART =
   /[^%\\]+|\\(?:[abefnrtv\\"']|033|x1[bB]|0(?!\d))|%%|%[-+ #0]*(?:[1-9]\d*)?(?:\.\d*)?([sbqcdiouxXeEfFgG])/gy
 
-/** zsh computes with a value that it is to print as a number. */
+/** zsh evaluates a value as an expression when it prints it as a number. */
 const prints: Test = (args) => {
   const texts = args.map(({ text }) => text)
   const [format, ...values] = texts[0] === '--' ? texts.slice(1) : texts
@@ -82,7 +90,7 @@ const prints: Test = (args) => {
   )
 }
 
-/** A second operand would be the file to write, and behind the first one some versions take even "-x" for it. */
+/** A second operand would be the output file. After the first one, some versions read even "-x" as that file. */
 const oneInput = operandsAre(/^/, 1)
 
 const UNIQ = harmless(
@@ -98,7 +106,7 @@ const XXD = harmless(
     style: 'words',
     inOrder: true,
   },
-  // For xxd "-l=1" is not "-l 1".
+  // xxd does not read "-l=1" as "-l 1".
   (reading) => oneInput(reading) && reading.options.every(({ word }) => !word.text.includes('=')),
 )
 
@@ -121,7 +129,7 @@ const FILE = harmless({
     --no-dereference --keep-going --version`,
 })
 
-/** Any operand but a format would be the time to set. */
+/** An operand that is not a format would set the clock. */
 const DATE = harmless(
   {
     options:
@@ -136,7 +144,7 @@ const HOSTNAME = harmless(
   operandsAre(/^/, 0),
 )
 
-/** Options of lsof may begin with "+" too. */
+/** lsof also has options that begin with "+". */
 const LSOF = harmless(
   { options: '-a -b -l -n -P -R -t -U -V -w -c= -d= -p= -u= -i=? -s=? -F=?', values: { '-F': /^[a-z0]+$/ } },
   ({ operands, rest }) =>
@@ -149,10 +157,10 @@ const listsProcesses: Test = (args) =>
       final || (/^-[a-z]*[pCuU]$/.test(args[index - 1]?.text ?? '') && /^\$(?:[$!]|\w+)$/.test(text)),
   ) && !printsSecret(['ps', ...args.map(({ text }) => text)])
 
-/** It prints the agent's own environment. Else "env" is the name of a field or a text. */
+/** A filter with "$ENV" or "env" prints the agent's environment. In other places "env" is a field name or text. */
 const JQ_SHOWS_ENVIRONMENT = /\$ENV\b|(?<![\w.$"])env\b(?!\s*:)/
 
-/** A filter in a file is not read here. */
+/** A filter from a file is not checked, so it is not allowed. */
 const queriesJson: Test = (args) => {
   const { known, operands, rest } = readJq(args)
   const filters = known ? [...operands, ...rest].slice(0, 1) : args
@@ -169,7 +177,7 @@ const GH = harmless({
     --comments --branch= --user= --event= --workflow= --commit= --created= --job= --attempt= --log --log-failed --verbose
     --exit-status --name-only --patch --color= --required --watch --fail-fast --interval= --all --language= --topic=
     --visibility= --source --fork --archived --no-archived --help`,
-  // A letter takes a value for one subcommand and none for another, where "-aw" would open the browser.
+  // The same letter may take a value in one subcommand and not in another. There "-aw" would open the browser.
   also: /^-L\d+$/,
   style: 'detached',
 })
@@ -178,7 +186,7 @@ const GRAPHIFY_LOOK = 'query affected explain path --version'
 
 const version = (flags: string): Test => firstIs(flags, (args) => args.length === 0)
 
-/** Commands that run unasked: with any arguments where they have no way to act, else with the harmless ones. */
+/** Commands that run without asking. Those with dangerous options run only with the harmless ones. */
 const BASH_ALLOW = new Map<string, Test>([
   ...names(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd realpath dirname basename readlink
@@ -208,7 +216,7 @@ const BASH_ALLOW = new Map<string, Test>([
   ...PROJECT_CHECKS,
   ['plaud', firstIs('recent today files search file transcript summary me')],
   ['graphify', firstIs(GRAPHIFY_LOOK)],
-  // For Python "-v" is no question about its version: it then runs what it is sent.
+  // "python -v" does not print the version. It runs the code from its input.
   ...names('python python3', version('--version -V')),
   ...names('node deno java ruby', version('--version -v -V')),
 ])

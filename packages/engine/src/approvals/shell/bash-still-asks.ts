@@ -2,7 +2,7 @@ import { codexUnsafe, startsCodexUnsafely } from './agent-programs'
 import { bareName, expandLine, programName, SHELL, unwrap } from './expand-line'
 import { dropHarmlessRedirects, isPipe } from './shell-words'
 
-/** Whether the words behind a program's name make it dangerous. */
+/** Whether the words after a program's name make it dangerous. */
 type Test = (args: string[]) => boolean
 
 const always: Test = () => true
@@ -12,7 +12,9 @@ const has =
   (args) =>
     args.some((arg) => word.test(arg))
 
-/** One of the letters, alone or in a cluster, or one of the long options, which may be shortened. */
+/**
+ * Matches one of the letters, alone or among others such as "-xf", or one of the long options, which may be shortened.
+ */
 const option = (letters: string, ...names: string[]): Test => {
   const short = new RegExp(`^-[a-zA-Z\\d]*[${letters}]`)
   return (args) =>
@@ -40,7 +42,7 @@ const GIT_STILL_ASKS = new Map<string, Test>([
 
 const GIT_VALUE = /^(?:-[Cc]|--(?:git-dir|work-tree|namespace|config-env|super-prefix|attr-source))$/
 
-/** Options of git itself, such as the folder, stand before the subcommand. */
+/** Options of git itself, such as "-C", come before the subcommand. */
 const gitAsks: Test = (args) => {
   const seen = new Set<string>()
   let awaitsSubcommand = true
@@ -48,7 +50,8 @@ const gitAsks: Test = (args) => {
     if (programName(arg) === 'git') awaitsSubcommand = true
     else if (awaitsSubcommand && !/^(?:-|$)/.test(arg) && !GIT_VALUE.test(args[index - 1] ?? '')) {
       awaitsSubcommand = false
-      // The first call of a subcommand is judged with all later words, so those of a second one too.
+      // Each subcommand is checked once, with all words after it. These include the words of a second call in the same
+      // text.
       const test = seen.has(arg) ? undefined : GIT_STILL_ASKS.get(arg)
       seen.add(arg)
       return test?.(args.slice(index + 1)) ?? false
@@ -57,7 +60,7 @@ const gitAsks: Test = (args) => {
   })
 }
 
-/** The words that name a subcommand, with the options between them left out. */
+/** The words that name a subcommand, without the options between them. */
 const subcommand =
   (names: RegExp): Test =>
   (args) => {
@@ -66,13 +69,13 @@ const subcommand =
     return names.test(words.join(' '))
   }
 
-/** Without a name to look for, or with one that comes too late, it removes a folder with all that is in it. */
+/** Without a name test before "-delete", "find" deletes the folder with everything in it. */
 const findDeletesAll: Test = (args) => {
   const at = args.indexOf('-delete')
   return at >= 0 && !args.slice(0, at).some((arg) => /^-(?:i?(?:name|path|regex)|wholename|empty)$/.test(arg))
 }
 
-/** Programs that keep asking. A name counts wherever it stands in a command, since many programs start others. */
+/** Programs that ask even in mode "auto". Their names count anywhere in a command, since many programs start others. */
 const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
   [/^(?:osascript|agent-desktop|cliclick)$/i, always],
@@ -81,7 +84,7 @@ const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
   [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
   [/\bgit$/, gitAsks],
-  // npm takes the beginning of a command for the command.
+  // npm accepts "pu" and longer beginnings for "publish".
   [/\bnpm$/, has(/^pu(?:b(?:l(?:i(?:sh?)?)?)?)?$/)],
   [/\b(?:pnpm|yarn|bun)$/, has(/^publish$/)],
   [/\bgh$/, subcommand(/(?:^| )(?:pr merge|release (?:create|new)|repo (?:delete|archive))\b/)],
@@ -89,21 +92,21 @@ const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/\bwrangler(?:\.js)?$/, subcommand(/(?:^| )deploy\b/)],
 ]
 
-/** What keeps asking wherever it stands in the text. */
+/** Texts that ask wherever they occur in a command. */
 const MENTIONS = [
   /\b(?:Invoke-Expression|iex|Stop-Computer|Restart-Computer|Format-Volume|Clear-Disk)\b/i,
   /\b(?:System Events|UIAutomationClient|AutomationElement)\b/i,
-  // The ways into the network daemon and the keys of the remote PCs.
+  // The sockets of the network daemon and the keys of the remote PCs.
   /\b(?:network|vesper)\.sock\b|pelmoria-network-[0-9a-f]{16}|\/tmp\/pelmoria-network-\d/i,
   /\b(?:dispatch-central|dispatch_(?:list|pair_code|answer|revoke|order|settle)|dispatch\.(?:key|db|lock))\b/i,
 ]
 
-/** The same as a pipe into a shell: bash -c "$(curl …)" and bash <(curl …). */
+/** Runs the output of a command like a pipe into a shell does: bash -c "$(curl …)" and bash <(curl …). */
 const SHELL_RUNS_OUTPUT = /(?:^|[\s/(;&|])(?:sh|bash|zsh)\s+(?:-[\w-]+\s+)*(?:<(?:<<)?\s*)?["']?(?:[$<]\(|`)/
 
 const commandAsks = (words: string[], after: string): boolean => {
   const start = words.length - unwrap(words.map((text) => ({ text }))).length
-  // Further on, "DD" or "Shutdown" is just a word.
+  // Later in the command, "DD" or "Shutdown" is just a word.
   const names = words.map((word, index) => (index <= start ? programName(word) : bareName(word)))
   const text = words.join(' ')
   return (
@@ -116,16 +119,16 @@ const commandAsks = (words: string[], after: string): boolean => {
   )
 }
 
-// A longer text asks unread, so that the engine does not stall.
+// A longer text asks without being parsed, so that the engine does not stall.
 const LONGEST_TEXT = 64_000
 const MOST_OPERATORS = 2000
 
-/** A program that is named by the search for it: $(which git). */
+/** A command that looks up the program to run: $(which git). */
 const LOOKED_UP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]/g
-/** A program that is named by a pattern may be any. */
+/** A pattern as the program's name may match any program. */
 const ANY_PROGRAM = /bin\/[^/]{0,32}[*?[]/
 
-/** The text cut at every operator and blank, quoted or not: it may be PowerShell, or hold a script for any program. */
+/** Splits the text at every operator and space, also within quotes: it may be PowerShell or contain a script. */
 const textAsks = (text: string): boolean =>
   text
     .split(/(\|[|&]?|[;&])/)
@@ -138,14 +141,17 @@ const USUAL_VARIABLES = new Map([
   ['0', 'sh'],
 ])
 
-/** Whether a command, of any shell, keeps asking in mode "auto": it destroys, sends out or takes control of the PC. */
+/**
+ * Whether a command of any shell asks even in mode "auto", because it destroys, sends data out or takes control of the
+ * PC.
+ */
 export const bashStillAsks = (command: string): boolean => {
   if (command.length > LONGEST_TEXT || command.split(/[;&|]/).length > MOST_OPERATORS) return true
   const { commands, complete } = expandLine(command, (name) => USUAL_VARIABLES.get(name))
   if (!complete) return true
 
   const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(LOOKED_UP, '$1')
-  // As written, since a path may need its backslashes, and without quotes: r\m "-rf" x.
+  // Checked as written, since Windows paths need their backslashes, and without quotes, as in r\m "-rf" x.
   const readings = new Set([text, text.replace(/['"\\]/g, '')])
   if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textAsks) || codexUnsafe(command)) return true
 

@@ -1,19 +1,19 @@
 import { type Part, type Piece, readLine, type Word } from './shell-words'
 
-/** A word as the program probably gets it. */
+/** A word as the program probably receives it. */
 export interface Argument {
   text: string
-  /** The shell still puts file names in its place. */
+  /** `text` is a file pattern, which the shell replaces by file names. */
   pattern: boolean
-  /** `text` lacks a stretch whose value the line does not tell. */
+  /** A part of the word is unknown and missing in `text`. */
   unknown: boolean
 }
 
 export interface Command {
   args: Argument[]
-  /** The operator in front of it. */
+  /** The operator before the command, such as "|". */
   after: string
-  /** The files of its redirections. */
+  /** The files that its redirections read and write. */
   reads: Argument[]
   writes: Argument[]
 }
@@ -24,12 +24,12 @@ const EMPTY: Argument = { text: '', pattern: false, unknown: false }
 const UNKNOWN: Argument = { ...EMPTY, unknown: true }
 const literal = (text: string): Argument => ({ ...EMPTY, text })
 
-/** Marks where an unquoted value falls into several words. */
+/** Marks where the shell splits an unquoted value into several words. */
 const SPLIT = '\0'
 const MOST_SHELLS = 4
-/** The cost of joining two texts, beside that of their characters. */
+/** The cost of joining two texts, in addition to their length. */
 const STEP = 20
-/** The cost of judging one command. */
+/** The cost of checking one command. */
 const COMMAND = 200
 const ASSIGNMENT = /^([A-Za-z_]\w*)(\+?)=/
 const KEYWORD = /^(?:[!{]|if|then|elif|else|do|while|until)$/
@@ -40,16 +40,18 @@ const WRAPPER_VALUE = /^(?:-[uCgas]|--(?:unset|chdir|user|signal))$/
 
 export const SHELL = /^(?:sh|bash|zsh|dash|ksh|fish|pwsh|powershell)$/
 
-/** A word without its folder, the ending of a Windows program and the version that npx takes. */
+/** The word without its folder, the extension of a Windows program, and the version that npx accepts. */
 export const bareName = (word: string): string =>
   word
     .slice(Math.max(word.lastIndexOf('/'), word.lastIndexOf('\\')) + 1)
     .replace(/^=|(?:\.exe|\.cmd|@(?:[\d^~][^@]*|[a-z]+))$/gi, '')
 
-/** Windows and macOS find a program in any case. */
+/** Windows and macOS ignore the case of program names. */
 export const programName = (word: string): string => bareName(word).toLowerCase()
 
-/** The program and its arguments, behind keywords, assignments and programs that only start another one. */
+/**
+ * The program and its arguments, without keywords, assignments and programs such as "sudo" that only start another one.
+ */
 export const unwrap = <Arg extends { text: string }>(args: readonly Arg[]): Arg[] => {
   const start = args.findIndex(
     ({ text }, index) =>
@@ -62,7 +64,7 @@ export const unwrap = <Arg extends { text: string }>(args: readonly Arg[]): Arg[
   return start < 0 ? [] : args.slice(start)
 }
 
-/** What a list in braces without a comma stands for. Numbers count as a file pattern, since there may be many. */
+/** The values of a range such as {a..e}. A range of numbers becomes a file pattern, since it may be long. */
 const range = (inner: Argument): Argument[] => {
   const { text } = inner
   if (/^-?\d+\.\.-?\d+(?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: '*', pattern: true }]
@@ -75,12 +77,12 @@ const range = (inner: Argument): Argument[] => {
 
 class Expansion {
   readonly commands: Command[] = []
-  /** Every value that the line gives a variable, the latest first: an assignment may have been skipped. */
+  /** All values that the line assigns to each variable, the latest first. The shell may skip any of the assignments. */
   private readonly assigned = new Map<string, Argument[]>()
 
   constructor(
     private readonly variables: Variables,
-    /** Lists and variables multiply, so the work is limited. */
+    /** Lists and variables multiply the number of words, so the work is limited. */
     private budget: number,
     private readonly splits: boolean,
   ) {}
@@ -126,7 +128,7 @@ class Expansion {
     if (program?.text === 'set' && first?.text === '--') {
       for (const [index, value] of args.slice(1).entries()) add(String(index + 1), [value])
     }
-    // Which stretch of the input a name gets is not worked out.
+    // `read` splits its input between the names. Here each name may hold all of it, or something unknown.
     if (program?.text === 'read') for (const { text } of args) add(text, [...input, UNKNOWN])
   }
 
@@ -145,7 +147,7 @@ class Expansion {
 
   private expand({ text, parts, final }: Word): Argument[] {
     if (final) return [literal(text)]
-    // The folder is known only to those who follow "cd".
+    // Only the caller, which follows "cd", knows the current folder.
     const here = parts[0]?.kind === 'variable' && /^\$(?:PWD|\{PWD\})(?:\/|$)/.test(text)
     return this.choices(here ? [{ kind: 'text', text: '.' }, ...parts.slice(1)] : parts).flatMap((one) =>
       one.text.includes(SPLIT)
@@ -154,7 +156,7 @@ class Expansion {
     )
   }
 
-  /** The words that the parts become through lists in braces and variables. */
+  /** All words that the parts may expand to, through braces and variables. */
   private choices(parts: readonly Part[]): Argument[] {
     const open: { before: Argument[]; items: Argument[] }[] = []
     let current = [EMPTY]
@@ -189,12 +191,12 @@ class Expansion {
     }))
   }
 
-  /** Each beginning with each end. */
+  /** Joins each beginning with each end. */
   private join(beginnings: readonly Argument[], ends: readonly Argument[]): Argument[] {
     const joined: Argument[] = []
     for (const a of beginnings) {
       for (const b of ends) {
-        // Only a further choice copies the beginning.
+        // The first result reuses the text of the beginning; each further one copies it.
         this.budget -= STEP + b.text.length + (joined.length > 0 ? a.text.length : 0)
         if (!this.complete) return []
         joined.push({
@@ -208,7 +210,7 @@ class Expansion {
   }
 }
 
-/** The command lines that a command hands to another shell. */
+/** The scripts that a command passes to another shell. */
 const scriptsOf = (args: readonly Argument[], input: readonly Argument[]): string[] => {
   const texts = args.map(({ text }) => text)
   const [program, ...rest] = unwrap(args).map(({ text }) => text)
@@ -221,13 +223,13 @@ const scriptsOf = (args: readonly Argument[], input: readonly Argument[]): strin
 }
 
 /**
- * The commands that a line probably runs, those of substitutions and inner shells too, with lists and variables
- * replaced. It is a guess: good for finding a reason to ask, never for letting a command pass.
+ * The commands that a line probably runs, with lists and variables expanded. Includes those in substitutions and inner
+ * shells. This is a guess: use it to find a reason to ask, never to allow a command.
  */
 export const expandLine = (
   line: string,
   variables: Variables,
-  /** Whether a value with blanks falls into several words; in PowerShell it does not. */
+  /** Whether an unquoted value with spaces becomes several words. PowerShell does not split it. */
   splits = true,
 ): { commands: Command[]; complete: boolean } => {
   const expansion = new Expansion(variables, 200_000 + 4 * line.length, splits)

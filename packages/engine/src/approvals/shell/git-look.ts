@@ -11,7 +11,7 @@ const DIFF_OPTIONS = `-p -u -s -z -w -b -a -R -W -D -U=? -M=? -C=? -B=? -S= -G= 
   --submodule=? --function-context --inter-hunk-context= --exit-code --quiet --no-ext-diff --no-textconv --no-prefix
   --src-prefix= --dst-prefix= --pickaxe-all --pickaxe-regex`
 
-/** Which commits are shown. */
+/** Options that select commits. */
 const COMMIT_OPTIONS = `--all --branches=? --tags=? --remotes=? --glob= --exclude= --not --max-count= --skip= --since=
   --after= --until= --before= --author= --committer= --grep= --all-match --invert-grep --regexp-ignore-case
   --extended-regexp --fixed-strings --perl-regexp --merges --no-merges --min-parents=? --max-parents=? --first-parent
@@ -27,7 +27,7 @@ const LOG_OPTIONS = `${DIFF_OPTIONS} ${COMMIT_OPTIONS} -n= -L= -i -E -F -P -g -m
 const COUNT = /^-\d+$/
 const NAME = /^\w[\w./@-]*$/
 
-/** Some subcommands hand their arguments on without the "--". */
+/** Some subcommands pass their arguments on without the "--", so a word after it could become an option. */
 const noOptionBehind = ({ rest }: Reading<Word>) => rest.every(({ text }) => !text.startsWith('-'))
 const looks = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionBehind)
 
@@ -77,7 +77,7 @@ const SUBCOMMANDS = new Map<string, Test>([
   ],
   ['grep', harmless(readGitGrep)],
   ['reflog', history(/^(?!(?:expire|delete|drop|write)$)[^-]/)],
-  // A name with ":" or "+" would overwrite branches of the person.
+  // A name with ":" or "+" would overwrite the person's branches.
   [
     'fetch',
     harmless(
@@ -95,12 +95,12 @@ const SUBCOMMANDS = new Map<string, Test>([
     ),
   ],
   ['stash', firstIs('list show', anyOf(history(/^[^-]/), firstIs('--include-untracked', history(/^[^-]/))))],
-  // The first word decides; behind another one git may take a flag such as "-l" for a value to store.
+  // The first word decides. After another one, git may read a flag such as "-l" as a value to store.
   ['tag', anyOf(nothing, firstIs('-l --list', harmless(LISTING, noOptionBehind)))],
   ['config', firstIs('--get --get-all --list -l', lists)],
 ])
 
-/** Whether git with these arguments only looks, or fetches what is new without touching the person's branches. */
+/** Whether git with these arguments only reads, or fetches without changing the person's branches. */
 export const gitLook: Test = (args) => {
   const [subcommand, ...rest] = args[0]?.text === '--no-pager' ? args.slice(1) : args
   return subcommand?.final === true && (SUBCOMMANDS.get(subcommand.text)?.(rest) ?? false)

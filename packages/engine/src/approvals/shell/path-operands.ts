@@ -3,22 +3,22 @@ import { names, type OptionReader } from './read-options'
 import { readGitGrep, readGrep, readJq, readRg, readSed } from './search-options'
 import { isPipe } from './shell-words'
 
-/** What a command does with a path that it is given. */
+/** What a command does with one of its paths. */
 export interface PathUse {
   path: Argument
-  /** It shows what files hold, not only their names. */
+  /** It prints the contents of files, not only their names. */
   reads?: boolean
-  /** It goes through all that lies below a folder. */
+  /** It goes through everything below a folder. */
   descends?: boolean
-  /** Of what lies there it prints the names, and does nothing with them. */
+  /** It only lists the names of the files below. */
   lists?: boolean
-  /** It only prints the path itself, which matters when another command opens what it prints. */
+  /** It only prints the path itself. That matters if another command opens the printed files. */
   says?: boolean
-  /** It shows too little of each file for "*.ts" to mean the keys among them. */
+  /** It prints too little of each file to treat a pattern such as "*.ts" as one that matches keys. */
   skims?: boolean
-  /** The word may be something else, such as a branch, so it counts only where such a file exists. */
+  /** The word may be something else, such as a branch. It counts only if the file exists. */
   ifExists?: boolean
-  /** No path, but a pattern for the names of the files that are searched. */
+  /** Not a path, but a pattern for the names of the searched files. */
   filter?: boolean
 }
 
@@ -34,7 +34,7 @@ const as = (use: Use, paths: readonly Argument[]): PathUse[] => paths.map((path)
 const isOption = ({ text }: Argument) => text.startsWith('-')
 const orHere = (paths: Argument[]) => (paths.length > 0 ? paths : [HERE])
 
-/** Every word that may be a path: the operands, and the values in "--name=value". */
+/** Every word that may be a path: the operands, and the values of "--name=value". */
 const candidates = (args: readonly Argument[]): Argument[] => {
   const end = args.findIndex(({ text }) => text === '--')
   return args.flatMap((arg, index) => {
@@ -50,10 +50,10 @@ const all =
   (args) =>
     as(use, candidates(args))
 
-/** A script can build any path by itself, so the first ones are enough. */
+/** Checking the first ones is enough, since a script can build any path anyway. */
 const MOST_EMBEDDED = 100
 
-/** The paths in a text, as in "if=/a", "-a/b", "@~/a" and a script. */
+/** The paths within a text, as in "if=/a", "-a/b", "@~/a" or a script. */
 const pathsIn = (use: Use, args: readonly Argument[]): PathUse[] => {
   const found = new Map<string, PathUse>()
   for (const arg of args) {
@@ -65,14 +65,14 @@ const pathsIn = (use: Use, args: readonly Argument[]): PathUse[] => {
   return [...found.values()]
 }
 
-/** Those that are no words of their own. */
+/** The paths that are only a part of a word. */
 const embedded = (args: readonly Argument[]): PathUse[] =>
   pathsIn(
     {},
     args.filter(({ text }) => !/^[~/][^\s'"`,;:()<>|&=@]*$/.test(text)),
   )
 
-/** For a program whose first operand is a pattern or a script, which is no path. */
+/** For programs whose first operand is a pattern or a script and not a path. */
 const behindPattern =
   (
     read: OptionReader,
@@ -93,7 +93,7 @@ const behindPattern =
         options.map(({ name }) => name),
         piped,
       )
-    // What the shell still replaces may become options or further words, and then any word may be a path.
+    // A word that the shell expands may become options or several words. Then any word may be a path.
     const moves = args.filter(({ text, pattern, unknown }) => unknown || (pattern && !/^[^-*?[]/.test(text)))
     const unsure = !known || moves.some(({ text }) => !/^--[\w-]+=/.test(text))
     return [
@@ -124,7 +124,7 @@ const gitGrep = behindPattern(readGitGrep, { ...SEARCHES, ifExists: true }, (opt
   options.includes('--no-index'),
 )
 
-/** git matches the patterns behind "--" itself. They may begin with ":/" or ":(glob)"; ":!" leaves files out. */
+/** git itself matches the patterns after "--". They may begin with ":/" or ":(glob)"; ":!" excludes files. */
 const pathspecs = (args: Argument[]): PathUse[] => {
   const end = args.findIndex(({ text }) => text === '--')
   const specs = args
@@ -136,7 +136,7 @@ const pathspecs = (args: Argument[]): PathUse[] => {
   )
 }
 
-/** An operand of git may be a commit, a file, or a file of a commit: "HEAD:.env". */
+/** An operand of git may be a commit, a file, or a file in a commit: "HEAD:.env". */
 const git: Uses = (args, piped) => {
   const at = args.findIndex((arg, index) => !isOption(arg) && !/^-[Cc]$/.test(args[index - 1]?.text ?? ''))
   const rest = args.slice(at + 1)
@@ -159,7 +159,7 @@ const git: Uses = (args, piped) => {
   ]
 }
 
-/** The program that gets the found names, behind the options of "xargs", tells no more than how old or large they are. */
+/** Whether "find -exec" or "xargs" runs a program that prints only names, ages and sizes. */
 const onlyLists = (args: readonly Argument[]): boolean => {
   const program = args.find(({ text }) => !/^(?:-|\d+$|\{\}$)/.test(text))
   return /^(?:ls|du|stat|dirname|basename)$/.test(program?.text ?? '')
@@ -181,7 +181,7 @@ const find: Uses = (args, piped) => {
 const ls: Uses = (args) =>
   as(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--?rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
 
-/** Whoever copies a folder, or gives it another name, can then read it there. The last operand is the target. */
+/** A copied or renamed folder can be read at its new place. The last operand is the target. */
 const copies =
   (isDeep: (option: string) => boolean): Uses =>
   (args) => {
@@ -197,7 +197,7 @@ const tar: Uses = (args, piped) =>
     ? packs(args, piped)
     : as({}, candidates(args))
 
-/** A filter can load files from any folder. */
+/** A jq filter can import files from any folder. */
 const jq: Uses = (args, piped) => [
   ...behindPattern(readJq, READS)(args, piped),
   ...(args.some(({ text }) => /\b(?:import|include)\s*["#]/.test(text))
@@ -205,7 +205,7 @@ const jq: Uses = (args, piped) => [
     : []),
 ]
 
-/** It repeats a list of names in its errors, whatever the list holds. */
+/** With "--files0-from", du prints the lines of that file in its errors, whatever it contains. */
 const du: Uses = (args) => as({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
 
 const PATH_USES = new Map<string, Uses>([
@@ -252,28 +252,28 @@ const PATH_USES = new Map<string, Uses>([
   ['tree', (args) => as(LISTS, orHere(candidates(args)))],
 ])
 
-/** Of a program that is not known, any word may be a path or a script. */
+/** Any word of an unknown program may be a path or a script. */
 const anyWord: Uses = (args) => [...as({}, candidates(args)), ...embedded(args)]
 
-/** Whether the arguments of a command may be a script. */
+/** Whether the arguments may be a script, because the program is unknown. */
 export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))
 
-/** The paths that a command looks at. */
+/** The paths that a command uses. */
 export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
   const [program, ...rest] = unwrap(args)
   const uses = PATH_USES.get(programName(program?.text ?? '')) ?? anyWord
-  // Another folder to work in, as for "env -C".
+  // Options before the program may change the folder, as in "env -C /a".
   const before = args.slice(0, args.length - rest.length - 1).filter(({ text }) => /^[~/.]/.test(text))
   return [
     ...as(READS, reads),
-    // A program may be a file that the shell only reads, as with ". a".
+    // The program may be a script file that the shell reads, as in ". a".
     ...(program
       ? [...as({ descends: true }, before), ...pathsIn({}, [program]), ...uses(rest, isPipe(after))]
       : []),
   ]
 }
 
-/** Programs that go through folders, with the options by which they go through links as well. Some always do. */
+/** Programs that search folders, with the options that make them follow links. Some always do. */
 const FOLLOWS_LINKS = new Map<string, RegExp>([
   ...names('grep egrep fgrep ugrep', /^-[a-zA-Z\d]*[RS]|^--deref/),
   ...names('rg find fd fdfind ls cp rsync', /^-[a-zA-Z\d]*L|^--?(?:follow|deref|copy-)/),
@@ -282,17 +282,17 @@ const FOLLOWS_LINKS = new Map<string, RegExp>([
   ...names('diff scp zip 7z', /^/),
 ])
 
-/** Whether a command may go on behind the links that it meets below a folder. */
+/** Whether a command may follow links that it finds below a folder. */
 export const followsLinks = ({ args }: Command): boolean => {
   const [program, ...rest] = unwrap(args)
   const follows = FOLLOWS_LINKS.get(programName(program?.text ?? ''))
   return follows !== undefined && rest.some(({ text }) => follows.test(text))
 }
 
-/** Behind a pipe they print the names that they get, and open none of those files. */
+/** After a pipe these print the names that they receive, and open none of those files. */
 const NAME_FILTER = /^(?:head|tail|sort|uniq|wc|e?grep|sed|awk|cut|tr|nl|cat|less|column|rev|tac)$/
 
-/** Whether a command may open the files whose names another one in its line prints, as with "xargs cat". */
+/** Whether a command may open files whose names another command in the line prints, as in "xargs cat". */
 export const opensNamed = ({ args, after }: Command): boolean => {
   if (args.some(({ unknown }) => unknown)) return true
   const [program, ...rest] = unwrap(args)
@@ -300,18 +300,18 @@ export const opensNamed = ({ args, after }: Command): boolean => {
   return isPipe(after) && !NAME_FILTER.test(name) && !(name === 'xargs' && onlyLists(rest))
 }
 
-/** Settings of git that name a program to run, or a file with further settings. */
+/** Settings of git that name a program to run or a file with more settings. */
 const GIT_RUNS =
   /^(?:alias|include|includeif|filter|pager)\.|\.(?:fsmonitor|hookspath|\w*command|pager|editor|external|textconv|driver|helper|program|uploadpack|askpass)$/i
 
 const setsGitProgram = (args: readonly Argument[]): boolean =>
   args.some(({ text }) => text === 'config') && args.slice(0, -1).some(({ text }) => GIT_RUNS.test(text))
 
-/** Programs, and commands of PowerShell with their short names, that may write each file they are given. */
+/** Programs and PowerShell commands, with their aliases, that may write to each of their file arguments. */
 const WRITES_ALL =
   /^(?:tee|mv|ln|touch|truncate|set-content|sc|add-content|ac|out-file|new-item|ni|move-item|move|mi|rename-item|ren)$/
 
-/** The files that a command writes by a redirection or with one of the usual programs for it. */
+/** The files that a command writes through redirections or through one of the usual programs for it. */
 export const writtenPaths = ({ args, writes }: Command): Argument[] => {
   const [program, ...rest] = unwrap(args)
   const name = programName(program?.text ?? '')
@@ -328,7 +328,7 @@ export const writtenPaths = ({ args, writes }: Command): Argument[] => {
   if (!/^(?:cp|copy|copy-item|cpi|install|rsync)$/.test(name)) return writes
   const target = paths.at(-1)
   if (!target || rest.some(({ text }) => /^-[a-zA-Z]*t|^--t/.test(text))) return [...writes, ...paths]
-  // The target may be a folder, in which the copies keep their names.
+  // If the target is a folder, the copies keep their names in it.
   const copies = paths
     .slice(0, -1)
     .map(({ text }) => ({ ...target, text: `${target.text}/${text.split('/').at(-1)}` }))

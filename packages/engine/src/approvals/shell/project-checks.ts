@@ -1,9 +1,10 @@
 import { anyOf, firstIs, harmless, names, optionReader, type Syntax, type Test } from './read-options'
 import { namesPaths } from './shell-words'
 
-// A project's tests, builds and linters run unasked, but not with options that rewrite its files or write elsewhere.
+// A project's tests, builds and linters run without asking, but not with options that rewrite its files or write
+// elsewhere.
 
-/** Several of these programs read more options from a file that is named "@file". */
+/** Several of these programs read more options from a file given as "@file". */
 const check = (syntax: Syntax, refused = /^[-@]/): Test => {
   const test = harmless(
     syntax,
@@ -15,7 +16,7 @@ const check = (syntax: Syntax, refused = /^[-@]/): Test => {
   return (args) => args.every(({ text }) => !text.startsWith('@')) && test(args)
 }
 
-/** The words behind "--" go to another program. */
+/** Words after "--" are passed to another program. */
 const handsOn =
   (own: Test, other: Test): Test =>
   (args) => {
@@ -23,7 +24,7 @@ const handsOn =
     return end < 0 ? own(args) : own(args.slice(0, end)) && other(args.slice(end + 1))
   }
 
-/** A name that the program knows itself, no path of a module or a file. */
+/** The name of something built into the program, not the path of a module or file. */
 const BUILT_IN = /^[a-z][a-z-]*$/
 
 const TSC = check({
@@ -48,7 +49,7 @@ const VITEST = check(
   /^[-@]|^init$/,
 )
 
-/** Which program stands behind a script is not known, so these are harmless for all the usual ones. */
+/** It is unknown which program an npm script runs. These options are harmless in all usual ones. */
 const SCRIPT = check({
   options: `${VITEST_OPTIONS} -q -v --verbose --quiet --ci --runInBand --watchAll=? --testPathPattern= --testPathPatterns=
     --test-name-pattern= --detectOpenHandles --forceExit --no-cache --grep= --timeout= --noEmit --pretty --max-warnings=

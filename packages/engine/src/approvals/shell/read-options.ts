@@ -1,34 +1,37 @@
 import { isPattern, namesFiles, type Word } from './shell-words'
 
-/** How a program reads its options, and those of them that are known to be harmless. */
+/** How a program reads its options, and which of them are harmless. */
 export interface Syntax {
-  /** Apart by blanks. "-n=" takes a value, attached or as the next word; "--color=?" only an attached one. */
+  /** Separated by spaces. "-n=" takes a value, attached or as the next word; "--color=?" takes only an attached one. */
   options: string
-  /** Whole words that are harmless options too, such as git's "-20". */
+  /** Other words that are harmless options, such as git's "-20". */
   also?: RegExp
-  /** Options that are harmless with these values only. */
+  /** Options that are harmless only with these values. */
   values?: Record<string, RegExp>
-  /** Options whose next word may begin with "-". Elsewhere it may not: another version could take it for an option. */
+  /**
+   * Options whose value may be a separate word that begins with "-". For others this is refused, since another version
+   * could read that word as an option.
+   */
   dashValues?: string
-  /** "words": "-abc" is one option, no cluster. "detached": in a cluster a value is never attached. */
+  /** "words": "-abc" is one option, not three. "detached": single letters never have an attached value. */
   style?: 'words' | 'detached'
-  /** Options end at the first operand, as they do for most programs of macOS. */
+  /** Options end at the first operand, as in most programs of macOS. */
   inOrder?: boolean
 }
 
 export interface Reading<Arg> {
-  /** Every option is in the table, with a value that it may have. */
+  /** Every option is in the table and has an allowed value. */
   known: boolean
-  /** `word` is the word that holds the value, or the option itself. */
+  /** `word` contains the value, or the option itself if it has none. */
   options: { name: string; value?: string; word: Arg }[]
   operands: Arg[]
-  /** The operands behind "--". */
+  /** The operands after "--". */
   rest: Arg[]
 }
 
 export type OptionReader = <Arg extends { text: string }>(args: readonly Arg[]) => Reading<Arg>
 
-/** Long options are known by their whole names only; what a shortened one means depends on the version. */
+/** Long options must be written out. The meaning of a shortened one depends on the program's version. */
 export const optionReader = ({
   options,
   also,
@@ -42,7 +45,7 @@ export const optionReader = ({
   )
   const takesDash = dashValues.split(' ')
 
-  /** The options in one word, the last with what is attached to it. */
+  /** Splits a word such as "-abc" into its options. The last one may have an attached value. */
   const split = (text: string): [name: string, attached?: string][] => {
     if (style === 'words' || text.startsWith('--')) {
       const at = text.indexOf('=')
@@ -88,12 +91,12 @@ export const optionReader = ({
   }
 }
 
-/** Whether a command with these arguments only looks, or runs the project's own checks. */
+/** Whether a command with these arguments only reads, or runs the project's own checks. */
 export type Test = (args: Word[]) => boolean
 
 /**
- * For a program that has a way to act: every option is known to be harmless and every word is final. Only where an
- * operand stands, a pattern may stand that yields nothing but operands.
+ * For programs with dangerous options: all options must be known as harmless, and all words final. An operand may be a
+ * file pattern if it can only expand to operands.
  */
 export const harmless = (
   syntax: Syntax | OptionReader,
@@ -112,7 +115,7 @@ export const harmless = (
   }
 }
 
-/** All operands are final and of that form, and there are no more than so many. */
+/** All operands are final, match `form`, and are at most `most`. */
 export const operandsAre =
   (form: RegExp, most = Number.POSITIVE_INFINITY) =>
   ({ operands, rest }: Reading<Word>): boolean =>

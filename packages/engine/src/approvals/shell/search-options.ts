@@ -42,7 +42,7 @@ export const readGitGrep = optionReader({
 export const SED_OPTIONS = '-n -E -r -s -u -e='
 export const readSed = optionReader({ options: SED_OPTIONS })
 
-/** "--arg" and its kin, which take two words, are not known. */
+/** "--arg" and similar options take two words and are not supported, so they count as unknown. */
 export const readJq = optionReader({
   options: `-r -j -a -c -n -s -e -S -C -M -R --raw-output --join-output --compact-output --null-input --slurp
     --exit-status --sort-keys --color-output --monochrome-output --raw-input --tab --indent= --stream --seq`,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bashIsAuto, commandRule } from './shell-rules'
 
-/** One command a line; "⏎" is a line break within a command. */
+/** One command per line; "⏎" stands for a line break within a command. */
 const commands = (table: TemplateStringsArray): string[] =>
   (table.raw[0] ?? '')
     .split('\n')

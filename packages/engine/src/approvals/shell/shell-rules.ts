@@ -5,7 +5,7 @@ import { programName, unwrap } from './expand-line'
 import { PROJECT_CHECKS } from './project-checks'
 import { namesFiles, namesPaths, type Piece, readPieces, type Word } from './shell-words'
 
-/** Commands that no rule allows for good. */
+/** Commands that "always allow" never covers. */
 const NEVER_RULE = new Set(
   (
     'rm rmdir sudo su doas dd mkfs shutdown reboot eval exec sh bash zsh fish pwsh powershell cmd xargs env ' +
@@ -13,17 +13,17 @@ const NEVER_RULE = new Set(
   ).split(' '),
 )
 
-/** Options that overwrite or delete; they need the person's word each time. */
+/** Options that overwrite or delete. They need consent each time. */
 const NEVER_COVERED = /^(?:(?:--force|--force-with-lease|--hard|--delete)(?:=|$)|(?:-f|-rf|-fr|-D)$)/
-/** The same for git, which takes them joined and shortened, and a "+" for a forced push. */
+/** The same for git, which accepts joined and shortened options, and "+" for a forced push. */
 const GIT_NEVER_COVERED = /^(?:-[a-zA-Z\d]*[fD]|--(?:forc|ha|del?$|dele)|\+)/
-/** How a push deletes on the other side, besides "--delete". */
+/** Other ways to delete something on the remote with a push, besides "--delete". */
 const PUSH_DELETES = /^(?:-[a-zA-Z]*d|--pru|:.)/
 
-/** What makes "find" run or delete something. */
+/** Actions of "find" that run, delete or write something. */
 const FIND_ACTS = /^-(?:exec(?:dir)?|ok(?:dir)?|delete|fprint[0f]?|fls)$/
 
-/** The command behind one that only times it. */
+/** Removes a leading "time" or "timeout 30". */
 const timed = (words: Word[]): Word[] => {
   const [first, second] = words.map(({ text }) => text)
   const skips = first === 'timeout' && /^\d+[smhd]?$/.test(second ?? '') ? 2 : first === 'time' ? 1 : 0
@@ -31,7 +31,7 @@ const timed = (words: Word[]): Word[] => {
   return skips === 0 || rest[0]?.text.startsWith('-') ? words : timed(rest)
 }
 
-/** The words that a rule is about: for git not the folder that it works in. */
+/** The words that a rule is compared with. For git, "-C folder" is left out. */
 const ruleWords = ({ words }: Piece): Word[] =>
   words[0]?.text === 'git' && words[1]?.text === '-C' ? [words[0], ...words.slice(3)] : words
 
@@ -42,7 +42,7 @@ const asksEachTime = (piece: Piece): boolean => {
   const program = programName(unwrap(words)[0]?.text ?? '')
   const subcommand = program === 'git' ? ruleWords(piece)[1]?.text : undefined
   return (
-    // With "nice" any command would be allowed, and with "git" any setting: git -c alias.x=!rm x.
+    // A rule "nice" would allow any command, and a rule "git" any setting: git -c alias.x=!rm x.
     program !== programName(words[0]?.text ?? '') ||
     subcommand?.startsWith('-') ||
     (subcommand === 'push' && words.some(({ text }) => PUSH_DELETES.test(text))) ||
@@ -56,14 +56,14 @@ const asksEachTime = (piece: Piece): boolean => {
   )
 }
 
-/** Whether a remembered rule allows the piece: the rule is the beginning of it, word by word. */
+/** Whether a remembered rule allows the command: its words must begin with those of the rule. */
 const ruleCovers = (piece: Piece, rules: readonly string[]): boolean =>
   rules.some((rule) => rule.split(' ').every((word, index) => word === ruleWords(piece)[index]?.text)) &&
   !asksEachTime(piece)
 
 const SHELL = /^(?:(?:\/usr)?\/bin\/)?(?:ba|z)?sh$/
 
-/** The pieces of a command line, or of the one that it only hands to a shell, as Codex does with every command. */
+/** The commands of a line. If the line only passes a script to a shell, as Codex always does, those of the script. */
 const piecesOf = (command: string): Piece[] | null => {
   const pieces = readPieces(command)
   const [shell, flag, script, ...more] = pieces?.length === 1 ? (pieces[0]?.words ?? []) : []
@@ -72,13 +72,13 @@ const piecesOf = (command: string): Piece[] | null => {
   return own?.map((piece) => ({ ...piece, words: timed(piece.words) })) ?? null
 }
 
-/** Whether a command may run unasked although the person wants to be asked for everything that acts. */
+/** Whether a command may run without asking in mode "ask". */
 export const bashIsAuto = (command: string, rules: readonly string[]): boolean =>
   piecesOf(command)?.every((piece) => bashPieceIsAuto(piece) || ruleCovers(piece, rules)) ?? false
 
 /**
- * Whether a command only looks at what is on this PC. Builds and tests do not count: they run what the agent may just
- * have written, and that could send anything anywhere.
+ * Whether a command only reads what is on this PC. Builds and tests do not count: they run code that the agent may just
+ * have written, which could send data anywhere.
  */
 export const bashOnlyLooks = (command: string): boolean =>
   piecesOf(command)?.every(
@@ -86,7 +86,7 @@ export const bashOnlyLooks = (command: string): boolean =>
       bashPieceIsAuto(piece) && !PROJECT_CHECKS.some(([program]) => program === piece.words[0]?.text),
   ) ?? false
 
-/** The rule that the always-allow choice on the command's card would remember; null when it can have none. */
+/** The rule that "always allow" on the command's card would store; null if there can be none. */
 export const commandRule = (command: string): string | null => {
   const acting = piecesOf(command)?.filter((piece) => !bashPieceIsAuto(piece)) ?? []
   const [piece] = acting

@@ -1,52 +1,55 @@
-// The one reader of command lines. It reads any text as bash would, and is certain only of the plain part of the
-// language that means the same in sh, bash, zsh and fish.
+// Parses command lines as bash would. `certain` holds only for plain syntax that means the same in sh, bash, zsh and
+// fish.
 
-/** A stretch of a word: text that stays, or something that the shell replaces. `text` is as written, without quotes. */
+/** A part of a word: literal text, or something that the shell replaces. `text` is as written, without quotes. */
 export type Part =
   | { kind: 'text' | 'wildcard' | 'brace' | 'computed'; text: string }
   | { kind: 'variable'; text: string; name: string; splits: boolean; fallback?: string }
 
 export interface Word {
-  /** The word without its quotes; variables and patterns stand as written. */
+  /** The word without quotes. Variables and patterns stay as written. */
   text: string
   parts: Part[]
-  /** The program gets exactly `text`. */
+  /** Whether the program receives exactly `text`. */
   final: boolean
 }
 
-/** One command of a command line: what stands between ";", "|", "&&" and line breaks. */
+/** One command of a line. Commands are separated by ";", "|", "&&" and line breaks. */
 export interface Piece {
   words: Word[]
-  /** The operator in front of it; empty for the first piece. */
+  /** The operator before the command; empty for the first one. */
   after: string
-  /** Without the harmless ones. The target of a here-document is its text. */
+  /** Without harmless ones such as "2>&1". The target of a here-document is its text. */
   redirects: { operator: string; target: Word }[]
   source: string
 }
 
 interface Line {
-  /** The commands of a substitution stand before the command that holds it. */
+  /** The commands in a substitution come before the command that contains it. */
   pieces: Piece[]
-  /** It holds nothing but words, quotes, plain variables, file patterns, lists in braces and harmless redirections. */
+  /**
+   * Whether the line contains only words, quotes, plain variables, file patterns, lists in braces and harmless
+   * redirections.
+   */
   certain: boolean
-  /** It has too many words to be read to its end. */
+  /** Whether the line was too long and only its beginning was parsed. */
   cut: boolean
 }
 
 const MOST_NESTED = 32
-/** Commands and stretches of words; more would stall the engine. The text of a here-document is not counted. */
+/** The limit of commands and word parts; more would stall the engine. Here-document text does not count. */
 const MOST_STEPS = 4000
 
 const BLANKS = /[ \t]+/y
 const OPERATOR = /&&|\|[|&]?|[;&\n()]/y
-/** "&>" must end its command, since a plain sh takes the "&" as the end and runs the rest. */
+/** "&>" must end its command: plain sh reads the "&" as the end and runs the rest as another command. */
 const HARMLESS_REDIRECT_HERE =
   /\d?>(?:[ \t]*\/dev\/null|&\d)(?=[ \t\n;&|]|$)|&>[ \t]*\/dev\/null(?=[ \t]*(?:[\n;&|]|$))/y
 const REDIRECT = /(?:\d?(?:<<[<-]?|<[>&]?|>[>|&]?)|&>>?)(?!\()/y
 const PLAIN = /(?:@\{[\w-]*\}|[^\s'"`\\$*?[{},()<>;&|])+/y
 const QUOTED_PLAIN = /[^"\\$`]+/y
 const NAME = /[\p{L}\p{N}_]+|[?!$]/uy
-/** zsh computes with a subscript or a modifier behind a variable: $a[1], $a:h. */
+/** zsh evaluates a subscript or a modifier after a variable: $a[1], $a:h. */
 const ZSH_SUFFIX = /\[|:[\p{L}&]/uy
 const SIMPLE_LIST = /\{[\w./@+,-]*\}/y
 const ESCAPE = /\\(?:x([\da-f]{1,2})|u([\da-f]{1,4})|U0{4}([\da-f]{4})|([0-7]{1,3})|(.))/gis
@@ -57,7 +60,7 @@ const wordOf = (parts: Part[]): Word => ({
   final: parts.every(({ kind }) => kind === 'text'),
 })
 
-/** The text that $'…' stands for. */
+/** Decodes the text in $'…'. */
 const decodeEscapes = (text: string): string =>
   text.replace(ESCAPE, (_, byte, short, long, octal, other) => {
     if (other) return { n: '\n', t: '\t' }[other as string] ?? other
@@ -70,11 +73,11 @@ class LineReader implements Line {
   private steps = 0
   private at = 0
   private depth = 0
-  /** Here-documents whose text begins behind the next line break. */
+  /** Here-documents whose text starts after the next line break. */
   private documents: Piece['redirects'] = []
 
   constructor(private readonly text: string) {
-    // In single quotes too: a few commands compute with the text of their arguments.
+    // Also within single quotes, since a few commands evaluate their arguments.
     this.certain = !/`|\$\(/.test(text)
     this.readCommands('')
   }
@@ -83,7 +86,7 @@ class LineReader implements Line {
     return this.steps > MOST_STEPS
   }
 
-  /** Whether there is more to read. */
+  /** Whether there is more text to parse, within the limit of steps. */
   private step(): boolean {
     if (++this.steps > MOST_STEPS) {
       this.certain = false
@@ -118,7 +121,7 @@ class LineReader implements Line {
         groups += operator === '(' ? 1 : -1
       }
       if (operator === '\n') this.readDocuments()
-      // A pipe reaches across a line break and into a group.
+      // A pipe continues after a line break and into a group.
       if (piece.words.length > 0 || !isPipe(after)) after = operator
     }
   }
@@ -181,7 +184,7 @@ class LineReader implements Line {
         this.at++
       }
     }
-    // Shells disagree whether the "12" of "12>/dev/null" is a word.
+    // Shells disagree whether "12" in "12>/dev/null" is a word.
     const word = wordOf(parts)
     if (this.text[this.at] === '>' && /^\d+$/.test(word.text)) this.certain = false
     return word
@@ -190,7 +193,7 @@ class LineReader implements Line {
   private readSingleQuotes(): string {
     const quoted = this.take(/'[^']*'?/y) ?? ''
     const isClosed = quoted.length > 1 && quoted.endsWith("'")
-    // For fish a backslash keeps the quotes open.
+    // In fish a backslash before the closing quote keeps the text quoted.
     if (!isClosed || /(?<!\\)(?:\\\\)*\\'$/.test(quoted)) this.certain = false
     return quoted.slice(1, isClosed ? -1 : undefined)
   }
@@ -198,7 +201,7 @@ class LineReader implements Line {
   private readEscape(): string {
     const escaped = this.text.charAt(this.at + 1)
     this.at += 2
-    // For fish a backslash gives a letter another meaning.
+    // In fish a backslash gives some letters another meaning.
     if (/^[\w\r\n]?$/.test(escaped)) this.certain = false
     return escaped === '\n' ? '' : escaped
   }
@@ -214,7 +217,7 @@ class LineReader implements Line {
     this.certain = false
   }
 
-  /** What begins with "$" or a backquote. */
+  /** Parses what begins with "$" or a backquote. */
   private readExpansion(quoted: boolean): Part {
     if (this.take(/`/y)) return this.readSubstitution('`')
     if (this.take(/\$\(/y)) return this.readSubstitution(')')
@@ -253,20 +256,22 @@ export const isPipe = (operator: string): boolean => operator === '|' || operato
 export const readLine = (command: string): Line =>
   new LineReader(command.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
 
-/** The pieces of a command line; null when it cannot be read with certainty. */
+/** The commands of a line; null if it cannot be parsed with certainty. */
 export const readPieces = (command: string): Piece[] | null => {
   const { pieces, certain } = readLine(command)
   return certain ? pieces : null
 }
 
-/** A file pattern, and nothing else that the shell replaces. */
+/** Whether the word is a file pattern without anything else that the shell replaces. */
 export const isPattern = ({ parts, final }: Word): boolean =>
   !final && parts.every(({ kind }) => kind === 'text' || kind === 'wildcard')
 
-/** A pattern such as "src/*.ts", which yields file names only. A bare "*" may also yield a file called "-delete". */
+/**
+ * A pattern such as "src/*.ts", which expands only to file names. A bare "*" may also expand to a file named "-delete".
+ */
 export const namesFiles = (word: Word): boolean => isPattern(word) && /^[\p{L}\p{N}_./~]/u.test(word.text)
 
-/** A pattern that yields only names with a point or a folder, so never a subcommand as "pub*" may. */
+/** A pattern that expands only to names with a dot or a slash. So it never becomes a subcommand, as "pub*" could. */
 export const namesPaths = (word: Word): boolean => isPattern(word) && /^[^[]*[./]/.test(word.text)
 
 const HARMLESS_REDIRECT = new RegExp(
@@ -274,5 +279,5 @@ const HARMLESS_REDIRECT = new RegExp(
   'g',
 )
 
-/** Removes what sends output to nowhere or joins the two outputs, as in "2>/dev/null" and "2>&1". */
+/** Removes redirections that discard output or join both outputs, as in "2>/dev/null" and "2>&1". */
 export const dropHarmlessRedirects = (command: string): string => command.replace(HARMLESS_REDIRECT, '')

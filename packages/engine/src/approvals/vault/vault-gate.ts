@@ -7,39 +7,41 @@ export interface VaultCall {
   tool: string
   input: unknown
   signal?: AbortSignal
-  /** It comes from one of the app's own tool servers: nothing but a card of its own covers it. */
+  /** The call comes from one of our own tool servers, so only a card of its own can allow it. */
   helper?: true
-  /** Whom it acts for, with all background work counted in. */
+  /** Whom the call acts for, including all background work. */
   caller: TurnOrigin
-  /** The person's own message is being worked on, and nothing else is. */
+  /** Whether the agent works on the person's own message and on nothing else. */
   ownTurn: boolean
-  /** Origin of the page that the agent works on. */
+  /** The origin of the page on which the agent works. */
   front: string | null
   conversation: Pick<CheckedConversation, 'key' | 'kind' | 'cwd' | 'log'>
-  /** Puts a card to the person and waits until it is settled. */
+  /** Shows a card to the person and waits for the decision. */
   ask(summary: string, options?: CardOptions): Promise<Pick<Approval, 'status'>>
 }
 
 export interface CardOptions {
   noEdit?: true
-  /** Without the choice to allow such commands always. */
+  /** The card does not offer "always allow". */
   noRule?: boolean
-  /** The standing grant that the card offers, in words. */
+  /** The text of the standing grant that the card offers. */
   grantOffer?: string
-  /** What the call would act on now, where the card does not tell all of it. A late yes holds for nothing else. */
+  /**
+   * What the call would act on, if the card does not show all of it. A late consent holds only while this is the same.
+   */
   target?: string
-  /** Runs before anybody hears of the card. */
+  /** Called before the card is announced to anyone. */
   created?(approvalId: string): void
 }
 
-/** The secret vault as the permission check sees it. No member gives a value. */
+/** The secret vault as the permission check uses it. No member returns a secret. */
 export interface VaultGate {
-  /** Decides about a call for which `isVaultGated` holds. */
+  /** Decides about the calls that `isVaultGated` names. */
   decide(call: VaultCall): Promise<ToolDecision>
-  /** Null when `leak` answers at once. Else, as after a large file was stored, the time until it does. */
+  /** Null if `leak` is ready. Otherwise, as after storing a large file, resolves when it is. */
   reading(): Promise<void> | null
-  /** Names a stored value that occurs in the text. */
+  /** The first stored secret that occurs in the text. */
   leak(text: string): Pick<SecretValue, 'name' | 'field'> | null
-  /** The card is being decided; with `accepted` its offer becomes a grant. */
+  /** Called when the card is decided. If `accepted`, the grant that it offered is stored. */
   settleOffer(approvalId: string, accepted: boolean): void
 }

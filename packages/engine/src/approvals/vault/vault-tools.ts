@@ -2,14 +2,14 @@ export const SECRET_LIST = 'mcp__pelmoria-vault__secret_list'
 export const SECRET_RUN = 'mcp__pelmoria-vault__secret_run'
 export const SECRET_REQUEST = 'mcp__pelmoria-vault__secret_request'
 
-/** Browser tools that put secrets into a page or take them from it. */
+/** Browser tools that fill secrets into a page or read them from it. */
 export const BROWSER_FILLS = {
   secret: 'mcp__pelmoria-browser__browser_fill_secret',
   newPassword: 'mcp__pelmoria-browser__browser_fill_new_password',
   request: 'mcp__pelmoria-browser__browser_fill_vault_request',
 } as const
 
-/** Cards that may offer a standing grant; it may be given only at the PC. */
+/** Tools whose cards may offer a standing grant, which can be accepted only at the PC. */
 const REMEMBERED_AT_PC: readonly string[] = [
   SECRET_RUN,
   SECRET_REQUEST,
@@ -19,6 +19,6 @@ const REMEMBERED_AT_PC: readonly string[] = [
 
 export const remembersAtPcOnly = (tool: string): boolean => REMEMBERED_AT_PC.includes(tool)
 
-/** Tools that touch stored secrets; the vault's own rules decide about them. */
+/** Whether a tool uses stored secrets. The vault's own rules decide about it. */
 export const isVaultGated = (tool: string): boolean =>
   tool.startsWith('mcp__pelmoria-vault__') || Object.values<string>(BROWSER_FILLS).includes(tool)
