@@ -33,7 +33,7 @@ const MASKED = JSON.stringify({
   stderr: MARKER,
 })
 
-/** An engine with the real Claude program, whose model makes one call and repeats its result. */
+/** An engine with the real Claude program. The model makes one call and then repeats its result. */
 const open = async (call: { tool: string; input: object }) => {
   const { root, model, startChild } = await realClaude(({ results }) => results[0] ?? call)
   const dir = tempFolderOutsideGit()

@@ -12,15 +12,15 @@ import { vaultCapture } from './vault-capture'
 import { vaultFolder } from './vault-files'
 import { createVaultStore } from './vault-store'
 
-/** How long the start waits for a keychain that the person has yet to unlock. */
+/** How long the start waits for the person to unlock the keychain. */
 const KEYCHAIN_WAIT_MS = 3_000
 
 interface VaultNeeds {
-  /** Without it the vault is unavailable. */
+  /** If missing, the vault is unavailable. */
   deps?: VaultDeps
   approvals: ApprovalStore
   secrets: Pick<SecretPaths, 'addVaultHome'>
-  /** Whether Gemini can be used depends on the vault's key for it. */
+  /** Clears the cached list of usable AIs: it depends on the vault's key for Gemini. */
   forgetProviders(): void
 }
 
@@ -46,7 +46,8 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
   const opened = () => scanners.endBackOff()
   const agents = vaultForAgents({ ...core, store, scanners, approvals, valuesChanged })
 
-  // Stored values must be known before the first tool call is checked for them. Without any, the keychain is left alone.
+  // The first tool call is already searched for stored secrets, so open the vault now. Without a stored vault, do not
+  // touch the keychain.
   const unlocked = store.hasKey() ? deps?.sealer.ready?.().then(valuesChanged) : undefined
 
   return {
@@ -64,7 +65,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
     // The vault stays closed until the keychain answers.
     start: () => unlocked && bounded(unlocked, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
     stop: () => {
-      stopped = true // The keychain may still answer after this.
+      stopped = true // the keychain may still answer later
       scanners.stop()
       return agents.stop()
     },

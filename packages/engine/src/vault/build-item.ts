@@ -18,7 +18,9 @@ import { bareKey } from '../core'
 import { grantsStillValid } from './grant-rules'
 import { VAULT_STORE_COPY } from './texts'
 
-/** The item that a checked input makes of the stored one, if any. Reads the files that the input names. */
+/**
+ * Builds the item to store from a validated input and the stored item, if any. Reads the files that the input names.
+ */
 export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: number): VaultItem => {
   const { name, kind, note, origins = [], fields } = input
   const item: VaultItem = {
@@ -43,10 +45,11 @@ export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: n
 const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem): VaultField => {
   const { name, type, was = name } = input
   const secret = !(ofLogin && name === 'username')
-  // What is copied from a web page often ends in a blank, with which no service takes it. Only a password may have one.
+  // Text copied from a web page often ends in a space, and then services reject the key. Only a password may end in
+  // one.
   const value = ofLogin && secret ? input.value : input.value && bareKey(input.value)
   if (!value) {
-    // A login's fields keep their names: a password that became the username would be listed in the clear.
+    // A login's fields cannot be renamed: a password renamed to "username" would be listed in plain text.
     const kept = old?.fields.find((field) => field.name === (ofLogin ? name : was) && field.type === type)
     if (!kept) throw new Error(input.value ? VAULT_COPY.empty : VAULT_STORE_COPY.missing)
     return { ...kept, name, secret }
@@ -65,7 +68,7 @@ const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem):
   return { name, type, secret, value: seed, otp }
 }
 
-/** The bytes of a regular file that is no link, not empty and not too large. */
+/** Reads a regular file that is not a link, not empty and not too large. */
 const readSmallFile = (given: string): Buffer | undefined => {
   const file = given.startsWith('~/') ? path.join(homedir(), given.slice(2)) : given
   try {

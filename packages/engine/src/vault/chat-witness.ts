@@ -4,7 +4,10 @@ import type { ChatGrant, VaultBody } from './vault-body'
 
 const KEY = 'vault.chatGrants'
 
-/** The ids of the chat grants that this PC made. A chat grant in the file holds only while its id is here too. */
+/**
+ * The ids of the chat grants that were created on this PC. A chat grant in the vault file is valid only if its id is
+ * also stored here.
+ */
 export class ChatWitness {
   constructor(private readonly settings: Settings) {}
 
@@ -17,7 +20,7 @@ export class ChatWitness {
     this.store([...this.ids(), id])
   }
 
-  /** For grants that are gone from the file. */
+  /** Removes grants that are no longer in the vault file. */
   remove(grants: readonly { id: string }[]): void {
     if (grants.length === 0) return
     try {

@@ -20,7 +20,9 @@ interface AgentNeeds extends Pick<Core, 'clock' | 'emit' | 'log'> {
   valuesChanged(): void
 }
 
-/** The agents' side of the vault: the gate leaves a decision, and a tool of the vault or the browser acts on it. */
+/**
+ * The agents' side of the vault. The gate stores a decision, and then a tool of the vault or the browser acts on it.
+ */
 export const vaultForAgents = (needs: AgentNeeds) => {
   const { store, scanners, emit } = needs
   const decisions = new VaultDecisions()
@@ -38,7 +40,7 @@ export const vaultForAgents = (needs: AgentNeeds) => {
   }
   const methods: Handlers<VaultMethods> = {
     'vault.answerRequest': async ({ id, values }) => {
-      await store.ready() // the card may be older than this start
+      await store.ready() // the card may be from before the last restart
       requests.answer(id, values)
       return { ok: true }
     },
@@ -46,7 +48,7 @@ export const vaultForAgents = (needs: AgentNeeds) => {
   }
   const onEvent: EventListener = (event) => {
     if (event.type !== 'approval.decided') return
-    offers.settle(event.approval.id, false) // still there when the card was closed unanswered
+    offers.settle(event.approval.id, false) // drops the offer of a card that was closed without an answer
     requests.prune()
   }
   return {

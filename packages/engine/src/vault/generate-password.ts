@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 
-/** Without the characters that look alike: I, O, l, 0 and 1. */
+/** Without I, O, l, 0 and 1, which look alike. */
 const PASSWORD_CLASSES = ['ABCDEFGHJKLMNPQRSTUVWXYZ', 'abcdefghijkmnopqrstuvwxyz', '23456789', '!@#$%*-_=+?']
 
 const pick = (characters: string): string => characters.charAt(randomInt(characters.length))

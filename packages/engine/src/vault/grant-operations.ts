@@ -7,25 +7,27 @@ import type { VaultBody } from './vault-body'
 
 const named = (body: VaultBody | undefined, name: string) => body?.items.find((item) => item.name === name)
 
-/** One of the item's own grants, or one of its chat grants. */
+/** A grant of the item, or a chat grant for it. */
 const grantOf = (body: VaultBody, item: VaultItem, grantId: string): VaultGrant | undefined =>
   item.grants.find(({ id }) => id === grantId) ??
   body.chatGrants?.find((grant) => grant.id === grantId && grant.item === item.id)
 
-/** Adds, finds, counts and revokes the standing permissions. */
+/** Adds, finds, counts and revokes standing grants. */
 export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
-  /** Saves when `change` says that it changed something. */
+  /** Saves if `change` returns true. */
   const count = (change: (body: VaultBody) => boolean): void => {
     try {
       const { body, save } = files.edit()
       if (change(body)) save()
     } catch {
-      // A use that cannot be counted has happened all the same.
+      // The secret was used, even if the use cannot be counted.
     }
   }
 
   return {
-    /** The new grant, or the one that exists for this use. Null when the item is gone or does not fit. */
+    /**
+     * Returns the new grant, or the existing one for the same use. Null if the item is missing or does not fit the use.
+     */
     addGrant(name: string, use: GrantUse): VaultGrant | null {
       const { body, save } = files.edit()
       const item = named(body, name)
@@ -66,7 +68,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       return grant ?? null
     },
 
-    /** The grants for exactly this run; null unless every named item has one. */
+    /** The grants for exactly this run. Null unless every named item has one. */
     runGrants(names: readonly string[], use: RunUse): { name: string; id: string }[] | null {
       const body = files.read()
       const found = names.flatMap((name) => {
@@ -76,7 +78,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       return names.length > 0 && found.length === names.length ? found : null
     },
 
-    /** The token that is lent to the provider's conversations. */
+    /** The token that the provider's conversations may use. */
     chatSecret(provider: ProviderId): { name: string; field: string; grantId: string; value: string } | null {
       const body = files.read()
       if (!body) return null
@@ -90,7 +92,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       return null
     },
 
-    /** Never fails. */
+    /** Never throws. */
     noteGrantUse(name: string, grantId: string): void {
       count((body) => {
         const item = named(body, name)
@@ -102,7 +104,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       })
     },
 
-    /** Never fails. */
+    /** Never throws. */
     markUsed(names: readonly string[], by: SecretUser): void {
       count((body) => {
         const used = body.items.filter(({ name }) => names.includes(name))

@@ -26,7 +26,10 @@ export const useFits = (use: GrantUse, item: VaultItem): boolean => {
 export const chatValid = (grant: ChatGrant, item?: VaultItem): item is VaultItem =>
   item?.id === grant.item && useFits(grant.use, item)
 
-/** The grants that an item keeps after an edit. Runs name their secrets, so a new name ends them. */
+/**
+ * The grants that remain valid after an edit. A run refers to its secrets by name, so renaming the item ends its
+ * grants.
+ */
 export const grantsStillValid = (item: VaultItem, oldName: string): VaultGrant[] =>
   item.grants.filter(
     ({ use }) => (use.kind === 'fill' || (use.kind === 'run' && oldName === item.name)) && useFits(use, item),

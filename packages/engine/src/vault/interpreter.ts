@@ -6,14 +6,14 @@ import { resolveProgram } from './run/resolve-program'
 
 const REAL_NAME = { node: /^node$/, bash: /^bash$/, python3: /^python3(?:\.\d+)?$/ }
 const VERSION = { node: /^v\d+\.\d+\.\d+\s*$/, bash: /^GNU bash, version \d/, python3: /^Python 3\.\d/ }
-/** These shells cannot tell their version. */
+/** These shells have no option that prints their version. */
 const SYSTEM_SHELLS = ['/bin/sh', '/usr/bin/sh', '/bin/dash', '/usr/bin/dash', '/bin/bash']
 const PROBE_MS = 5_000
 
-/** The answer for each state of a program's file. A program that gave none is asked again. */
+/** Results by program file and its state. A failed check is repeated. */
 const known = new Map<string, Promise<boolean>>()
 
-/** Whether the program at this real path is that interpreter. */
+/** Whether the program at this real path is the given interpreter. */
 export const isInterpreter = async (
   kind: InterpreterKind,
   program: string,
@@ -22,7 +22,7 @@ export const isInterpreter = async (
   if (kind === 'sh') return SYSTEM_SHELLS.includes(program)
   if (!REAL_NAME[kind].test(path.basename(program))) return false
   try {
-    // The probe runs before anybody is asked, so it must never start a file that an agent chose.
+    // This check runs before the person is asked, so it must never start a file that an agent could have put there.
     const own = resolveProgram(kind, path.dirname(program), { PATH })
     if (!own || realpathSync(own) !== program) return false
     const { size, ctimeMs } = statSync(program)

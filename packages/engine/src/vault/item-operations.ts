@@ -23,7 +23,7 @@ interface Audit {
   origin?: string
 }
 
-/** Lists, stores and removes items, and reads their values. Reading never fails for a closed vault. */
+/** Lists, stores and removes items, and reads their values. Reading a closed vault does not throw. */
 export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
   list(): VaultListing {
     const opened = files.open()
@@ -37,7 +37,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     }
   },
 
-  /** Adds an item, or changes the one with the input's id. Fails with a text for the person. */
+  /** Adds an item, or changes the one with the input's id. Throws a message for the person. */
   put(input: SecretInput, audit?: Audit): VaultItemView {
     const [problem] = secretInputProblems(input, !input.id)
     if (problem) throw new Error(problem)
@@ -76,14 +76,14 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     return true
   },
 
-  /** A text for the person to copy; never a file or an authenticator key. */
+  /** A text for the person to copy. Files and authenticator keys are never returned. */
   value(id: string, field: string): { name: string; value: string } | null {
     const item = files.read()?.items.find((one) => one.id === id)
     const found = field === LOGIN_TOTP ? undefined : textField(item, field)
     return item && found ? { name: item.name, value: found.value } : null
   },
 
-  /** The values of a run's "name.FIELD" entries, in their order, or why they cannot be had. */
+  /** The values of a run's "name.FIELD" entries in the same order, or the reason why one is not available. */
   fieldsFor(env: readonly string[]): SecretValue[] | string {
     const body = files.read()
     if (!body) return VAULT_STORE_COPY.closed
@@ -97,7 +97,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     return values
   },
 
-  /** What the browser fills in; for "totp" the current code. */
+  /** The value that the browser fills in; for "totp" the current code. */
   loginField(name: string, field: string): { value: string; origins: string[] } | null {
     const login = files.read()?.items.find((item) => item.kind === 'login' && item.name === name)
     const found = textField(login, field)
@@ -107,7 +107,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     return found.otp ? { value: totpCode({ secret: found.value, ...found.otp }, clock.now()), origins } : null
   },
 
-  /** Every secret value, for the scanner; null while the vault is closed. */
+  /** All secret values, for the scanner. Null while the vault is closed. */
   secretValues(): SecretValue[] | null {
     const values = files
       .read()

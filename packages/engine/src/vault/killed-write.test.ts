@@ -13,7 +13,7 @@ const withGrant = ({ store }: TempVault) => {
   store.put(loginInput('old'))
   store.addGrant('old', { kind: 'fill', origin: SITE, fields: ['password'] })
 }
-/** As an older version wrote it, with a large file in the body. */
+/** Writes the vault as an older version did, with a large file in the body. */
 const withLargeFile = ({ store, dataDir, keyFile, bodyFile }: TempVault) => {
   const value = 'x'.repeat(40_000)
   const source = path.join(dataDir, 'keys')

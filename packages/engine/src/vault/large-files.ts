@@ -6,28 +6,28 @@ import { readIfPresent, writePrivateFile } from '../core'
 import { openFile, sealFile } from './sealed-file'
 import type { VaultBody } from './vault-body'
 
-/** In base64. Smaller files stay in the body. */
+/** In base64 characters. Smaller files are stored in the body. */
 const LARGE = 16_384
 
-/** The names of the files that belong to a body. */
+/** The ids of the large files that the body refers to. */
 export const largeFilesOf = ({ items }: VaultBody): string[] =>
   items.flatMap(({ fields }) => fields.flatMap(({ apart }) => apart?.id ?? []))
 
 const isLarge = ({ type, value }: VaultField) => type === 'file' && value.length >= LARGE
 
-/** Such a body was written by an older version, or is about to be saved. */
+/** True for a body that an older version wrote or that is about to be saved. */
 export const holdsLargeFiles = ({ items }: VaultBody): boolean =>
   items.some(({ fields }) => fields.some(isLarge))
 
 /**
- * Large secret files, so that a save of the body need not write them again. Each is sealed with a key of its own, which
- * the body keeps. Such a file never changes: it is written before the body that names it, and removed after the first
- * body that does not.
+ * Stores large secret files apart from the body, so that saving the body does not write them again. Each is encrypted
+ * with its own key, which is in the body. Such a file never changes: it is written before the first body that refers to
+ * it, and removed after the first body that does not.
  */
 export class LargeFiles {
   constructor(readonly folder: string) {}
 
-  /** Moves the large files of the body to files of their own. */
+  /** Moves the large files out of the body. */
   moveOut({ items }: VaultBody): void {
     for (const field of items.flatMap(({ fields }) => fields.filter(isLarge))) {
       const content = Buffer.from(field.value, 'base64')
@@ -40,14 +40,14 @@ export class LargeFiles {
     }
   }
 
-  /** Removes those of the files that the body does not name. */
+  /** Removes those files to which the body does not refer. */
   remove(ids: readonly string[], body: VaultBody): void {
     const used = largeFilesOf(body)
     for (const id of ids.filter((one) => !used.includes(one))) {
       try {
         rmSync(path.join(this.folder, id), { force: true })
       } catch {
-        // What stays behind cannot be opened any more: its key went with the body.
+        // A file that remains cannot be decrypted any more: its key was in the old body.
       }
     }
   }
@@ -65,7 +65,7 @@ export class LargeFiles {
   }
 }
 
-/** Reads the file only when its value is asked for. Two are deeply equal when they stand for the same file. */
+/** Reads the file only when its value is needed. Two instances are deeply equal if they refer to the same file. */
 class LargeValue implements SecretValue {
   readonly type = 'file'
   readonly #read: () => string

@@ -21,9 +21,9 @@ interface NewLogin {
   name: string
 }
 
-/** A sign-in that the person typed in the application's browser. */
+/** A sign-in typed by the person in the application's browser. */
 export interface Capture extends NewLogin {
-  /** The stored login whose password it replaces. */
+  /** The stored login whose password is replaced. */
   id?: string
 }
 
@@ -44,14 +44,16 @@ const inputOf = ({ name, origin, username, password }: NewLogin): SecretInput =>
   ],
 })
 
-/** Logins that come from the browser: typed by the person, or with a password that was made for an agent's sign-up. */
+/** Logins from the browser: typed by the person, or created when an agent signs up for a service. */
 export const loginOperations = (
   { files, clock, log }: StoreParts,
   { put }: Pick<ReturnType<typeof itemOperations>, 'put'>,
 ) => {
   let known: { stamp: string; at: number; ok: boolean; never: Set<string> } | undefined
 
-  /** The keychain is reached while the person thinks about the offer or the card, since the save cannot wait for it. */
+  /**
+   * Unlocks the keychain while the person reads the offer or the card. The save itself is synchronous and cannot wait.
+   */
   const expectSave = () => void files.ready()
 
   const newLoginName = (
@@ -71,7 +73,10 @@ export const loginOperations = (
   }
 
   return {
-    /** Whether the browser should watch sign-ins on this site. Asked at every page load, so it seldom opens the vault. */
+    /**
+     * Whether the browser should watch sign-ins on this site. Called at every page load, so the result is cached until
+     * the vault's files change.
+     */
     captureWanted(origin: string): boolean {
       if (!isLoginOrigin(origin)) return false
       const stamp = files.stamp()
@@ -83,7 +88,7 @@ export const loginOperations = (
       return known.ok && !known.never.has(origin)
     },
 
-    /** Null when there is nothing to offer. */
+    /** Returns null if there is nothing to save. */
     captureCheck(origin: string, username: string, password: string): CaptureOffer | null {
       const body = isLoginOrigin(origin) && username && password ? files.read() : undefined
       if (!body || body.neverSave?.includes(origin)) return null
@@ -112,7 +117,7 @@ export const loginOperations = (
       return put({ id, name: kept.name, kind: 'login', note: kept.note, origins: kept.origins, fields })
     },
 
-    /** Whether the site is on the never-save list now. */
+    /** Returns whether the site is now on the never-save list. */
     neverSave(origin: string): boolean {
       if (!isLoginOrigin(origin)) return false
       const { body, save } = files.edit()
@@ -123,7 +128,7 @@ export const loginOperations = (
       return true
     },
 
-    /** Whether the site was on the never-save list. */
+    /** Returns whether the site was on the never-save list. */
     askAgain(origin: string): boolean {
       const { body, save } = files.edit()
       if (!body.neverSave?.includes(origin)) return false
@@ -133,7 +138,7 @@ export const loginOperations = (
       return true
     },
 
-    /** The given name, or a suggested one. A stored sign-in never gets a new password this way. */
+    /** Returns the given name, or suggests one. Fails if a login for this site and username is already stored. */
     newLoginName,
 
     saveNewLogin(login: NewLogin, tool: string): VaultItemView {

@@ -6,7 +6,7 @@ interface VaultMethodDeps {
   store: VaultStore
   log: Log
   copy?(value: string): Promise<boolean>
-  /** The vault was listed and is open. */
+  /** Called after the vault was listed and found open. */
   opened(): void
   valuesChanged(): void
   grantsChanged(): void

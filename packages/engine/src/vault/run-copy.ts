@@ -13,8 +13,8 @@ interface RunCopy {
 }
 
 /**
- * A copy of exactly the granted bytes, so that a change after the check cannot change what runs. It lies beside the
- * script, where its relative imports still work. Fails when the script or the interpreter has changed.
+ * Copies exactly the granted script, so that a later change cannot change what runs. The copy lies beside the script,
+ * where its relative imports still work. Throws if the script or the interpreter has changed.
  */
 export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCopy> => {
   const { script } = use.at
@@ -42,7 +42,7 @@ export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCop
   }
 }
 
-/** Each copy has a note with its path, by which it is found after a crash. */
+/** Removes copies that remained after a crash. Each copy has a small file with its path in `tmpRoot`. */
 export const removeLeftCopies = (tmpRoot: string): void =>
   tryTo(() => {
     const notes = path.join(tmpRoot, 'copies')
@@ -58,6 +58,6 @@ const tryTo = (tidy: () => void): void => {
   try {
     tidy()
   } catch {
-    // At worst a copy of the script stays behind, and it holds no secret.
+    // A copy of the script may remain. It contains no secret.
   }
 }

@@ -86,7 +86,7 @@ test("an agent's own file that is called node is not started to find out what it
   writeFileSync(program, '#!/bin/sh\necho something else')
   expect(await asOwn()).toBe(false)
 
-  // A program that was ended before it could answer is asked again.
+  // A program that was killed before it answered is asked again.
   const busy = path.join(folder, 'busy')
   writeFileSync(busy, '')
   writeFileSync(program, `#!/bin/sh\n[ -e "${busy}" ] && kill -9 $$\necho v20.0.0`)

@@ -12,7 +12,7 @@ type Derived = { use: RunUse } | { why: string }
 
 const NO_SCRIPT = { why: RUN_GRANT_COPY.noScript }
 
-/** The exact run that a grant could cover, or why this run is asked each time. Never rejects. */
+/** The exact run that a grant could cover, or the reason why this run always asks. Never rejects. */
 export const runUseFor = async (input: unknown, base: string): Promise<Derived> => {
   const run = runInput(input)
   if (!run) return NO_SCRIPT
@@ -29,10 +29,11 @@ const pinFiles = async (run: RunInput, shape: RunShape, base: string): Promise<D
   if (!statSync(script).isFile()) return NO_SCRIPT
   if (!(await isInterpreter(shape.interp, interpreter)))
     return { why: RUN_GRANT_COPY.notInterpreter(interpreter) }
-  // Started by its real path, as a granted run is, it would miss the packages of its environment.
+  // A granted run starts the interpreter by its real path. Python would then not find the packages of its virtual
+  // environment.
   if (shape.interp === 'python3' && existsSync(path.join(path.dirname(program), '../pyvenv.cfg')))
     return { why: RUN_GRANT_COPY.notInterpreter(program) }
-  // A link may be named like a script while its target is not.
+  // A link may have a script's name while its target has another one.
   if ('why' in runShape([shape.interp, path.basename(script)])) return NO_SCRIPT
   if (checkoutOf(path.dirname(script))) return { why: RUN_GRANT_COPY.inRepo }
 

@@ -1,4 +1,4 @@
-/** A file of the vault: the magic, a nonce, the content under AES-256-GCM, and the tag. */
+/** The format of the vault's files: a magic text, a nonce, the content encrypted with AES-256-GCM, and the tag. */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 
 const MAGIC = Buffer.from('PVLT1')
@@ -11,7 +11,7 @@ export const sealFile = (key: Buffer, content: Buffer): Buffer => {
   return Buffer.concat([MAGIC, nonce, cipher.update(content), cipher.final(), cipher.getAuthTag()])
 }
 
-/** Null for a file that was damaged, changed or sealed with another key. */
+/** Returns null for a file that was damaged, changed or encrypted with another key. */
 export const openFile = (key: Buffer, file: Buffer): Buffer | null => {
   const start = MAGIC.length + NONCE_BYTES
   if (file.length < start + TAG_BYTES || !file.subarray(0, MAGIC.length).equals(MAGIC)) return null

@@ -1,4 +1,7 @@
-/** Small secrets of other features, each in a file of its own, sealed like the vault's key. They are no part of the vault. */
+/**
+ * Small secrets of other features, each encrypted in a file of its own with the keychain. They are not part of the
+ * vault.
+ */
 import { existsSync, rmSync } from 'node:fs'
 import { fields, parseJson } from '@pelmoria/contract'
 import { readIfPresent, readJson, writePrivateFile } from '../core'
@@ -8,11 +11,11 @@ import { IMAGE_KEYS_COPY } from './texts'
 const UNAVAILABLE = 'keychain_unavailable'
 
 interface SealedFile<Value> {
-  /** Does not need the keychain. */
+  /** Works without the keychain. */
   exists(): boolean
-  /** Reaches the keychain; await it before the first `get` or `set`. */
+  /** Unlocks the keychain. Await this before the first `get` or `set`. */
   ready(): Promise<void>
-  /** Null also when it cannot be opened. */
+  /** Null if there is no value or it cannot be decrypted. */
   get(): Value | null
   set(value: Value): void
   clear(): void
@@ -24,15 +27,15 @@ export type CardKeys = SealedFile<{ invokeUrl: string; secret: string }>
 
 /** "image-keys.json": the keys of picture and video providers. */
 export const safeStorageVault = (file: string, sealer: Sealer) => {
-  /** Fails for a file that cannot be read, which must not lose the other providers' keys. */
+  /** The keys of the other providers. Throws if the file exists but cannot be read, so that they are not lost. */
   const others = (provider: string) =>
     Object.entries(fields(parseJson(readIfPresent(file)?.toString() ?? ''))).filter(
       ([id, sealed]) => id !== provider && typeof sealed === 'string',
     )
   return {
-    /** Reaches the keychain; await it before the first `get` or `set`. */
+    /** Unlocks the keychain. Await this before the first `get` or `set`. */
     ready: async () => sealer.ready?.(),
-    /** Whether a key is stored; does not need the keychain. */
+    /** Whether a key is stored. Works without the keychain. */
     has: (provider: string): boolean => typeof fields(readJson(file))[provider] === 'string',
     get: (provider: string): string | null => open(sealer, fields(readJson(file))[provider]),
     set(provider: string, key: string): void {
@@ -82,6 +85,6 @@ const open = (sealer: Sealer, sealed: unknown): string | null => {
       ? sealer.open(Buffer.from(sealed, 'base64'))
       : null
   } catch {
-    return null // Sealed elsewhere.
+    return null // encrypted by another user or PC
   }
 }

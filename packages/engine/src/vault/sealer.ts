@@ -1,21 +1,21 @@
-/** Seals small secrets with the operating system's keychain, so that only this user on this PC can open them. */
+/** Encrypts small secrets with the operating system's keychain. Only this user on this PC can decrypt them. */
 export interface Sealer {
   available(): boolean
   seal(text: string): Buffer
-  /** Fails for bytes that were sealed elsewhere. */
+  /** Throws for bytes that another user or PC has encrypted. */
   open(bytes: Buffer): string
   /**
-   * Reaches the keychain, which may wait for the person to unlock it. `seal` and `open` fail until this has succeeded
-   * once. Never rejects: `available` tells the outcome.
+   * Unlocks the keychain, which may wait for the person. `seal` and `open` throw until this has succeeded once. Never
+   * rejects: `available` tells the result.
    */
   ready?(): Promise<void>
 }
 
-/** What the desktop shell gives the vault. */
+/** What the desktop application provides for the vault. */
 export interface VaultDeps {
   sealer: Sealer
-  /** Puts a value on the clipboard for a short while; false when the person refused. */
+  /** Puts a value on the clipboard for a short time. Resolves with false if the person refused. */
   copy?(value: string): Promise<boolean>
-  /** Whether such a value may still be there. */
+  /** Whether such a value may still be on the clipboard. */
   onClipboard?(): boolean
 }

@@ -2,11 +2,11 @@ import type { Clock } from '../core'
 import type { ChatWitness } from './chat-witness'
 import type { VaultFiles } from './vault-files'
 
-/** What the three groups of the store's operations share. */
+/** What all operations of the vault store share. */
 export interface StoreParts {
   files: VaultFiles
   witness: ChatWitness
   clock: Pick<Clock, 'now'>
-  /** A row never holds a value. */
+  /** Never pass a secret value in `detail`. */
   log(kind: string, detail: object): void
 }

@@ -2,7 +2,7 @@ import { parseTotp, type TotpSpec } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { hotp, totpCode } from './totp-code'
 
-/** The keys of the RFC in base32: "1234567890" repeated to 20, 32 and 64 bytes. */
+/** The test keys of the RFC in base32: "1234567890" repeated to 20, 32 and 64 bytes. */
 const TEN = 'GEZDGNBVGY3TQOJQ'
 const KEYS = { SHA1: TEN.repeat(2), SHA256: `${TEN.repeat(3)}GEZA`, SHA512: `${TEN.repeat(6)}GEZDGNA` }
 

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { base32Bytes, type TotpSpec } from '@pelmoria/contract'
 
-/** RFC 4226. */
+/** A one-time code by RFC 4226. */
 export const hotp = (
   key: Uint8Array,
   counter: bigint,
@@ -15,6 +15,6 @@ export const hotp = (
   return String(number % 10 ** digits).padStart(digits, '0')
 }
 
-/** RFC 6238. */
+/** The current one-time code by RFC 6238. */
 export const totpCode = ({ secret, algorithm, digits, period }: TotpSpec, nowMs: number): string =>
   hotp(base32Bytes(secret), BigInt(Math.floor(nowMs / 1000 / period)), algorithm, digits)

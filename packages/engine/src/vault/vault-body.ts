@@ -1,17 +1,17 @@
-/** What vault.bin holds, as sealed JSON. */
+/** The content of vault.bin, which is encrypted JSON. */
 import { type ChatUse, fields, parseJson, type VaultGrant, type VaultItem } from '@pelmoria/contract'
 import { openFile, sealFile } from './sealed-file'
 
 export interface ChatGrant extends VaultGrant {
-  /** The id of the token. */
+  /** The id of the item with the token. */
   item: string
   use: ChatUse
 }
 
 export interface VaultBody {
-  /** 2 when a large file is stored apart: older versions, which would lose it, refuse such a body. */
+  /** 2 if a large file is stored apart. Older versions, which would lose that file, refuse such a body. */
   v: 1 | 2
-  /** Grows with every write, so that an older copy of the file is noticed. */
+  /** Increases with every write, so that an older copy of the file is recognized. */
   gen: number
   items: VaultItem[]
   neverSave?: string[]
@@ -25,7 +25,7 @@ export const encryptBody = (key: Buffer, { gen, items, neverSave, chatGrants }: 
   return sealFile(key, Buffer.from(JSON.stringify({ v, gen, items, neverSave, chatGrants })))
 }
 
-/** Null for a file that was damaged or changed, or that a newer version wrote. */
+/** Returns null for a file that was damaged or changed, or that a newer version wrote. */
 export const decryptBody = (key: Buffer, file: Buffer): VaultBody | null => {
   const body = parseJson(openFile(key, file)?.toString() ?? '')
   const { v, gen, items } = fields(body)

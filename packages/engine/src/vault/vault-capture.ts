@@ -2,12 +2,12 @@ import { failureText } from '../core'
 import type { Capture, CaptureOffer } from './login-operations'
 import type { VaultStore } from './vault-store'
 
-/** What the application's browser needs to offer to save a sign-in. Nothing here fails. */
+/** What the application's browser needs to offer to save a sign-in. These functions never throw. */
 export interface VaultCapture {
   wanted(origin: string): boolean
   check(origin: string, username: string, password: string): CaptureOffer | null
   save(capture: Capture): { ok: true } | { ok: false; why: string }
-  /** Whether the site is on the never-save list now. */
+  /** Adds the site to the never-save list. Returns whether it is on the list now. */
   never(origin: string): boolean
 }
 
@@ -32,7 +32,7 @@ export const vaultCapture = (
       if (listed) changed()
       return listed
     } catch {
-      return false // The vault cannot be written.
+      return false // the vault cannot be written
     }
   },
 })

@@ -11,7 +11,7 @@ const TOKEN = tokenInput('api', { KEY: 'a secret value' })
 const contents = (folder: string) =>
   Object.fromEntries(readdirSync(folder).map((name) => [name, readFileSync(path.join(folder, name), 'hex')]))
 
-/** A second reader and writer, from the format alone and with another cipher library. */
+/** Reads and writes the vault independently of the tested code, with another encryption library. */
 const byFormat = async (keyFile: string) => {
   const raw = Buffer.from(testSealer().open(Buffer.from(readFileSync(keyFile, 'utf8'), 'base64')), 'base64')
   const key = await webcrypto.subtle.importKey('raw', raw, 'AES-GCM', false, ['encrypt', 'decrypt'])
@@ -33,7 +33,7 @@ const byFormat = async (keyFile: string) => {
   }
 }
 
-/** Makes every write but the first few fail until the answer is called. */
+/** Makes all writes after the first few fail. Returns a function that ends this. */
 const fillDisk = (writes = 0) => {
   const spy = vi.spyOn(fs, 'fsyncSync').mockImplementation(() => {
     if (writes-- <= 0) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
@@ -238,7 +238,7 @@ describe('a large file', () => {
     const { store, keyFile, bodyFile, files } = withLargeFile()
     const other = await byFormat(keyFile)
     const body = await other.read(readFileSync(bodyFile))
-    expect(body.v).toBe(2) // which older versions refuse to open
+    expect(body.v).toBe(2) // older versions refuse to open it
     body.items[0].fields = [{ ...FILE, secret: true, value: VALUE }]
     writeFileSync(bodyFile, await other.write({ ...body, v: 1 }))
     for (const file of files()) rmSync(file)

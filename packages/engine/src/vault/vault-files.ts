@@ -15,10 +15,10 @@ export interface VaultFilesDeps extends Pick<Core, 'dataDir' | 'settings' | 'clo
   sealer?: Sealer
 }
 
-/** There is no key before the first write. */
+/** `key` is missing until the first write. */
 type Opened = { state: 'ok'; key?: Buffer; body: VaultBody } | { state: Exclude<VaultState, 'ok'> }
 
-/** The body to change. No file is touched until `save`. */
+/** The body to change. Nothing is written before `save`. */
 interface VaultEdit {
   body: VaultBody
   save(): void
@@ -26,7 +26,7 @@ interface VaultEdit {
 
 export const vaultFolder = (dataDir: string): string => path.join(dataDir, 'vault')
 
-/** The sealed key, the encrypted body and the large files. Key and body are read anew for every operation. */
+/** The encrypted key, the encrypted body and the large files. Key and body are read again for every operation. */
 export class VaultFiles {
   readonly folder: string
   private readonly keyFile: string
@@ -34,7 +34,7 @@ export class VaultFiles {
   readonly largeFiles: LargeFiles
   private unsealed?: { text: string; key: Buffer }
   private corruptLogged = false
-  /** The generation of an older copy whose repair could not be written yet. */
+  /** The generation of an older copy whose correction could not be written yet. */
   private unrepaired?: number
   private rollbackUntold = false
 
@@ -76,13 +76,13 @@ export class VaultFiles {
     return { state: 'ok', key, body: isCurrent ? body : this.rewrite(key, body) }
   }
 
-  /** The body, unless the vault is closed. */
+  /** The body; undefined if the vault is closed. */
   read(): VaultBody | undefined {
     const opened = this.open()
     return opened.state === 'ok' ? opened.body : undefined
   }
 
-  /** Fails for a vault that is unavailable or corrupt. A foreign one is edited as an empty one. */
+  /** Throws if the vault is unavailable or corrupt. For a vault of another user or PC, returns an empty body. */
   edit(): VaultEdit {
     const opened = this.open()
     if (opened.state === 'unavailable' || opened.state === 'corrupt') {
@@ -97,14 +97,14 @@ export class VaultFiles {
     return { body, save }
   }
 
-  /** Whether grants were dropped for an older copy of the file since this was last asked. */
+  /** Whether an older copy of the file was found, and its grants removed, since the last call. */
   takeRollback(): boolean {
     const untold = this.rollbackUntold
     this.rollbackUntold = false
     return untold
   }
 
-  /** Changes whenever one of the files does. */
+  /** Changes whenever one of the files changes. */
   stamp(): string {
     return [this.keyFile, this.bodyFile].map(fileStamp).join('|')
   }
@@ -113,7 +113,7 @@ export class VaultFiles {
     try {
       return { keyText: readIfPresent(this.keyFile)?.toString().trim(), bytes: readIfPresent(this.bodyFile) }
     } catch {
-      return undefined // Counted as missing, a locked file would be replaced by a new vault.
+      return undefined // not "missing": a locked file would then be replaced by a new vault
     }
   }
 
@@ -129,7 +129,7 @@ export class VaultFiles {
     }
   }
 
-  /** An older copy may hold grants that the person has revoked since. */
+  /** Removes all grants of an older copy, since the person may have revoked some of them later. */
   private dropGrants(body: VaultBody): void {
     for (const item of body.items) item.grants = []
     body.chatGrants = []
@@ -137,17 +137,17 @@ export class VaultFiles {
     if (this.unrepaired !== body.gen) this.deps.log('vault.rollback', null, { items: body.items.length })
   }
 
-  /** Stores an older copy, or what an older version wrote, as it was corrected in memory. */
+  /** Stores the corrected body of an older copy, or of a file that an older version wrote. */
   private rewrite(key: Buffer, body: VaultBody): VaultBody {
     try {
       return this.write(key, body)
     } catch {
-      this.unrepaired = body.gen // The next open tries again.
+      this.unrepaired = body.gen // the next open tries again
       return body
     }
   }
 
-  /** Makes a new key. Files that are there already belong to somebody else and are moved aside. */
+  /** Creates a new key. Existing files belong to another user or PC and are renamed. */
   private startVault(): Buffer {
     const key = randomBytes(KEY_BYTES)
     const text = this.seal(key.toString('base64'))
@@ -181,7 +181,7 @@ export class VaultFiles {
     try {
       this.deps.settings.set(GENERATION, String(gen))
     } catch {
-      // The change is stored. A file that is ahead of the setting opens normally.
+      // The change is stored. A file with a higher generation than the setting is accepted.
     }
     return next
   }

@@ -8,7 +8,7 @@ import { removeLeftCopies } from './run-copy'
 import type { StoreParts } from './store-parts'
 import { VaultFiles, type VaultFilesDeps } from './vault-files'
 
-/** The only way to the secrets. Each operation is synchronous from its read to its write, so none needs a lock. */
+/** The only access to the secrets. Each operation is synchronous from its read to its write, so no locks are needed. */
 export const createVaultStore = (deps: VaultFilesDeps) => {
   const files = new VaultFiles(deps)
   const parts: StoreParts = {
@@ -24,14 +24,14 @@ export const createVaultStore = (deps: VaultFilesDeps) => {
     ...items,
     ...grantOperations(parts),
     ...loginOperations(parts, items),
-    /** The scratch folder of runs with secrets. */
+    /** The temporary folder of runs with secrets. */
     tmpDir,
     hasKey: () => files.hasKey(),
-    /** Reaches the keychain on its first use. Await it before what may be the vault's first write. Never rejects. */
+    /** Unlocks the keychain on first use. Await this before the first write to a vault. Never rejects. */
     ready: () => files.ready(),
     takeRollback: () => files.takeRollback(),
 
-    /** Removes what a killed engine left: copies of scripts, the scratch folder and unfinished writes. */
+    /** Removes what remains after a crash: copies of scripts, the temporary folder and unfinished writes. */
     cleanTmp(): void {
       removeLeftCopies(tmpDir)
       try {
@@ -40,7 +40,7 @@ export const createVaultStore = (deps: VaultFilesDeps) => {
           rmSync(path.join(files.folder, name), { recursive: true, force: true })
         }
       } catch {
-        // There is no vault yet, or its folder cannot be changed; the engine starts all the same.
+        // There is no vault yet, or its folder cannot be changed. The engine starts all the same.
       }
     },
   }

@@ -6,22 +6,22 @@ import type { VaultStore } from './vault-store'
 
 /** For the browser's fill tools, after the permission check has allowed their call. */
 export interface VaultBrowser {
-  /** Takes the decision about a login's field; null when there is none, or it no longer fits. */
+  /** Uses up the decision about a login's field. Null if there is none or it no longer fits. */
   vaultLogin(sessionKey: string, name: string, field: string): LoginFill | null
-  /** Takes the decision about a new login; null when there is none. */
+  /** Uses up the decision about a new login. Null if there is none. */
   vaultNewPassword(sessionKey: string, username: string, name?: string): NewPasswordFill | null
-  /** Hands a value from a page to the card on which the agent asked for it. */
+  /** Passes a value from a page to the card on which the agent asked for it. */
   vaultRequestFill(sessionKey: string, field: string, value: string, origin: string): RequestFillAnswer
-  /** The text with a marker in place of each stored value. */
+  /** Replaces each stored value in the text by a marker. */
   vaultHideValues(text: string): Promise<string>
 }
 
-/** What the rest of the engine has of the vault. */
+/** What the vault offers to the rest of the engine. */
 export interface Vault {
   store: VaultStore
   gate: VaultGate
   browser: VaultBrowser
   capture: VaultCapture | null
-  /** To be called after anyone else has stored or removed a value. */
+  /** Call this after storing or removing a value elsewhere. */
   valuesChanged(): void
 }

@@ -4,19 +4,19 @@ import type { VaultDecisions } from '../gate/vault-decisions'
 import { generatePassword } from '../generate-password'
 import type { VaultStore } from '../vault-store'
 
-/** A login's value for the one site that the gate allowed. */
+/** A login's value, allowed for one site. */
 export interface LoginFill {
   value: string
   origins: string[]
-  /** The browser calls it once the value is in the page. */
+  /** The browser calls this when the value is in the page. */
   used(origin: string): void
 }
 
-/** A new login that the person has agreed to. */
+/** A new login that the person has allowed. */
 export interface NewPasswordFill {
   origin: string
   name: string
-  /** Makes the password and stores the login. */
+  /** Generates the password and stores the login. */
   save(): { ok: true; value: string } | { ok: false; why: string }
 }
 
@@ -28,7 +28,10 @@ interface FillDeps {
   valuesChanged(): void
 }
 
-/** Hands values to the browser's fill tools, each one against a decision of the gate; null without one. */
+/**
+ * Gives values to the browser's fill tools. Each call uses up one decision of the vault gate; without a decision it
+ * returns null.
+ */
 export const browserFills = ({ store, decisions, log, valuesChanged }: FillDeps) => ({
   vaultLogin(sessionKey: string, name: string, field: string): LoginFill | null {
     const decision = decisions.takeFill(sessionKey, name, field)

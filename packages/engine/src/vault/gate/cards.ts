@@ -8,7 +8,7 @@ import { newPasswordInput } from './new-password-input'
 import { FILL_CARD, type LoginField, NEW_PASSWORD_CARD, NO_PAGE, REQUEST_CARD, RUN_CARD } from './texts'
 import type { FilledField, NewPasswordDecision } from './vault-decisions'
 
-/** What the person is asked about a vault call, or why the call cannot be made. */
+/** The text of the card for a vault call, or the reason why the call is refused. */
 type VaultCard<More = object> = ({ summary: string } & More) | { refuse: string }
 
 const cardOf = (...lines: (string | false)[]) => ({ summary: lines.filter(Boolean).join('\n') })

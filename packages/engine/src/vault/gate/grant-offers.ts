@@ -19,14 +19,14 @@ export class GrantOffers {
     this.offers.set(approvalId, offer)
   }
 
-  /** Drops the card's offer; an accepted one becomes a grant. */
+  /** Removes the card's offer. If the person accepted it, stores the grant. */
   settle(approvalId: string, accepted: boolean): void {
     const offer = this.offers.get(approvalId)
     this.offers.delete(approvalId)
     if (offer && accepted && this.grantAll(offer)) this.granted()
   }
 
-  /** Every item gets the grant, or none does. */
+  /** Adds the grant to every item, or to none if one fails. */
   private grantAll({ names, use }: Offer): boolean {
     const made = names.flatMap((name) => {
       const grant = unlessClosed(() => this.store.addGrant(name, use))
@@ -42,7 +42,7 @@ export class GrantOffers {
   }
 }
 
-/** A vault that cannot be written gives no grant. The approval still holds once, and the next call asks again. */
+/** Returns null if the vault cannot be written. The call is allowed once all the same, and the next one asks again. */
 const unlessClosed = <Answer>(write: () => Answer): Answer | null => {
   try {
     return write()

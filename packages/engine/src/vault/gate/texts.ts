@@ -6,7 +6,10 @@ export type LoginField = keyof typeof LOGIN_FIELD_WORDS
 
 export const NO_PAGE = '브라우저에 열린 페이지가 없어요'
 
-/** Escaped, these mean the same in JSON. Else the reader would not see them, or take them for the end of a word. */
+/**
+ * Invisible characters, and spaces that look like the end of a word. They are shown as escapes, which mean the same in
+ * JSON.
+ */
 const UNSEEN = /[\p{Cf}\p{DI}\p{Zl}\p{Zp}]|(?! )\p{Zs}/gu
 const escaped = (sign: string) =>
   sign.replace(/[\s\S]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)

@@ -16,7 +16,7 @@ interface FillDecision extends FilledField {
 
 export type RunDecision =
   | { how: 'card'; place: RunPlace }
-  /** Each grant with the name of the item that holds it. */
+  /** Each grant with the name of its item. */
   | { how: 'grant'; use: RunUse; grants: { name: string; id: string }[] }
 
 export interface NewPasswordDecision {
@@ -42,8 +42,8 @@ class Queues<Decision> {
 }
 
 /**
- * Carries what the gate allowed to the tool that acts on it, once. A browser tool may refuse before it takes its
- * decision, so a decision for another site replaces such a leftover.
+ * Passes each decision of the vault gate to the tool that acts on it, which uses it up. A browser tool may fail before
+ * that. So a new decision for another site replaces the unused one.
  */
 export class VaultDecisions {
   private readonly fillDecided = new Queues<FillDecision>()

@@ -35,14 +35,14 @@ export const vaultGate = (parts: GateParts): VaultGate => ({
   settleOffer: (id, accepted) => parts.offers.settle(id, accepted),
 })
 
-/** Decides about one call that touches stored secrets, whose values no agent ever sees. */
+/** Decides about one call that uses stored secrets. No agent ever sees their values. */
 const vaultDecision = async (call: VaultCall, parts: GateParts): Promise<ToolDecision> => {
   const { tool, helper, caller } = call
   const { kind } = call.conversation
   if (kind !== 'zun' && kind !== 'project') return refuse(call, 'not-here', GATE_COPY.notHere)
   if (caller === true) return refuse(call, 'network-origin', GATE_COPY.network)
-  await parts.store.ready() // Until then nobody knows whether the vault opens.
-  // No tool would take the decision about a call that was stopped meanwhile.
+  await parts.store.ready() // only now it is known whether the vault can be opened
+  // If the call was stopped meanwhile, nothing would use up the decision.
   if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
   switch (tool) {
     case SECRET_LIST:
@@ -73,7 +73,7 @@ const fillDecision = async (
   const { summary, ...fill } = card
   const { name, field, origin } = fill
   const allow = (how: 'auto' | 'card') => decisions.allowFill(conversation.key, { ...fill, how })
-  // A one-time code is asked for each time.
+  // A one-time code always asks.
   if (helper || field === 'totp') return consent(call, summary, () => allow('card'))
 
   const grant = store.fillGrant(name, origin, field)
@@ -134,7 +134,7 @@ const newPasswordDecision = async (
   return consent(call, summary, () => decisions.allowNewPassword(call.conversation.key, login))
 }
 
-/** The person types the values into the card, which stores them; nothing is handed on here. */
+/** The person types the values into the card, and answering it stores them. So there is no decision to store here. */
 const requestDecision = async (call: VaultCall, { store }: GateParts): Promise<ToolDecision> => {
   const card = vaultRequestCard(store, call.input)
   if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)

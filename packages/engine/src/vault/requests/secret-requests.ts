@@ -23,14 +23,14 @@ interface RequestDeps extends Pick<Core, 'emit' | 'log'> {
 const pendingRequest = (card: Approval | null): SecretRequest | null =>
   card?.status === 'pending' && card.tool === SECRET_REQUEST ? secretRequestOf(card.input) : null
 
-/** The engine's side of the cards on which agents ask for a new secret. */
+/** Handles the cards on which agents ask for a new secret. */
 export class SecretRequests {
-  /** What the browser has filled in, by card and field. The values never reach the disk or a page. */
+  /** The values filled in by the browser, by card and field. They are never written to disk or sent to a page. */
   private readonly requestFills = new Map<string, Map<string, { value: string; origin: string }>>()
 
   constructor(private readonly deps: RequestDeps) {}
 
-  /** Keeps a value that the browser read from a page for the conversation's newest card with that field. */
+  /** Stores a value that the browser read from a page for the conversation's newest card with that field. */
   fill(sessionKey: string, field: string, given: string, origin: string): RequestFillAnswer {
     const { approvals, emit, log } = this.deps
     const card = approvals.pending(sessionKey).findLast((one) => pendingRequest(one)?.fields.includes(field))
@@ -57,7 +57,10 @@ export class SecretRequests {
     }
   }
 
-  /** Stores the typed values, or else the filled ones, and approves the card. It stays pending when the store refuses. */
+  /**
+   * Stores the typed values, or else those from the browser, and approves the card. If storing throws, the card stays
+   * pending.
+   */
   answer(id: string, values: unknown): void {
     const { store, approvals, valuesChanged, emit, log } = this.deps
     const request = pendingRequest(approvals.get(id))
@@ -78,7 +81,7 @@ export class SecretRequests {
     emit({ type: 'approval.decided', approval })
   }
 
-  /** Forgets the values of every card that is no longer pending. */
+  /** Removes the values of cards that are no longer pending. */
   prune(): void {
     for (const id of this.requestFills.keys()) {
       if (this.deps.approvals.get(id)?.status !== 'pending') this.requestFills.delete(id)

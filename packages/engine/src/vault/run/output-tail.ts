@@ -4,10 +4,10 @@ import { StreamRedactor } from '../scan/stream-redactor'
 
 const RUN_TAIL = 64 * 1024
 
-/** Keeps the end of a program's output, with every value hidden. The returned function gives it after the run. */
+/** Keeps the end of a program's output, with secrets hidden. Call the returned function after the run to get it. */
 export const outputTail = (stream: Readable | null | undefined, scanner: SecretScanner) => {
   const redactor = new StreamRedactor(scanner)
-  // Two halves that take turns, since cutting one text after every chunk would copy it each time.
+  // Two buffers that replace each other. Cutting a single text after every chunk would copy it each time.
   let older = ''
   let newer = ''
   const keep = (text: string) => {
@@ -17,7 +17,7 @@ export const outputTail = (stream: Readable | null | undefined, scanner: SecretS
     newer = ''
   }
   stream?.setEncoding('utf8').on('data', (chunk: string) => keep(redactor.push(chunk)))
-  stream?.on('error', () => {}) // The stream closes after it.
+  stream?.on('error', () => {}) // the stream closes after an error
   return (): { text: string; redacted: number } => {
     stream?.destroy()
     keep(redactor.end())

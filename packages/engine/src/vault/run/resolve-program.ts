@@ -1,12 +1,12 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import path from 'node:path'
 
-/** Windows can start these only through a shell. */
+/** Windows can start these files only through a shell. */
 const BATCH_FILE = /\.(?:cmd|bat)$/i
 
 /**
- * The file to start for a program's name, with links left as they are. A bare name is searched only in the absolute
- * folders of PATH, so a file in the run's folder cannot pose as a known program.
+ * The file to start for a program's name. Links are not resolved. A bare name is searched only in the absolute folders
+ * of PATH, so a file in the run's folder cannot replace a known program.
  */
 export const resolveProgram = (
   name: string,

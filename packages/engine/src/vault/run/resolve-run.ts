@@ -7,7 +7,7 @@ import { runFolder } from './run-folder'
 import { type RunInput, runInput } from './run-input'
 import { RUN_COPY } from './texts'
 
-/** Where a run starts, as it was found, with what the links in either path lead to. */
+/** The program and folder of a run, as found and with all links resolved. */
 export interface RunPlace {
   program: string
   realProgram: string
@@ -22,7 +22,7 @@ export interface ResolvedRun {
   fields: SecretValue[]
 }
 
-/** A text says why the call cannot run. */
+/** Returns a text if the call cannot run: the reason. */
 export const resolveRun = (store: VaultStore, given: unknown, base: string): ResolvedRun | string => {
   const input = runInput(given)
   if (!input) return RUN_COPY.badRun
@@ -32,7 +32,7 @@ export const resolveRun = (store: VaultStore, given: unknown, base: string): Res
   return typeof fields === 'string' ? fields : { input, place, fields }
 }
 
-/** A text says what is missing. */
+/** Returns a text if the program or folder is missing. */
 export const findPlace = ({ argv: [name], cwd = '.' }: RunInput, base: string): RunPlace | string => {
   const realFolder = runFolder(cwd, base)
   if (!realFolder) return RUN_COPY.noFolder(cwd)

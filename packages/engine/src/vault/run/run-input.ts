@@ -5,7 +5,7 @@ export const MAX_ENTRIES = 32
 export const RUN_TIMEOUT_MAX_S = 3600
 const MAX_ARG = 4096
 
-/** An item's name and one of its fields. A login's authenticator key can never be named. */
+/** An item's name and one of its fields. A login's authenticator key cannot be named. */
 const ENTRY = /^[a-z0-9][a-z0-9-]{0,39}\.(?:[A-Z][A-Z0-9_]{0,63}|username|password)$/
 
 /** A program to run with vault fields in its environment. */
@@ -17,16 +17,16 @@ export interface RunInput {
   timeoutSec?: number
 }
 
-/** The environment variable in which a program gets the field. */
+/** The environment variable that passes the field to a program. */
 export const envName = (field: string): string =>
   field === 'username' || field === 'password' ? `VAULT_${field.toUpperCase()}` : field
 
-/** The distinct items that the entries name, in their order. */
+/** The names of the items in the entries, without duplicates and in the same order. */
 export const itemNames = (env: readonly string[]): string[] => [
   ...new Set(env.map((entry) => splitEnvEntry(entry).name)),
 ]
 
-/** Null for an input that breaks a rule. */
+/** Returns null for an invalid input. */
 export const runInput = (input: unknown): RunInput | null => {
   const { argv, env, cwd, timeoutSec } = fields(input)
   if (!isArgv(argv) || !isEnv(env)) return null
@@ -35,7 +35,7 @@ export const runInput = (input: unknown): RunInput | null => {
   return { argv, env, ...(cwd !== undefined && { cwd }), ...(timeoutSec !== undefined && { timeoutSec }) }
 }
 
-/** Ties a decision about a run to exactly that call; empty for an input that is no run. */
+/** Identifies a run, so that a decision holds only for exactly that call. Empty for an invalid input. */
 export const runKey = (input: unknown): string => {
   const run = runInput(input)
   return run ? JSON.stringify({ argv: run.argv, env: run.env, cwd: run.cwd ?? null }) : ''

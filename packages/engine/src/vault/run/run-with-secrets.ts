@@ -15,35 +15,38 @@ export interface RunRequest {
   program: string
   args: readonly string[]
   cwd: string
-  /** What goes into the environment; a file goes in as the path of a temporary copy. */
+  /** The fields passed in the environment. For a file, the variable contains the path of a temporary copy. */
   fields: readonly SecretValue[]
-  /** What is hidden in the output besides `fields`. */
+  /** More values to hide in the output. */
   scanFor: readonly SecretValue[]
   tmpRoot: string
   timeoutSec: number
   signal?: AbortSignal
-  /** Getting ready takes a while. What must still be so then is tested here, and throws. */
+  /**
+   * Called just before the start, since the preparation takes time. Throws if something has changed that the run
+   * depends on.
+   */
   beforeStart?(): void
   baseEnv?: NodeJS.ProcessEnv
-  /** For a caller that may have the scanner for these values already. */
+  /** Returns a scanner for these values. The caller may have one in its cache. */
   scannerOf?(values: readonly SecretValue[]): SecretScanner
 }
 
 export interface RunResult {
-  /** Null when a signal ended the program, or when it never started. */
+  /** Null if a signal ended the program, or if it never started. */
   exit: number | null
-  /** That signal, or the code of the failed start. */
+  /** The signal, or the error code of the failed start. */
   signal?: string
   stdout: string
   stderr: string
-  /** How many markers stand for hidden values. */
+  /** The number of hidden values. */
   redacted: number
   timedOut?: true
 }
 
 /**
- * Runs a program with vault fields in its environment. Fails only when a file field cannot be read or written, or in
- * `beforeStart`.
+ * Runs a program with vault fields in its environment. Rejects only if a file field cannot be read or written, or if
+ * `beforeStart` throws.
  */
 export const runWithSecrets = async (request: RunRequest, clock: Clock = systemClock): Promise<RunResult> => {
   const hidden = valuesToHide(request)
@@ -52,12 +55,12 @@ export const runWithSecrets = async (request: RunRequest, clock: Clock = systemC
   const folder = path.join(request.tmpRoot, randomBytes(8).toString('hex'))
   try {
     const env = { ...(request.baseEnv ?? process.env), ...(await variablesOf(request.fields, folder)) }
-    await setImmediate() // Starting a program holds the engine up, and so has the work before it.
+    await setImmediate() // the work before this and starting a program both block the engine, so pause between them
     if (request.signal?.aborted) return notStarted('ABORT_ERR')
     request.beforeStart?.()
     return await runChild(request, env, scanner, clock)
   } finally {
-    // What stays goes with the whole temporary folder at the next start.
+    // At the next start the whole temporary folder is removed.
     await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
   }
 }
@@ -76,7 +79,7 @@ const variablesOf = async (values: readonly SecretValue[], folder: string) => {
       await mkdir(folder, { recursive: true, mode: 0o700 })
       await writeFile(file, value, { encoding: 'base64', mode: 0o600, flag: 'wx' })
     }
-    // Pasted keys are kept without the end of their last line, and OpenSSH refuses a private key that lacks it.
+    // Pasted keys are stored without the last line break, but OpenSSH rejects a private key without it.
     variables[envName(field)] = type === 'file' ? file : value.replace(/(\n.*[^\n])$/, '$1\n')
   }
   return variables
@@ -94,7 +97,7 @@ const runChild = async (
     signal,
     timeout: timeoutSec * 1000,
     timers: clock,
-    leavesNothing: true, // It would still have the secrets.
+    leavesNothing: true, // a process that stays would still have the secrets
   })
   const endStdout = outputTail(child?.stdout, scanner)
   const endStderr = outputTail(child?.stderr, scanner)

@@ -1,34 +1,34 @@
 /** The multiplier of the rolling hash. All arithmetic wraps at 32 bits. */
 const B = 1000003
-/** A power of two. */
+/** The number of maps; must be a power of two. */
 const PARTS = 64
 
-/** The hash of the text's first characters. */
+/** The hash of the text's first `length` characters. */
 export const hashOf = (text: string, length = text.length): number => {
   let hash = 0
   for (let at = 0; at < length; at++) hash = (Math.imul(hash, B) + text.charCodeAt(at)) | 0
   return hash
 }
 
-/** The weight of a window's first character. */
+/** The factor of a window's first character in the hash. */
 const topWeight = (len: number): number => {
   let weight = 1
   for (let at = 1; at < len; at++) weight = Math.imul(weight, B)
   return weight
 }
 
-/** A text's UTF-16 code units, which a loop reads several times faster than the text itself. */
+/** A text's UTF-16 code units. A loop reads them several times faster than the text itself. */
 export const codesOf = (text: string): Uint16Array => {
   const { buffer, byteOffset } = Buffer.from(text, 'utf16le')
   return new Uint16Array(buffer, byteOffset, text.length)
 }
 
-/** Entries under the hashes of texts of one length. One pass over another text finds every window with such a hash. */
+/** Finds texts of one length in another text with a rolling hash. Each entry is stored under the hash of its text. */
 export class Bucket<Entry> {
   private readonly top: number
-  /** One bit for each value of a hash's low 16 bits; it rejects almost every window before a lookup. */
+  /** A Bloom filter over the low 16 bits of the hashes. It rejects almost every window without a map lookup. */
   private readonly bits = new Uint8Array(8192)
-  /** Split by a hash's low bits, since a single large map stalls the engine whenever it grows. */
+  /** Split by the low bits of the hash, since a single large map blocks the engine whenever it grows. */
   private readonly byHash: Map<number, readonly Entry[]>[] = []
 
   constructor(readonly len: number) {
@@ -36,8 +36,8 @@ export class Bucket<Entry> {
   }
 
   /**
-   * Files the entry under the text's first characters, unless the same one is there already. For an entry with very many
-   * texts, `alone` is one list for all of them, which saves the garbage collector a good part of its work.
+   * Stores the entry under the hash of the text's first characters, unless the same entry is already there. For an
+   * entry with very many texts, pass one list as `alone` for all of them: that saves much garbage collection.
    */
   add(
     text: string,
@@ -55,7 +55,10 @@ export class Bucket<Entry> {
     this.bits[byte] = (this.bits[byte] ?? 0) | (1 << (hash & 7))
   }
 
-  /** Reports the windows from left to right, until `visit` returns true. A hash may fit by chance. */
+  /**
+   * Calls `visit` for each matching window from left to right, until it returns true. Different texts can have the same
+   * hash, so `visit` must compare them.
+   */
   scan(codes: Uint16Array, visit: (start: number, entries: readonly Entry[]) => boolean): void {
     const { len, top, bits, byHash } = this
     const last = codes.length - len

@@ -3,18 +3,18 @@ import type { SecretValue } from '@pelmoria/contract'
 import type { Clock, Timer } from '../../core'
 import { SecretScanner } from './secret-scanner'
 
-/** A closed vault is asked again only after this time, since every tool call needs the scanner. */
+/** After a failed read, the vault is read again only after this time, since every tool call needs the scanner. */
 const BACK_OFF_MS = 30_000
-/** An import stores its logins one by one, so building waits for a pause. */
+/** An import stores its logins one by one, so the scanner is built only after a pause. */
 const PREPARE_AFTER_MS = 200
 const NO_SCAN = new SecretScanner([])
 
-/** Keeps the scanner of the leak check until the vault changes. */
+/** Caches the scanner that searches tool calls for secrets, until the vault changes. */
 export class ScannerCache {
   private vaultScan: SecretScanner | null = null
-  /** The last one that was built, which outlives a drop: most writes change no value. */
+  /** The last scanner. `drop` does not clear it, since most writes change no secret value. */
   private built = NO_SCAN
-  /** The last one for a run that hides more than the vault's secrets, namely a username. */
+  /** The last scanner for a run that also hides values that are not secret, such as a username. */
   private builtForRun = NO_SCAN
   private preparing?: { timer: Timer; stopper: AbortController }
   private vaultClosedAt = Number.NEGATIVE_INFINITY
@@ -24,7 +24,7 @@ export class ScannerCache {
     private readonly clock: Clock,
   ) {}
 
-  /** It finds nothing while the vault is closed. */
+  /** The current scanner, perhaps not completely built. While the vault is closed, one that finds nothing. */
   vaultScanner(): SecretScanner {
     if (this.vaultScan) return this.vaultScan
     if (this.clock.now() - this.vaultClosedAt < BACK_OFF_MS) return NO_SCAN
@@ -38,17 +38,19 @@ export class ScannerCache {
     return this.built
   }
 
-  /** The scanner as soon as it can search without holding the engine up. */
+  /** Resolves with the scanner when it can search without blocking the engine. */
   async readyScanner(): Promise<SecretScanner> {
     for (;;) {
-      const scanner = this.vaultScanner() // another one if a value was stored during the wait
+      const scanner = this.vaultScanner() // a different one if a value was stored during the wait
       const building = scanner.building()
       if (!building) return scanner
       await building
     }
   }
 
-  /** For a run. Building takes long for many or large values, so a scanner over the same ones is used again. */
+  /**
+   * The scanner for a run. Building one for many or large values takes long, so one with the same values is used again.
+   */
   scannerOf(values: readonly SecretValue[]): SecretScanner {
     const known = [this.built, this.builtForRun].find((one) => isDeepStrictEqual(values, one.values))
     if (known) return known
@@ -56,19 +58,19 @@ export class ScannerCache {
     return this.builtForRun
   }
 
-  /** The vault was written. */
+  /** Call after each write to the vault. */
   drop(): void {
     this.vaultScan = null
     this.builtForRun = NO_SCAN
     this.endBackOff()
   }
 
-  /** Builds the scanner in the background, so that the next tool call does not hold the engine up with it. */
+  /** Builds the scanner in the background, so that the next tool call does not block the engine. */
   prepare(): void {
     this.stop()
     const stopper = new AbortController()
     const build = async () => this.vaultScanner().prepare(stopper.signal)
-    // A failure comes up again at the next tool call, which reports it.
+    // The next tool call fails in the same way and reports the error.
     const timer = this.clock.setTimeout(() => build().catch(() => {}), PREPARE_AFTER_MS)
     timer.unref?.()
     this.preparing = { timer, stopper }
@@ -81,7 +83,7 @@ export class ScannerCache {
     this.preparing = undefined
   }
 
-  /** The vault was seen open. */
+  /** Call when the vault was found open. */
   endBackOff(): void {
     this.vaultClosedAt = Number.NEGATIVE_INFINITY
   }

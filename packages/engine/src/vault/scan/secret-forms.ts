@@ -1,23 +1,23 @@
 import { isUtf8 } from 'node:buffer'
 import { type SecretValue, VAULT_TEXT_MAX } from '@pelmoria/contract'
 
-/** Anything shorter would turn up in harmless text. */
+/** Shorter texts would also occur in harmless text. */
 export const MIN_FORM = 8
 const MIN_FILE_LINE = 16
 const MAX_FILE_LINE = 4096
 const CHUNK = 48
 
-/** The same in every key file, and in much code that reads one. */
+/** The first and last line of key files. They are always the same, and also occur in code that reads such files. */
 const KEY_FRAME = /^-----(?:BEGIN|END) [^-]+-----$/
 
-/** Where the usual programs break their lines: `base64`, `openssl base64` and `xxd -p`. */
+/** The line lengths of common programs: `base64`, `openssl base64` and `xxd -p`. */
 const LINE_WIDTHS = [
   ['base64', 76],
   ['base64', 64],
   ['hex', 60],
 ] as const
 
-/** Every way in which a program or an agent is likely to write the value. A large file has some 100,000. */
+/** All forms in which a program or an agent is likely to write the value. A large file has some 100,000. */
 export function* formsOf({ type, value }: Pick<SecretValue, 'type' | 'value'>): Generator<string> {
   if (type === 'text') return yield* new Set([...textForms(value), ...formsWithin(value)])
   const bytes = Buffer.from(value, 'base64')
@@ -32,11 +32,12 @@ export function* formsOf({ type, value }: Pick<SecretValue, 'type' | 'value'>): 
 const textForms = (text: string): Iterable<string> =>
   text.length < MIN_FORM ? [] : new Set(bytesSpellings(Buffer.from(text)))
 
-/** How it looks as a part of something longer: in a header for basic authentication, or an address that Python wrote. */
+/** The forms that the value takes within a longer encoded text, such as a header for basic authentication or a URL. */
 const formsWithin = (text: string): string[] => {
   if (text.length < MIN_FORM) return []
   const bytes = Buffer.from(text)
-  // The base64 of the whole depends on how many bytes stand before. Letters that also hold bits of others are left out.
+  // The base64 form depends on how many bytes come before the value. Characters that also encode neighbouring bytes are
+  // left out.
   const inBase64 = [0, 1, 2].map((before) =>
     Buffer.concat([Buffer.alloc(before), bytes])
       .toString('base64')
@@ -54,7 +55,7 @@ const formsWithin = (text: string): string[] => {
   ]
 }
 
-/** One at a time, since each takes a while for a large file. */
+/** A generator, since each encoding of a large file takes some time. */
 function* encodings(bytes: Buffer): Generator<string> {
   const base64 = bytes.toString('base64')
   yield base64
@@ -82,7 +83,9 @@ const wrapped = (text: string, width: number): string => {
   return lines.join('\n')
 }
 
-/** Each line with its end, and the last two together, so that a short last one does not stay readable. */
+/**
+ * Each line with its line break. The last two lines are one form, because a short last line alone would not be found.
+ */
 function* wrappedLines(text: string, width: number): Generator<string> {
   const last = Math.ceil(text.length / width) - 1
   const line = (index: number) => text.slice(index * width, (index + 1) * width)
@@ -90,7 +93,7 @@ function* wrappedLines(text: string, width: number): Generator<string> {
   yield `${line(last - 1)}\n${line(last)}`
 }
 
-/** Short lines among others are mostly syntax, but a file's only line is its secret. */
+/** Short lines of a longer file are mostly syntax. If a file has only one line, that is the secret. */
 const fileLines = (bytes: Buffer): string[] => {
   if (!isUtf8(bytes)) return []
   const lines = bytes
@@ -104,14 +107,14 @@ const fileLines = (bytes: Buffer): string[] => {
   )
 }
 
-/** A stream holds back and scans again as much as its longest form, so a line longer than any text value is cut up. */
+/** Splits long lines, because the stream redactor buffers as much text as the longest form. */
 const linePieces = (line: string): string[] => {
   if (line.length <= VAULT_TEXT_MAX) return [line]
   const pieces = line.match(new RegExp(`.{1,${MAX_FILE_LINE}}`, 'gsu')) ?? []
-  return [...pieces, pieces.slice(-2).join('')] // The last one may be too short to count.
+  return [...pieces, pieces.slice(-2).join('')] // the last piece alone may be too short to be searched for
 }
 
-/** The full chunks, and one form from the last of them to the end, so that no remainder stays readable. */
+/** All full chunks, then one form from the last full chunk to the end. So the short remainder is hidden too. */
 function* chunks(text: string, size: number): Generator<string> {
   if (text.length < MIN_FORM) return
   const count = Math.floor(text.length / size)

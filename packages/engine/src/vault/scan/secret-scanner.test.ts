@@ -78,7 +78,7 @@ test('only the padding of an encoded file stays readable, whatever its size', ()
   }
 })
 
-/** The output of a stream that gets the text in chunks of that size, without markers and padding. */
+/** Redacts the text in chunks of `size` and returns the output without markers and padding. */
 const leftReadable = (output: string, scanner: SecretScanner, size: number) => {
   const stream = new StreamRedactor(scanner)
   let passed = ''

@@ -3,7 +3,7 @@ import type { SecretValue } from '@pelmoria/contract'
 import { Bucket, codesOf } from './bucket'
 import { formsOf, MIN_FORM } from './secret-forms'
 
-/** How long building may hold the engine up at a time. */
+/** How long each step of the build may block the engine. */
 const SLICE_MS = 5
 
 type Found = Pick<SecretValue, 'name' | 'field'>
@@ -17,20 +17,20 @@ interface Match {
 
 interface Redacted {
   text: string
-  /** How many markers were written. */
+  /** The number of hidden values. */
   n: number
 }
 
 type FormBucket = Bucket<{ form: string; found: Found }>
 
 /**
- * Finds the vault's values in a text, plain or encoded. Building it takes up to a second for a large file: `prepare` and
- * `building` do that in slices, and a search first does whatever is left of it.
+ * Finds the vault's values in a text, plain or encoded. Building takes up to a second for a large file. `prepare` and
+ * `building` build in short steps; a search first completes the build in one go.
  */
 export class SecretScanner {
-  /** Each alone in its list. */
+  /** By length of the forms. Each bucket is in a list of its own, as `heads` needs it. */
   private readonly buckets = new Map<number, readonly [FormBucket]>()
-  /** The first characters of all forms. One pass over them tells which lengths are worth a pass of their own. */
+  /** The first characters of all forms. One pass over these tells which buckets need to be searched. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
   private steps = this.build()
   private built?: Promise<void>
@@ -43,7 +43,7 @@ export class SecretScanner {
     while (!signal?.aborted && !this.buildFor(SLICE_MS))
   }
 
-  /** Null when a search can begin at once, else the time until it can. */
+  /** Null if a search can start now. Otherwise resolves when it can. */
   building(): Promise<void> | null {
     if (this.buildFor(SLICE_MS)) return null
     if (!this.built) {
@@ -65,7 +65,7 @@ export class SecretScanner {
     return this.longest === 0
   }
 
-  /** The leftmost of the longest forms that occur. */
+  /** The first occurrence of the longest form that the text contains. */
   find(text: string): Found | null {
     let first: Found | null = null
     this.scan(text, ({ found }) => {
@@ -76,16 +76,16 @@ export class SecretScanner {
   }
 
   /**
-   * All matches in the order of the text. Of two values that overlap the longer form wins, then the left one. Forms of
-   * one value that touch or overlap, such as the lines and chunks of a file, become one match.
+   * All matches, in the order of the text. If two values overlap, the longer form wins, then the left one. Forms of the
+   * same value that touch or overlap, such as the lines of a file, become one match.
    */
   matches(text: string): Match[] {
     const pieces: Match[] = []
-    /** For each character the number of the piece that covers it, counted from 1. */
+    /** For each character, the number of the piece that covers it; 0 for none. */
     const taken = new Uint32Array(text.length)
     const foundAt = (at: number) => pieces[(taken[at] ?? 0) - 1]?.found
     this.scan(text, ({ start, end, found }) => {
-      // No earlier match is shorter, so one that overlaps covers an end of this one.
+      // Earlier matches are at least as long, so one that overlaps this match covers its start or its end.
       if ([start, end - 1].some((at) => taken[at] && foundAt(at) !== found)) return false
       while (start < end && taken[start]) start++
       while (start < end && taken[end - 1]) end--
@@ -109,14 +109,14 @@ export class SecretScanner {
     return { text: masked + text.slice(from), n: matches.length }
   }
 
-  /** Whether the scanner is complete. */
+  /** Builds for at most `ms`. Returns whether the scanner is complete. */
   private buildFor(ms: number): boolean {
     const until = performance.now() + ms
     try {
       while (!this.steps.next().done) if (performance.now() > until) return false
       return true
     } catch (error) {
-      this.steps = this.build() // A large file could not be read. The next search tries again.
+      this.steps = this.build() // a large file could not be read; the next search tries again
       throw error
     }
   }
@@ -137,7 +137,7 @@ export class SecretScanner {
     }
   }
 
-  /** Reports every occurrence, the longest forms first and each length from the left, until `visit` returns true. */
+  /** Calls `visit` for every occurrence, the longest forms first and then from left to right, until it returns true. */
   private scan(text: string, visit: (match: Match) => boolean): void {
     if (this.empty) return
     const codes = codesOf(text)

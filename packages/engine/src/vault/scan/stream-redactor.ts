@@ -1,15 +1,18 @@
 import type { SecretScanner } from './secret-scanner'
 
-/** Hides values in a text that arrives in chunks. It holds back whatever could be the start of a value. */
+/** Hides secrets in a text that arrives in chunks. Holds back text that could be the start of a secret. */
 export class StreamRedactor {
   private held = ''
-  /** How much of `held` a marker stands for already. It is kept, since another form may begin in it. */
+  /**
+   * How many characters of `held` are already replaced by a marker. They are still searched, since another form may
+   * begin in them.
+   */
   private masked = 0
   private markers = 0
 
   constructor(private readonly scanner: SecretScanner) {}
 
-  /** How many markers were written so far. */
+  /** The number of hidden values so far. */
   get redacted(): number {
     return this.markers
   }
@@ -20,12 +23,12 @@ export class StreamRedactor {
     return this.release(all, Math.max(0, all.length - Math.max(0, this.scanner.longest - 1)))
   }
 
-  /** Returns the rest. */
+  /** Returns the rest of the text. */
   end(): string {
     return this.release(this.held, this.held.length)
   }
 
-  /** Every form that starts before `safe` has arrived whole. */
+  /** Returns the text up to `safe`. Every form that starts before it has arrived completely. */
   private release(all: string, safe: number): string {
     const from = this.masked
     const matches = (safe === 0 ? [] : this.scanner.matches(all))

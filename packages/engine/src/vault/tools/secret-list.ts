@@ -1,6 +1,9 @@
 import type { SecretValue, VaultItemView } from '@pelmoria/contract'
 
-/** What an agent may know of an item. A username that overlaps a secret would give that secret away. */
+/**
+ * What an agent may know about an item. A username that overlaps with a secret is left out, since it would reveal a
+ * part of the secret.
+ */
 export const secretListItem = (item: VaultItemView, values: readonly SecretValue[]) => {
   const { name, kind, note, fields, origins } = item
   const username = fields.find(({ secret }) => !secret)?.text ?? ''

@@ -22,18 +22,18 @@ export type RunCaller = Pick<Conversation, 'key' | 'cwd' | 'title'>
 interface RunDeps extends Pick<Core, 'clock' | 'log'> {
   store: VaultStore
   scanners: Pick<ScannerCache, 'scannerOf'>
-  /** Takes what the gate decided about the conversation's call with that `runKey`. */
+  /** Returns the gate's decision about the conversation's call with that `runKey`, and removes it. */
   takeRun(sessionKey: string, key: string): RunDecision | null
 }
 
 interface Launch extends Pick<RunRequest, 'program' | 'args' | 'cwd' | 'beforeStart'> {
-  /** Removes what was made for it. */
+  /** Removes the copy of the script, if there is one. */
   remove?(): void
 }
 
 type Answer = ReturnType<typeof toolText>
 
-/** Carries out the calls of `secret_run`, and owns their programs while they run. */
+/** Handles the calls of `secret_run` and owns the programs that they start. */
 export class SecretRuns {
   private readonly running = new Map<AbortController, Promise<Answer>>()
 
@@ -46,7 +46,10 @@ export class SecretRuns {
     return answer.finally(() => this.running.delete(stopper))
   }
 
-  /** The programs lead process groups of their own, so they would outlive the engine with the secrets. */
+  /**
+   * Each program runs in its own process group, so it would otherwise continue after the engine's end and still have
+   * the secrets.
+   */
   async stop(): Promise<void> {
     for (const stopper of this.running.keys()) stopper.abort()
     await Promise.allSettled(this.running.values())
@@ -54,7 +57,7 @@ export class SecretRuns {
 
   private async carryOut(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
     const { store, scanners, takeRun, clock, log } = this.deps
-    // Taken also by a call that cannot run: a leftover would decide the next call, with or without pinned bytes.
+    // Taken even if the call cannot run. Otherwise the decision would apply to the next call with the same input.
     const decision = takeRun(caller.key, runKey(input))
     const run = resolveRun(store, input, caller.cwd)
     if (typeof run === 'string') return toolText(run, true)
@@ -95,7 +98,7 @@ export class SecretRuns {
     return toolText(answerOf(result, timeoutSec))
   }
 
-  /** A grant covers certain bytes, so a verified copy of the script runs. A text says why it cannot. */
+  /** A grant covers only the exact script, so a verified copy runs. Returns a text if it cannot: the reason. */
   private async grantedLaunch(run: ResolvedRun, use: RunUse, base: string): Promise<Launch | string> {
     const now = await runUseFor(run.input, base)
     if ('why' in now || !sameUse(now.use, use)) return RUN_GRANT_COPY.changed
@@ -108,11 +111,11 @@ export class SecretRuns {
   }
 }
 
-/** The person agreed to the program and folder on the card. While it waited, a link may have been turned elsewhere. */
+/** The person has allowed the program and folder on the card. Refuses if a link has changed its target since. */
 const cardLaunch = ({ input, place }: ResolvedRun, agreed: RunPlace, base: string): Launch | string => {
   if (!isDeepStrictEqual(place, agreed)) return RUN_GRANT_COPY.moved
   return {
-    // Not by its real path: a virtual environment's Python goes by the path of its link, and busybox by its name.
+    // Not the real path: Python finds its virtual environment, and busybox its command, by the path of the link.
     program: place.program,
     args: input.argv.slice(1),
     cwd: place.realFolder,

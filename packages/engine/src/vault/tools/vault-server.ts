@@ -8,7 +8,7 @@ import { secretListItem } from './secret-list'
 import type { RunCaller, SecretRuns } from './secret-runs'
 import { VAULT_MCP_COPY } from './texts'
 
-/** The vault's gate decides about them. */
+/** These tools are decided by the vault gate. */
 export const VAULT_SERVER: OwnServer = {
   name: 'pelmoria-vault',
   tools: {
@@ -18,7 +18,9 @@ export const VAULT_SERVER: OwnServer = {
   },
 }
 
-/** One conversation's tools over the vault. They run only after the gate has allowed the call, and give no value. */
+/**
+ * The vault's tools for one conversation. They run only after the gate has allowed the call, and never return a secret.
+ */
 export const vaultMcpFor = (store: VaultStore, runs: SecretRuns, conversation: RunCaller) =>
   toolServer(VAULT_SERVER.name, VAULT_MCP_COPY.instructions, ({ tool, z }) => {
     const request = {
@@ -50,7 +52,7 @@ const secretList = (store: VaultStore) => {
   return toolText(JSON.stringify(items, null, 1))
 }
 
-/** The card has stored the values by now; this only confirms it. */
+/** The values were stored when the person answered the card. This only confirms it. */
 const secretRequest = (store: VaultStore, input: unknown) => {
   const request = secretRequestOf(input)
   if (!request) return toolText(REQUEST_COPY.bad, true)
