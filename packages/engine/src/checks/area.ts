@@ -22,14 +22,14 @@ interface ChecksNeeds extends Pick<RunnerDeps, 'zunDir' | 'tax'> {
   projects: Pick<ProjectStore, 'list'>
   apps: Pick<AppStore, 'installed'>
   sessions: Pick<SessionManager, 'zun' | 'check' | 'foldersInUse'>
-  /** Instead of the built-in checks. */
+  /** Replaces the built-in checks. */
   checks?: CheckDefinition[]
   gitRun?: GitRun
-  /** Shows a notification of the system. */
+  /** Shows a system notification. */
   notify?(title: string, body: string): void
 }
 
-/** Work that happens while the person is away: the built-in checks and the person's automations. */
+/** Work that runs while the person is away: the built-in checks and the person's automations. */
 export const checksArea = (
   core: Core,
   { projects, apps, sessions, checks, gitRun, notify, ...needs }: ChecksNeeds,

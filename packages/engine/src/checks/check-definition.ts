@@ -1,54 +1,54 @@
 import type { AppId, CheckAutomation, TaxState } from '@pelmoria/contract'
 
-/** A job that runs without the person: a built-in check, an automation or a step that a project declares. */
+/** A job that runs without the person: a built-in check, an automation or a step declared by a project. */
 export interface CheckDefinition {
   id: string
   title: string
-  /** A five-field cron in local time; empty for a check that starts only after an event or by hand. */
+  /** A five-field cron expression in local time. Empty for a check that starts only after an event or by hand. */
   schedule: string
-  /** Shown instead of the schedule's own words. */
+  /** Shown instead of the text made from `schedule`. */
   scheduleText?: string
-  /** Each run asks the AI this and posts the answer. A check has either this or `run`. */
+  /** The question that each run asks the AI, to post its answer. A check has either this or `run`. */
   prompt?: string
   run?(context: CheckContext): unknown
   /** The check exists only while this app is installed. */
   app?: AppId
-  /** Its cards are held for the morning briefing. */
+  /** The check's cards are collected for the morning briefing. */
   briefing?: boolean
-  /** Slots before this time are not caught up. */
+  /** Missed slots before this time are not run later. */
   since?: number
-  /** Work of an earlier run is still pending elsewhere, so a start is skipped. */
+  /** Whether work of an earlier run is still pending elsewhere. Then a start is skipped. */
   busy?(): boolean
-  /** A start would only queue behind other unattended work, so one by an event is put off. */
+  /** Whether a start would only queue behind other unattended work. Then a start after an event is retried later. */
   queued?(): boolean
   automation?: CheckAutomation
 }
 
-/** What one run of a check works with. */
+/** What a check can use during one run. */
 export interface CheckContext {
   /** When the run began. */
   now: number
-  /** Asks the AI once, in a conversation that can only read. Its folder is the assistant's unless given. */
+  /** Asks the AI one question, in a conversation that can only read. Default folder: the assistant's. */
   ask(prompt: string, options?: { cwd?: string }): Promise<string>
-  /** A card for the person, as Markdown. */
+  /** Posts a card for the person. `text` is Markdown. */
   post(text: string): void
-  /** Asks the person on an approval card, with no time limit. */
+  /** Asks the person with an approval card. There is no time limit. */
   propose(proposal: { summary: string; input?: unknown }): Promise<ProposalAnswer>
   projects(): CheckProject[]
-  /** The check's memory of what it has reported; it keeps the last 100 keys. */
+  /** Keys that the check uses to remember what it has reported. The last 100 are stored. */
   remembered(key: string): boolean
   remember(key: string): void
   /** The folders that conversations use. */
   foldersInUse?(): string[]
-  /** For checks of the tax app only; null without a tax profile. */
+  /** Only for checks of the tax app. Resolves with null if there is no tax profile. */
   tax?(year: number): Promise<TaxState | null>
 }
 
-/** A card that was closed undecided is neither approved nor declined. */
+/** If the card was closed without a decision, both fields are false. */
 interface ProposalAnswer {
   approved: boolean
   declined: boolean
-  /** After an edit, what the person made of it. */
+  /** The card's input, with the person's edits. */
   input: unknown
 }
 
@@ -57,5 +57,5 @@ export interface CheckProject {
   dir: string
 }
 
-/** For the default export of a built-in check's module. */
+/** Use this for the default export of a built-in check's module. */
 export const defineCheck = (definition: CheckDefinition): CheckDefinition => definition

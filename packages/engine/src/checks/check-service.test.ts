@@ -16,7 +16,7 @@ const save = async ({ call }: App, fields: AutomationFields) =>
 
 const sent = async ({ said }: App) => (await said()).filter((text) => text.startsWith('⏰'))
 
-/** Waits for so many cards. */
+/** Waits for this number of cards. */
 const cards = ({ events }: App, count: number) =>
   vi.waitFor(() => expect(events.filter(({ type }) => type === 'approval.requested')).toHaveLength(count))
 
@@ -132,7 +132,7 @@ describe('a timed automation', () => {
     expect(await sent(await app.restart(june(1, 9, 30)))).toHaveLength(runs)
   })
 
-  /** What the agents got since the last start, each message answered at once. */
+  /** Returns the messages that the agents received since the last start, after answering each at once. */
   const worked = async (app: App) => {
     const texts: (string | undefined)[] = []
     for (;;) {
@@ -188,7 +188,7 @@ describe("a project's jobs", () => {
     await app.clock.advance(5 * MINUTE)
     expect(await sent(app)).toEqual([])
     for (const at of [3, 4]) app.logged({ event: 'release', ok: true, at })
-    await app.call('checks.list', {}) // must not use the event up
+    await app.call('checks.list', {}) // listing must not use up the event
     await app.clock.advance(5 * MINUTE)
     await answer(app)
     await app.clock.advance(5 * MINUTE)
@@ -242,7 +242,7 @@ describe("a project's jobs", () => {
     expect(automation?.declared?.last).toEqual({ ok: false, at: 5000, detail: '1.2 · exit 3' })
     app.events.length = 0
     await app.call('checks.list', {})
-    expect(app.events).toEqual([]) // else the pages would ask for ever
+    expect(app.events).toEqual([]) // otherwise the pages would ask for the list endlessly
 
     await expect(app.call('automations.remove', { id })).rejects.toThrow('그런 자동화가 없어요')
     await app.call('checks.runNow', { id })

@@ -17,25 +17,25 @@ const EVENT_POLL_MS = 5 * 60_000
 
 interface CheckServiceDeps extends RunnerDeps {
   automate: AutomationSender
-  /** Where a declared log that begins with "~/" lies. */
+  /** The folder for declared logs whose path begins with "~/". */
   home: string
 }
 
-/** Gathers the built-in checks, the person's automations and the steps that projects declare into one runner. */
+/** Runs the built-in checks, the person's automations and the steps that projects declare. */
 export class CheckService {
   private readonly automations: AutomationStore
   private readonly runner: CheckRunner
   private readonly reader: DeclaredReader
   private readonly eventStarts: EventStarts
   private jobs = NO_JOBS
-  /** The checks that depend on the projects' files, as they were last put into the runner. */
+  /** For each check that depends on the projects' files, the version that the runner has. */
   private readonly changeKeys = new Map<string, string>()
   private pollTimer: Timer | null = null
   private running = false
 
   constructor(private readonly deps: CheckServiceDeps) {
     this.automations = new AutomationStore(deps)
-    // The first sync gives them the titles of their events.
+    // Event titles are still unknown here. The first `sync` adds them.
     const stored = this.automations.list().map((automation) => this.checkOf(automation))
     this.runner = new CheckRunner({ ...deps, checks: [...deps.checks, ...stored] })
     this.reader = new DeclaredReader(deps.home)
@@ -50,7 +50,7 @@ export class CheckService {
     this.runner.closeLeftovers()
   }
 
-  /** Reads what the projects declare in pieces, for the start and the lists that follow. */
+  /** Reads the projects' declarations without blocking the engine. `start` and `list` then use the result. */
   prepare(): Promise<void> {
     return this.reader.prepare(this.deps.projects?.() ?? [])
   }
@@ -124,7 +124,7 @@ export class CheckService {
     })
   }
 
-  /** Brings the runner in step with the projects' files. */
+  /** Updates the runner from the projects' files. */
   private sync(): void {
     const { projects, automate, clock } = this.deps
     this.jobs = withLogs(this.reader.readAllDeclared(projects?.() ?? []), clock.now())
@@ -139,7 +139,7 @@ export class CheckService {
     this.eventStarts.look(this.jobs.succeededAt, { fire: false })
   }
 
-  /** Every `put` makes the pages ask for the list, which syncs again. */
+  /** Each `put` makes the pages ask for the list, which syncs again. Without this check that would never end. */
   private putIfChanged(check: CheckDefinition): void {
     const key = JSON.stringify([check.title, check.schedule, check.scheduleText, check.automation])
     if (this.changeKeys.get(check.id) === key) return

@@ -12,7 +12,7 @@ const open = async (script: Script, checks: CheckDefinition[] = [], clock?: Cloc
   const { root, startChild } = await realClaude(script)
   const { call, start } = openEngine(root, { startChild, checks, ...(clock && { clock }) })
   await start()
-  /** The assistant's conversation, once it is as expected. */
+  /** Waits until the assistant's conversation is as expected, and returns it. */
   const chat = (expected: object) =>
     vi.waitFor(async () => {
       const history = await call('zun.history', {})
@@ -80,7 +80,7 @@ test('a consent that nobody answers makes way for the next automation, and a lat
   const clock = new LeapingClock()
   const { call, chat, folder } = await open(
     ({ text, results }) => {
-      // An agent finds other words for the same command each time.
+      // An agent describes the same command differently each time.
       const bash = (command: string) => ({ tool: 'Bash', input: { command, description: text.slice(-5) } })
       const isTold = text.includes(text.includes('허용한 일') ? '먼저 cd만 따로' : '청소')
       const removes = isTold ? [bash('cd work'), bash('rm -rf old')] : []
@@ -103,7 +103,7 @@ test('a consent that nobody answers makes way for the next automation, and a lat
     expect.arrayContaining([expect.stringContaining('아직 답하지 않았어요'), '끝 ']),
   )
   expect(existsSync(old)).toBe(true)
-  clock.leap(2 * 60 * 60_000) // The next agent begins in another folder.
+  clock.leap(2 * 60 * 60_000) // the next agent starts in another folder
 
   await call('approval.decide', { id: approvals[0]?.id ?? '', decision: 'approve' })
   await vi.waitFor(() => expect(existsSync(old)).toBe(false), 40_000)
@@ -113,7 +113,7 @@ test('a consent that nobody answers makes way for the next automation, and a lat
 test('what an automation has left goes on with its rights, whatever the person has written in between', async () => {
   const wait = 'until [ -e go ]; do sleep 0.05; done'
   const bash = (input: object) => ({ tool: 'Bash', input })
-  // The news that the command has ended comes as a note of the program, behind what the person said last.
+  // The program reports the end of the command in a note that comes after the person's last message.
   const toThanks = ['Fine.', bash({ command: 'rm -rf kept' })]
   const { call, chat, folder } = await open(({ text, results }) => {
     if (results.length > 0) return 'Fine.'

@@ -32,7 +32,7 @@ test('the search for slots has its limits', () => {
   expect(previousAt(daily, june(1, 16), 6 * HOUR)).toBeNull()
   expect(previousAt(cron('0 23 * * *'), june(2, 1), 6 * HOUR)).toBe(june(1, 23))
   expect(nextAt(cron('0 9 29 2 *'), june(1, 9))).toBeNull()
-  // Only a bare star leaves a day field open: odd days or Mondays.
+  // "*/2" restricts the day field, unlike "*". So this matches odd days or Mondays.
   expect(nextAt(cron('0 9 */2 * 1'), june(7, 10))).toBe(june(8, 9))
 })
 
@@ -46,7 +46,7 @@ test('a time that the clock skips runs an hour later, and one that it repeats ru
   expect(previousAt(cron('30 23 * * *'), late, 1)).toBe(late)
 })
 
-/** The same numbers in every run. */
+/** A seeded generator, so that every run tests the same numbers. */
 const randomInts = (seed: number) => (low: number, high: number) => {
   seed = (seed * 48_271) % 2_147_483_647
   return low + (seed % (high - low + 1))
@@ -69,7 +69,7 @@ test.each([
       int(0, 5)
     ] as string
   }
-  /** Within the hour that a change of the clock repeats, or next to one that it skips, libraries differ. */
+  /** Around a clock change, in the repeated or skipped hour, cron libraries give different results. */
   const nearChange = (time: number) =>
     new Date(time - HOUR).getTimezoneOffset() !== new Date(time + HOUR).getTimezoneOffset()
 
@@ -82,7 +82,7 @@ test.each([
     let after = ([...days.map(Date.parse), monthEnd][count % 3] as number) - int(0, 48 * 3600) * 1000
     for (let slots = 0; slots < 3; slots++) {
       const ours = nextAt(cron(expression), after)
-      if (ours === null) break // such as the 31st of a short month
+      if (ours === null) break // no slot, as for the 31st of a short month
       const theirs = CronExpressionParser.parse(expression, { currentDate: after }).next().getTime()
       if (![after, ours, theirs].some(nearChange)) {
         expect(new Date(ours), `${expression} after ${new Date(after)}`).toEqual(new Date(theirs))

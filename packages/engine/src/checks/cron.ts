@@ -8,11 +8,11 @@ export interface Cron {
   months: Set<number>
   /** 0 is Sunday. */
   weekdays: Set<number>
-  /** Both day fields are restricted, so either of them makes a day match. */
+  /** Both day fields are restricted. Then a day matches if either field does. */
   dayOr: boolean
 }
 
-/** The ranges of minute, hour, day of the month, month and day of the week. */
+/** The allowed ranges: minute, hour, day of the month, month, day of the week. */
 const FIELDS = [
   [0, 59],
   [0, 23],
@@ -66,7 +66,10 @@ const dayMatches = ({ days, months, weekdays, dayOr }: Cron, day: Date): boolean
   return dayOr ? ofMonth || ofWeek : ofMonth && ofWeek
 }
 
-/** The slots of one calendar day. A time that the clock skips comes an hour later; a repeated one comes once. */
+/**
+ * The slots of one calendar day. When the clock changes, a skipped time runs an hour later and a repeated time runs
+ * once.
+ */
 const slotsOf = (cron: Cron, day: Date): number[] => {
   if (!dayMatches(cron, day)) return []
   return cron.hours.flatMap((hour) =>
@@ -76,13 +79,13 @@ const slotsOf = (cron: Cron, day: Date): number[] => {
   )
 }
 
-/** The midnight that begins the day so many days after that of the time. */
+/** Midnight at the start of the day that is `days` after the day of `time`. */
 const dayAfter = (time: number, days: number): Date => {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)
 }
 
-/** The first slot in a later minute than `after`; null when there is none within a year. */
+/** The first slot in a later minute than `after`; null if there is none within a year. */
 export const nextAt = (cron: Cron, after: number): number | null => {
   const start = (Math.floor(after / MINUTE_MS) + 1) * MINUTE_MS
   for (let days = 0; days <= SEARCH_DAYS; days++) {
@@ -92,7 +95,7 @@ export const nextAt = (cron: Cron, after: number): number | null => {
   return null
 }
 
-/** The latest slot at or before `at`, unless it is more than `within` ms old. */
+/** The latest slot at or before `at`. Null if it is more than `within` ms earlier. */
 export const previousAt = (cron: Cron, at: number, within: number): number | null => {
   const earliest = at - within
   for (let days = 0; dayAfter(at, days + 1).getTime() > earliest; days--) {
@@ -105,7 +108,7 @@ export const previousAt = (cron: Cron, at: number, within: number): number | nul
 const isNumber = (field: string) => /^\d+$/.test(field)
 const pad = (field: string) => String(Number(field)).padStart(2, '0')
 
-/** A daily, weekly or monthly schedule in words; any other as it is written. */
+/** Describes a daily, weekly or monthly schedule in words. Returns any other expression unchanged. */
 export const describeSchedule = (expression: string): string => {
   const cron = parseCron(expression)
   const [minute = '', hour = '', day = '', month, weekday] = cronFields(expression)

@@ -9,8 +9,8 @@ import { REGISTRY_COPY } from './texts'
 
 /**
  * The built-in checks by file. To add one, write `built-in/ID.ts` with `export default defineCheck({ id: 'ID', … })`,
- * import it with `import * as`, and list it here. The module loads at every start, so its `run` should import the
- * work itself.
+ * import it with `import * as`, and list it here. The module is loaded at every start, so its `run` should import the
+ * actual work.
  */
 const MODULES: Record<string, unknown> = {
   './built-in/disk-hygiene.ts': diskHygiene,
@@ -21,13 +21,13 @@ const MODULES: Record<string, unknown> = {
 interface Registry {
   /** Sorted by id. */
   checks: CheckDefinition[]
-  /** One line for each module that was left out. */
+  /** One line for each invalid module. It is left out. */
   errors: string[]
 }
 
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
 
-/** Why the default export of the module with this name is no check. */
+/** The reason why a module's default export is not a valid check, or null. */
 const problem = (name: string, definition: unknown): string | null => {
   if (!isRecord(definition)) return REGISTRY_COPY.noExport
   const { id, title, schedule, prompt, run, app } = definition

@@ -8,7 +8,7 @@ import type { KnownEvents } from './automation-store'
 export const afterText = (event: string, events: KnownEvents): string =>
   DECLARED_COPY.after(events.get(event) ?? event)
 
-/** A run only sends the message; the answer appears in the assistant's conversation. */
+/** A run only sends the message. The answer appears in the assistant's conversation. */
 export const automationCheck = (
   automation: Automation,
   sender: AutomationSender,

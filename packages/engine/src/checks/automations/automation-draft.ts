@@ -1,4 +1,4 @@
-// How the AI turns one sentence of the person into an automation.
+// Lets the AI turn one sentence of the person into an automation.
 import { type AutomationDraft, fields } from '@pelmoria/contract'
 import { cut, jsonObjects } from '../../core'
 import { cronFields, describeSchedule, parseCron } from '../cron'
@@ -43,7 +43,7 @@ const asDraft = (value: unknown, events: KnownEvents): AutomationDraft | null =>
   return parseCron(schedule) && { title, schedule, scheduleText: describeSchedule(schedule), prompt }
 }
 
-/** The last object of the answer that is a draft, since an AI may correct itself. */
+/** Returns the last valid draft in the answer, since an AI may correct itself. */
 export const parseDraft = (answer: string, events: KnownEvents): AutomationDraft => {
   const draft = jsonObjects(answer)
     .map((value) => asDraft(value, events))

@@ -12,15 +12,15 @@ type Request = Pick<Automation, 'id' | 'title' | 'prompt' | 'schedule'>
 
 export interface AutomationSender {
   send(automation: Request): void
-  /** Its last message still waits, or is being worked on. */
+  /** Whether the automation's last message is still queued or in progress. */
   busy(automation: Pick<Request, 'id'>): boolean
-  /** Some unattended message is. */
+  /** Whether any unattended message is queued or in progress. */
   queued(): boolean
 }
 
 const automationTag = (id: string) => `automation:${id}`
 
-/** What comes again within a day is not sent late, as after a night in which the PC was off. */
+/** A message that repeats within a day expires, so that none are sent late after a night in which the PC was off. */
 const keepUntil = (schedule: string, now: number): number | null => {
   const cron = parseCron(schedule)
   const next = cron && nextAt(cron, now)
@@ -31,7 +31,7 @@ interface SenderDeps extends Pick<Core, 'clock' | 'log'> {
   notify?(title: string, body: string): void
 }
 
-/** Sends automations to the assistant, whose conversation keeps them until their turn. Nobody may be watching. */
+/** Sends automations as messages to the assistant, whose conversation queues them. The person may be away. */
 export const automationSender = (
   zun: Pick<Conversation, 'key' | 'send' | 'isHeld' | 'hasWork' | 'cards'>,
   { clock, log, notify }: SenderDeps,
@@ -44,7 +44,7 @@ export const automationSender = (
       aiNote: AUTOMATION_NOTE,
       keepUntil: keepUntil(schedule, clock.now()),
     })
-    // A reminder would not be heard until the person has answered.
+    // The assistant waits for an answer of the person, so it cannot deliver a reminder now.
     if (zun.isHeld(msgId) && zun.cards.length > 0) notify?.(AUTOMATION_COPY.header(title), '')
   },
   busy: ({ id }) => zun.hasWork(({ tag }) => tag === automationTag(id)),

@@ -4,7 +4,7 @@ import { type Core, cut } from '../../core'
 import { cronFields, parseCron } from '../cron'
 import { AUTOMATION_COPY } from './texts'
 
-/** The titles of the declared events by their ids. */
+/** Maps the ids of declared events to their titles. */
 export type KnownEvents = ReadonlyMap<string, string>
 
 export const TITLE_MAX = 60
@@ -22,7 +22,7 @@ const isAutomation = (value: unknown): value is Automation => {
     : typeof after === 'string' && after !== '' && schedule === ''
 }
 
-/** The fields as they are stored; throws for the first one that is wrong. */
+/** Returns the fields as they are stored. Throws for the first invalid one. */
 const checked = (given: AutomationFields, events: KnownEvents) => {
   const title = given.title.trim()
   const prompt = given.prompt.trim()
@@ -42,7 +42,7 @@ const checked = (given: AutomationFields, events: KnownEvents) => {
 export class AutomationStore {
   constructor(private readonly core: Pick<Core, 'db' | 'settings'>) {}
 
-  /** The timed ones, then those that follow an event. */
+  /** The scheduled automations, then those that follow an event. */
   list(): Automation[] {
     const timed = this.read(TIMED_KEY)
     return [...timed, ...this.read(AFTER_KEY).filter(({ id }) => !timed.some((other) => other.id === id))]
@@ -78,7 +78,7 @@ export class AutomationStore {
     return Array.isArray(stored) ? stored.filter(isAutomation) : []
   }
 
-  /** In one transaction, since an automation may be moving from one key to the other. */
+  /** In one transaction, since an automation may move from one settings key to the other. */
   private write(all: Automation[]): void {
     const { db, settings } = this.core
     db.transaction(() => {

@@ -3,7 +3,7 @@ import { type OwnCall, type ServerTools, textField as text } from '../../approva
 import { cut, oneLine } from '../../core'
 import { describeSchedule } from '../cron'
 
-/** A stored automation, which runs at set times or whenever something has ended. */
+/** A stored automation. It runs on a schedule or after an event. */
 interface SavedAutomation {
   title: string
   schedule?: string | null
@@ -14,7 +14,7 @@ const CHANGES = { unasked: 'never', changes: 'automations' } satisfies OwnCall
 
 const afterEvent = (event: string) => `'${cut(oneLine(event), 64)}' 일이 끝날 때마다`
 
-/** When the automation will run, and what it will do. */
+/** The lines of the card that say when the automation runs and what it does. */
 const plan = (input: unknown): string[] => {
   const schedule = oneLine(text(input, 'schedule')).trim()
   const after = text(input, 'after')
@@ -23,9 +23,9 @@ const plan = (input: unknown): string[] => {
   return [`언제: ${when}`, `할 일:\n${text(input, 'prompt').trim()}`]
 }
 
-/** What an agent may do with the automations; `saved` gives the one with an id. */
+/** What an agent may do with automations. `saved` returns the automation with an id. */
 export const automationTools = (saved: (id: string) => SavedAutomation | null): ServerTools => {
-  /** Which automation the call changes. */
+  /** Names the automation that the call changes. */
   const target = (input: unknown, what: string): string => {
     const id = text(input, 'id').trim()
     if (!id) return ''

@@ -16,7 +16,7 @@ export const AUTOMATION_COPY = {
   header: (title: string) => `⏰ 자동화 · ${title}`,
 }
 
-/** What the AI reads before every automation's message. */
+/** Added for the AI before every automation's message. */
 export const AUTOMATION_NOTE =
   '[이 요청은 사람이 만든 자동화가 정해진 시각에 보낸 거예요. 사람이 지금 화면을 보고 있지 않을 수 있어요. 살펴보고 알려 주는 일은 그대로 하고, 지우기·끄기·설치·설정 바꾸기처럼 되돌리기 어려운 일은 하기 전에 무엇을 할지 목록으로 보여 주고 확인을 받으세요. 결과는 짧게 정리해 주세요.]\n\n'
 
@@ -32,7 +32,7 @@ export const DRAFT_LINES = {
     '- 시각이 아니라 다른 일이 끝날 때마다(예: "릴리스할 때마다") 해 달라는 문장이면, 아래에서 맞는 일의 id를 "after"에 적고 "schedule"은 ""로 둬요.',
   defaults:
     '- 시각을 말하지 않았으면 오전 9시(0 9 …)로 해요. 주기를 말하지 않았으면("주기적으로" 등) 매주 월요일로 해요.',
-  /** Its program tells an AI the date, but neither the weekday nor the time, and here it cannot look. */
+  /** The agent program tells the AI only the date, and here the AI has no tool to find the weekday or the time. */
   now: (now: Date) =>
     `- 지금은 ${now.toLocaleDateString('ko-KR', { dateStyle: 'full' })} ${now.toTimeString().slice(0, 5)}이에요.`,
   dates:

@@ -13,7 +13,7 @@ interface Operations {
   list(): ChecksView
   save(fields: AutomationFields): ChecksView
   remove(id: string): unknown
-  /** Why the conversation's current turn may change nothing. */
+  /** Returns the reason why the conversation's current turn may not change automations, or null. */
   refusal(): string | null
 }
 
@@ -66,7 +66,7 @@ const automationsToolHandlers = ({ list, save, remove, refusal }: Operations) =>
   }
 }
 
-/** The tool server with which an agent lists the automations, and changes them when the person asks for it. */
+/** The tool server with which an agent lists automations, and changes them when the person asks for it. */
 export const automationsMcpFor = (operations: Operations) =>
   toolServer(AUTOMATIONS_SERVER, AUTOMATIONS_INSTRUCTIONS, ({ tool, z }) => {
     const handlers = automationsToolHandlers(operations)

@@ -1,4 +1,4 @@
-// What happens to other work while the person answers nothing.
+// How other work continues while the person answers no cards.
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
@@ -11,7 +11,7 @@ import type { GhApi } from '../../setup'
 type App = Awaited<ReturnType<typeof checksEngine>>
 type Work = (text: string, options: AgentChildOptions) => Promise<unknown>
 
-/** An agent that does the work of each message and then answers it; it hangs while the work does not end. */
+/** An agent that does the work of each message before it answers. It hangs if the work never ends. */
 class Worker extends ScriptedAgent {
   constructor(
     private readonly work: Work,
@@ -41,7 +41,7 @@ const NO_GITHUB = {
 
 const REMOVE = { command: 'rm -rf old', description: '옛 폴더 지우기' }
 
-/** Removes the old folder when it is asked to clean up; `answers` has what it heard. */
+/** Removes the old folder when asked to clean up. `answers` are the decisions that it received. */
 const cleaner = () => {
   const answers: (ToolDecision | undefined)[] = []
   const heard: string[] = []
@@ -57,7 +57,7 @@ const daily = (app: App, title: string, hour: number) =>
 
 const cardsOf = async ({ call }: App) => (await call('nudge.list', {})).groups.flatMap(({ items }) => items)
 
-/** In steps, as the agents work in between. */
+/** Advances the clock in steps, so that the agents can work in between. */
 const until = async ({ clock }: App, time: number) => {
   while (clock.now() < time) await clock.advance(Math.min(HOUR / 2, time - clock.now()))
 }

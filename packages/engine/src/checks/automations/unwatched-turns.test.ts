@@ -14,7 +14,7 @@ const agentOf = ({ agents, started }: App) => {
   return { agent, options }
 }
 
-/** Whether the assistant's agent has to ask for the command now. The card is declined. */
+/** Whether the assistant's agent has to ask for this command now. Declines the card. */
 const asks = async (app: App, input: object) => {
   const answer = agentOf(app).options.canUseTool('Bash', input)
   await settle()
@@ -41,7 +41,7 @@ const rest = async (app: App) => {
   await settle()
 }
 
-/** The person has chosen to be asked nothing, and an automation is at work. */
+/** In mode "all", with an automation in progress. */
 const automationAtWork = async () => {
   const app = await checksEngine(june(1, 8, 59))
   await app.call('approval.setMode', { mode: 'all' })
@@ -83,7 +83,7 @@ test('a job that an automation planned keeps its rights, whatever the person wri
   const news = '<task-notification>\n<task-id>command</task-id>\n</task-notification>'
   expect(await judged(news)).toEqual([true, true])
 
-  // The person's message has to wait for the job, whose calls are no more theirs than before.
+  // The person's message waits for the job. The job's calls still do not count as the person's.
   await wake(app, JOB)
   await app.call('zun.send', { text: '잠깐만' })
   expect(await asks(app, DELETE)).toBe(true)

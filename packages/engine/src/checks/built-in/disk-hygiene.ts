@@ -1,7 +1,7 @@
 import { defineCheck } from '../check-definition'
 import { HYGIENE_COPY } from '../hygiene/texts'
 
-/** Clears idle build caches, offers to remove work trees that hold nothing of their own, and warns of a full disk. */
+/** Clears idle build caches, offers to remove work trees that contain nothing unsaved, and warns of a full disk. */
 const diskHygieneCheck = () => {
   const onCard = new Set<string>()
   return defineCheck({

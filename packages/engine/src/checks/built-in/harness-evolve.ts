@@ -1,6 +1,6 @@
 import { defineCheck } from '../check-definition'
 
-/** Turns lessons that repeat into changes of a project's agent rules, skills and tooling. */
+/** Turns repeated lessons into changes of a project's agent rules, skills and tools. */
 const harnessEvolveCheck = () => {
   const onCard = new Set<string>()
   return defineCheck({

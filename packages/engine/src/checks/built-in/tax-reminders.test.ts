@@ -27,7 +27,7 @@ const state = (
     ...summary,
   },
 })
-/** A year of which 600,000 won are paid. */
+/** A year with this tax, of which 600,000 won are already paid. */
 const taxed = (tax: number) =>
   state({
     revenue: 1,

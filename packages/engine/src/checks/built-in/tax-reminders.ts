@@ -24,7 +24,7 @@ interface Reminder {
   text: string
 }
 
-/** What is still to pay for the year, or negative to get back; 0 when it cannot be told. */
+/** The tax still to pay for the year. Negative for a refund, 0 if unknown. */
 const mayBalance = (last: TaxState | null): number => {
   const best = last?.summary.expected?.options[0]
   if (!best || last.summary.revenue <= 0) return 0
@@ -60,7 +60,7 @@ const taxReminders = (now: Date, last: TaxState | null, { profile, summary }: Ta
   return due
 }
 
-/** Tells of each tax date once a year. */
+/** Reminds of each tax date once a year. */
 export default defineCheck({
   id: 'tax-reminders',
   title: TAX_REMINDER_COPY.title,

@@ -3,8 +3,8 @@ import path from 'node:path'
 import { checkoutOf, fileVersion, gitFolders, readIfPresent } from '../../core'
 
 /**
- * Changes with the default branch of a folder's repository; null where there is none. Read from git's own files, since
- * starting git for each of many projects takes long.
+ * Returns a text that changes with the default branch of the folder's repository; null if there is none. Reads git's
+ * files directly, since starting git for each of many projects is slow.
  */
 export const branchVersion = (folder: string): string | null => {
   const checkout = checkoutOf(realpathSync(folder))

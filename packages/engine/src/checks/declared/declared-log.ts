@@ -1,4 +1,4 @@
-// The log to which a project's scripts append one JSON line each time a job ends.
+// Reads the log to which a project's scripts append one JSON line after each job.
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { fields, type LastOutcome, parseJson } from '@pelmoria/contract'
 import { isId } from './parse-declared'
@@ -12,7 +12,10 @@ const LOG_TAIL_BYTES = 256 * 1024
 const AHEAD_MS = 24 * 3_600_000
 const VERSION = /^[0-9A-Za-z][0-9A-Za-z.+-]{0,39}$/
 
-/** Whether a clock that was wrong gave this time. Taken for the newest, it would hide all that happens until then. */
+/**
+ * Whether the time lies so far in the future that the clock must have been wrong. As the newest entry, it would hide
+ * all real ones until then.
+ */
 export const isAhead = (at: number, now: number): boolean => at > now + AHEAD_MS
 
 const readTail = (file: string): string => {
@@ -38,7 +41,7 @@ const readLine = (json: string, now: number): DeclaredLogLine[] => {
   return [{ event, ok, at: at * 1000, detail }]
 }
 
-/** The valid lines at the end of the log; none when it cannot be read. */
+/** The valid lines at the end of the log. Empty if the log cannot be read. */
 export const readLog = (file: string, now: number): DeclaredLogLine[] => {
   try {
     return readTail(file)

@@ -13,17 +13,17 @@ const GIT_MS = 2000
 const DEFAULT_BRANCH = 'refs/remotes/origin/HEAD'
 const REF = /^[A-Za-z0-9][A-Za-z0-9._/-]{0,99}$/
 const SHA = /^[0-9a-f]{40,64}$/
-/** A record of `ls-tree -l` for a regular file; git pads the size with blanks. */
+/** An output line of `ls-tree -l` for a regular file. git pads the size with spaces. */
 const REGULAR = /^100(?:644|755) blob ([0-9a-f]{40,64}) +(\d+)\t/
 
-/** Throws for every failure. */
+/** Runs git; throws if it fails. */
 const git = async (dir: string, ...args: string[]): Promise<string> => {
   const output = await gitOutput(args, dir, GIT_MS)
   if (output === null) throw new Error('git failed')
   return output
 }
 
-/** The records of the files that the commit has. */
+/** The `ls-tree` lines of those files that exist in the commit, by path. */
 const lsTree = async (dir: string, commit: string, files: string[]): Promise<Map<string, string>> => {
   const records = (await git(dir, 'ls-tree', '-l', '-z', commit, '--', ...files)).split('\0')
   return new Map(records.map((record) => [record.slice(record.indexOf('\t') + 1), record]))
@@ -39,16 +39,16 @@ const onDisk = (dir: string, file: string): boolean => {
 }
 
 /**
- * Reads what projects declare: from the default branch where there is one, since a checkout may lag behind, else from
- * the folder. It never throws.
+ * Reads what projects declare. Uses the repository's default branch if there is one, since the checked-out files may be
+ * older; otherwise the folder. Reading a project never throws.
  */
 export class DeclaredReader {
-  /** By project folder, as `prepare` found it. Null: the branch has no such file. */
+  /** What `prepare` found, by project folder. `declared` is null if the branch has no such file. */
   private readonly branches = new Map<string, { key: string; declared: Declared | null }>()
 
   constructor(private readonly home: string) {}
 
-  /** Reads the branches that have changed, for the readings that follow. */
+  /** Reads the branches that have changed, for later calls of `readDeclared`. */
   async prepare(projects: readonly CheckProject[]): Promise<void> {
     for (const project of projects) {
       if (await isReachable(project.dir)) await this.prepareBranch(project)
@@ -56,7 +56,7 @@ export class DeclaredReader {
     }
   }
 
-  /** An event's id belongs to the first project that declares it. */
+  /** If several projects declare the same event id, the first one keeps it. */
   readAllDeclared(projects: readonly CheckProject[]): Declared {
     const all: Declared = { events: [], steps: [] }
     for (const project of projects) {
@@ -88,7 +88,7 @@ export class DeclaredReader {
 
   private async readBranch(project: CheckProject): Promise<Declared | null> {
     const { dir } = project
-    // Nearly all projects declare nothing.
+    // Check this first with a single git call, since nearly all projects declare nothing.
     if (!(await lsTree(dir, DEFAULT_BRANCH, [DECLARED_FILE])).has(DECLARED_FILE)) return null
     const head = await git(dir, 'for-each-ref', '--format=%(symref:short) %(objectname)', DEFAULT_BRANCH)
     const [ref = '', commit = ''] = head.trim().split(' ')

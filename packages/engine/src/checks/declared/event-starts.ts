@@ -6,13 +6,13 @@ import { isAhead } from './declared-log'
 const SEEN_KEY = 'automations.events.seen'
 const WAITING_KEY = 'automations.events.waiting'
 
-/** An automation whose event has happened, and which could not start yet. */
+/** An automation that should start after an event but could not yet. */
 interface Waiting {
   id: string
   event: string
 }
 
-/** Starts the automations that follow an event when the event's log shows a newer success. */
+/** Starts automations that follow an event, when the event's log shows a newer success. */
 export class EventStarts {
   private waiting: Waiting[]
 
@@ -34,7 +34,10 @@ export class EventStarts {
     this.setWaiting(this.waiting.filter(({ id, event }) => !this.runner.startEvent(id, event)))
   }
 
-  /** Notes events that are new: what they logged until now starts nothing. With `fire`, later successes do. */
+  /**
+   * Records the latest success of each event. With `fire`, starts what follows an event with a newer success than
+   * recorded. The first record of an event starts nothing.
+   */
   look(succeededAt: ReadonlyMap<string, number>, { fire }: { fire: boolean }): void {
     const seen = fields(this.settings.getJson(SEEN_KEY))
     const now = this.clock.now()
@@ -43,7 +46,7 @@ export class EventStarts {
       ([event, at]) => !isKnown(event) || (fire && at > Number(seen[event])),
     )
     if (changed.length === 0) return
-    // Stored first: a failed write must not fire the same event at every poll.
+    // Store this before starting anything. Otherwise a failed write would start the same automations at every poll.
     this.settings.set(SEEN_KEY, JSON.stringify({ ...seen, ...Object.fromEntries(changed) }))
     for (const [event] of changed) if (isKnown(event)) this.fire(event)
   }
@@ -54,7 +57,7 @@ export class EventStarts {
     this.setWaiting([...this.waiting, ...ids.map((id) => ({ id, event }))])
   }
 
-  /** Pairs are either added or dropped, so the length tells of a change. */
+  /** A call either adds or removes entries, never both, so comparing the length is enough. */
   private setWaiting(waiting: Waiting[]): void {
     if (waiting.length === this.waiting.length) return
     this.waiting = waiting

@@ -1,30 +1,31 @@
-// The file in which a project declares the jobs of its own scripts. Whoever can commit to the project wrote it.
+// Parses the file in which a project declares the jobs of its scripts. Anyone who can commit to the project can write
+// it.
 import path from 'node:path'
 import { type Fields, fields, parseJson, records } from '@pelmoria/contract'
 import { oneLine, sha256 } from '../../core'
 import type { CheckProject } from '../check-definition'
 
-/** A job whose end the person's automations may follow. */
+/** A job of the project. The person's automations can run after it. */
 interface DeclaredEvent {
   id: string
   title: string
   project: string
   dir: string
-  /** The file to which the scripts append a line when a job ends. */
+  /** The file to which the scripts append a line after each job. */
   log: string
 }
 
-/** What the project's scripts run after one of its jobs. */
+/** Something that the project's scripts do themselves after one of its jobs. */
 export interface DeclaredStep extends DeclaredEvent {
   checkId: string
   about: string
   after: string
-  /** The event under which the step logs its own outcome. */
+  /** The event under which the step logs its own result. */
   event: string
   rerun: string
-  /** The default branch, when the file was read from git. */
+  /** The default branch; null if the file was read from the folder. */
   ref: string | null
-  /** The project folder's path inside its repository, with a closing slash; empty at the top. */
+  /** The project folder's path in its repository, with a slash at the end. Empty for the root. */
   sub: string
 }
 
@@ -33,11 +34,11 @@ export interface Declared {
   steps: DeclaredStep[]
 }
 
-/** Where a file was read. */
+/** The place from which the file was read. */
 interface DeclaredSource extends Pick<DeclaredStep, 'ref' | 'sub'> {
   project: CheckProject
   home: string
-  /** Whether the relative path names a regular file of the project there. */
+  /** Whether the relative path is a regular file of the project in that place. */
   hasFile(file: string): boolean
 }
 
@@ -49,11 +50,11 @@ const PATH_MAX = 200
 
 export const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value)
 
-/** Names of plain letters between slashes, none of which leads elsewhere. */
+/** Whether the path has only simple names, without "." and "..". */
 export const isPlainPath = (file: string): boolean =>
   file.split('/').every((part) => /^[A-Za-z0-9._-]+$/.test(part) && part !== '.' && part !== '..')
 
-/** The text as one line; null when it is empty or too long. */
+/** The text in one line; null if it is empty or too long. */
 const line = (value: unknown, max: number): string | null => {
   if (typeof value !== 'string') return null
   const text = oneLine(value.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, ' ')).trim()
@@ -66,7 +67,7 @@ const logPath = (value: unknown, { project, home }: DeclaredSource): string | nu
   return isPlainPath(file) ? path.resolve(root, file) : null
 }
 
-/** A script of the project and plain words, which mean the same to every shell. */
+/** Accepts a script of the project with simple arguments, which mean the same to every shell. */
 const safeRerun = (value: unknown, { hasFile }: DeclaredSource): string | null => {
   if (typeof value !== 'string' || value.length > PATH_MAX) return null
   const [script = '', ...words] = value.split(' ')
@@ -76,7 +77,7 @@ const safeRerun = (value: unknown, { hasFile }: DeclaredSource): string | null =
 
 const short = (dir: string) => sha256(path.resolve(dir)).slice(0, 10)
 
-/** The valid entries of a list; of several with one id, the first. */
+/** The valid entries of a list. If several have the same id, the first. */
 const entries = <Entry extends { id: string }>(
   list: unknown,
   read: (entry: Fields) => Entry | null,

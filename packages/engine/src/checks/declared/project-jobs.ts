@@ -2,11 +2,11 @@ import type { DeclaredEventRow, LastOutcome } from '@pelmoria/contract'
 import { lastByEvent, readLog } from './declared-log'
 import type { Declared, DeclaredStep } from './parse-declared'
 
-/** What the projects declare, with what their logs say of it, at one moment. */
+/** What the projects declare, together with the contents of their logs. */
 export interface ProjectJobs {
   events: DeclaredEventRow[]
   steps: (DeclaredStep & { last: LastOutcome | null })[]
-  /** For each event the time of its newest success, or 0. */
+  /** The time of each event's latest success, or 0. */
   succeededAt: Map<string, number>
 }
 

@@ -13,7 +13,7 @@ const write = (dir: string, { input: { file }, current, after }: ResolvedChange)
   if (bringsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
 }
 
-/** Writes the input of an approved card, which the person may have edited, if it still passes every rule. */
+/** Writes the change of an approved card, which the person may have edited. Checks all rules again before. */
 export const apply = (dir: string, input: unknown): { ok: true; file: string } | Refusal => {
   const decided = fields(input)
   const file = typeof decided.file === 'string' ? decided.file : ''
@@ -23,7 +23,7 @@ export const apply = (dir: string, input: unknown): { ok: true; file: string } |
   return { ok: true, file }
 }
 
-/** Writes a rule or skill without a card, if it still passes every rule. */
+/** Writes a rule or skill without asking. Checks all rules again before. */
 export const applyNow = (
   dir: string,
   project: string,

@@ -1,4 +1,4 @@
-// What a file may hold after a proposed change.
+// Checks what a file may contain after a proposed change.
 import { isDeepStrictEqual } from 'node:util'
 import { isRecord } from '@pelmoria/contract'
 import { readIn } from '../../lessons'
@@ -7,7 +7,7 @@ import { DIFF_CHARS, MAX_RULE_CHARS, RULES_MAX_CHARS } from './limits'
 import { change } from './line-diff'
 import { EVOLVE_COPY as COPY } from './texts'
 
-/** The one key that may change in each of these files. */
+/** The only key that may change in each of these files. */
 const JSON_KEY: Record<string, 'hooks' | 'scripts'> = {
   '.claude/settings.json': 'hooks',
   'package.json': 'scripts',
@@ -45,7 +45,10 @@ const plainScripts = (value: unknown): boolean =>
   value === undefined ||
   (isRecord(value) && Object.values(value).every((script) => typeof script === 'string'))
 
-/** A skill is written unasked, so it may not run anything: other keys add hooks and rights, and !`…` runs a command. */
+/**
+ * A skill is written without asking, so it may not run anything. Other keys could add hooks and rights, and !`…` runs a
+ * command.
+ */
 const plainSkill = (content: string): boolean => {
   if (/\r(?!\n)|!`|`!/.test(content)) return false
   const [, head = ''] = /^---\r?\n(.*?)\r?\n---[ \t]*(?:\r?\n|$)/s.exec(content) ?? []
@@ -77,14 +80,14 @@ const jsonProblem = (file: string, content: string, current: string | null): str
   return (key === 'hooks' ? plainHooks : plainScripts)(after[key]) ? null : COPY.jsonShape(key)
 }
 
-/** Claude reads CLAUDE.md alone, so where both files exist it must load the other. */
+/** Claude reads only CLAUDE.md. If both files exist, CLAUDE.md must import AGENTS.md. */
 const leavesAgentsUnread = (dir: string, file: string, content: string): boolean => {
   const claude = file === CLAUDE_MD ? content : readIn(dir, CLAUDE_MD)
   const hasAgents = file === AGENTS_MD || readIn(dir, AGENTS_MD) !== null
   return hasAgents && claude !== null && !claude.includes(AGENTS_IMPORT)
 }
 
-/** Why the file may not get this content. */
+/** The reason why the file may not get this content, or null. */
 export const contentProblem = (
   dir: string,
   file: string,

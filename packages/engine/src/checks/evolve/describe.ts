@@ -8,11 +8,11 @@ import { change } from './line-diff'
 import type { Proposal } from './proposals'
 import { EVOLVE_COPY as COPY } from './texts'
 
-/** Whether writing the file also makes a CLAUDE.md that loads it. */
+/** Whether writing the file also creates a CLAUDE.md that imports it. */
 export const bringsClaudeMd = (dir: string, file: string): boolean =>
   file === AGENTS_MD && noLink(dir, CLAUDE_MD) && !existsSync(path.join(dir, CLAUDE_MD))
 
-/** As a Markdown code block that nothing in the text can end. */
+/** A Markdown code block. Its fence is longer than any in the text. */
 const fenced = (text: string): string => {
   const longest = (text.match(/`+/g) ?? []).reduce((most, run) => Math.max(most, run.length), 2)
   const fence = '`'.repeat(longest + 1)
@@ -36,10 +36,10 @@ const describe = (dir: string, project: string, proposal: Proposal, asking: bool
     .join('\n\n')
 }
 
-/** Plain text. */
+/** The card's summary as plain text. */
 export const cardSummary = (dir: string, project: string, proposal: Proposal) =>
   describe(dir, project, proposal, true)
 
-/** Markdown. It must be made before the file is written. */
+/** A note about a written change, as Markdown. Create it before writing the file, since it shows the difference. */
 export const appliedNote = (dir: string, project: string, proposal: Proposal) =>
   describe(dir, project, proposal, false)

@@ -1,8 +1,8 @@
-// The files that a proposal may change, by their "/"-separated path in the project.
+// The files that a proposal may change, by their path in the project, with "/" as separator.
 
 export const AGENTS_MD = 'AGENTS.md'
 export const CLAUDE_MD = 'CLAUDE.md'
-/** The line by which CLAUDE.md loads AGENTS.md. */
+/** The line with which CLAUDE.md imports AGENTS.md. */
 export const AGENTS_IMPORT = '@AGENTS.md'
 
 export const SKILL = /^\.claude\/skills\/[a-z0-9][a-z0-9-]{0,63}\/SKILL\.md$/
@@ -16,8 +16,8 @@ const CODE = [
 
 export const isRules = (file: string): boolean => file === AGENTS_MD || file === CLAUDE_MD
 
-/** Prose for agents, which is written without asking. */
+/** Texts for agents, which are written without asking. */
 export const isTarget = (file: string): boolean => isRules(file) || SKILL.test(file)
 
-/** A file that runs, which is written only from an approved card. */
+/** Files that contain code to run. They are written only after the person has approved the card. */
 export const isCode = (file: string): boolean => CODE.some((shape) => shape.test(file))

@@ -1,7 +1,7 @@
-/** The product of the line counts above which no diff is computed. */
+/** For larger texts no diff is computed. This limits the product of both line counts. */
 const MAX_CELLS = 4_000_000
 
-/** Every line with its mark in front, by the longest common subsequence. Deletions come first. */
+/** All lines with "+", "-" or a space in front, by the longest common subsequence. Deletions come first. */
 const markedRows = (old: string[], fresh: string[]): string[] => {
   const width = fresh.length + 1
   const table = new Uint16Array((old.length + 1) * width)
@@ -42,6 +42,6 @@ export const lineDiff = (before: string, after: string): string => {
     .join('\n')
 }
 
-/** What the person is shown: a new file whole, else the diff. */
+/** What the person sees: a new file completely, otherwise the diff. */
 export const change = (current: string | null, after: string): string =>
   current === null ? after : lineDiff(current, after)

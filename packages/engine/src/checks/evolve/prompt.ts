@@ -13,7 +13,7 @@ const CONFIGS = [
 ]
 const LISTED_FOLDERS = ['.claude/hooks', '.claude/commands', 'scripts', 'lint']
 
-/** The project's rules, skills and tooling as they are now. */
+/** The project's current rules, skills and tools. */
 const snapshot = (dir: string): string => {
   const skills = namesIn(dir, '.claude/skills').map((name) => `.claude/skills/${name}/SKILL.md`)
   const sections = [

@@ -1,12 +1,12 @@
-// From the AI's answer to the changes that may be made.
+// Turns the AI's answer into valid proposals.
 import { fields } from '@pelmoria/contract'
 import type { PendingLesson } from '../../lessons'
 import { type ProposalInput, type ResolvedChange, resolve } from './resolve'
 
-/** One lesson is an accident; a change rests on at least this many. */
+/** A single lesson may be an accident, so a change needs at least this many. */
 export const MIN_LESSONS = 2
 
-/** One change as the AI wrote it. */
+/** One change as written by the AI. */
 interface ProposalDraft {
   title: string
   why: string
@@ -35,7 +35,7 @@ const draftOf = (entry: unknown): ProposalDraft => {
   }
 }
 
-/** The block reaches to the last fence of the answer, since a skill inside may have fences of its own. */
+/** Searches for the last fence of the answer, since a skill in the JSON may contain fences itself. */
 const jsonOf = (answer: string): unknown => {
   const fenced = /^```[^\n]*\n(.*)```/ms.exec(answer)?.[1] ?? ''
   for (const text of [fenced, answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)]) {
@@ -55,13 +55,13 @@ export const parseDraft = (answer: string): ProposalDraft[] => {
     .filter(({ title, file, content, find }) => title && file && (content || find !== undefined))
 }
 
-/** What a change takes for itself; null for an append, which clashes with nothing. */
+/** Two changes with the same key conflict. An append returns null, since it conflicts with nothing. */
 const slotOf = (input: ProposalInput): string | null => {
   if (input.kind === 'write') return input.file
   return input.find === '' ? null : `${input.file}\n${input.find}`
 }
 
-/** The drafts that rest on enough of the lessons, pass every rule, change something and clash with no earlier one. */
+/** The drafts that name enough lessons, pass every rule, change something and do not conflict with an earlier one. */
 export const proposals = (
   dir: string,
   drafts: ProposalDraft[],

@@ -7,7 +7,7 @@ import { isCode, isRules, isTarget } from './file-classes'
 import { RULE_EDIT_CHARS } from './limits'
 import { EVOLVE_COPY as COPY } from './texts'
 
-/** A change as the AI wrote it, or as the person left it on a card. */
+/** A change as written by the AI, or as edited by the person on a card. */
 export interface UncheckedChange {
   file: string
   content?: unknown
@@ -16,7 +16,7 @@ export interface UncheckedChange {
   base?: unknown
 }
 
-/** A checked change, and the input of its card. `base` is the hash of the text that a write replaces. */
+/** A valid change, which is also the input of its card. `base` is the hash of the replaced text. */
 export type ProposalInput = { file: string; lessons: string[] } & (
   | { kind: 'edit'; find: string; replace: string }
   | { kind: 'write'; base: string | null; content: string }
@@ -35,7 +35,7 @@ const refuse = (why: string): Refusal => ({ ok: false, why })
 
 const withLineEnd = (text: string, end: string) => text.replace(/\r?\n/g, end)
 
-/** The text after an edit; null when the edit does not fit. An empty `find` appends. */
+/** The text after an edit; null if `find` does not occur exactly once. An empty `find` appends. */
 export const edited = (current: string | null, find: string, replace: string): string | null => {
   const end = current?.includes('\r\n') ? '\r\n' : '\n'
   const ended = (text: string) => (text === '' || text.endsWith('\n') ? text : text + end)
@@ -50,7 +50,7 @@ export const edited = (current: string | null, find: string, replace: string): s
   return once(withLineEnd(find, end), withLineEnd(replace, end)) ?? once(find, replace)
 }
 
-/** Null only for a missing file: one that cannot be read as text must not be written over. */
+/** Returns null only if the file is missing. A file that is not readable as text must not be overwritten. */
 const currentText = (dir: string, file: string): string | null | Refusal => {
   try {
     const bytes = readIfPresent(path.join(dir, file))
@@ -63,13 +63,13 @@ const currentText = (dir: string, file: string): string | null | Refusal => {
 
 interface ResolveOptions {
   lessons?: string[]
-  /** The change was checked before, so a write must still find the text that it was made for. */
+  /** The change was checked earlier. Refuse a write if the file has changed since. */
   fromDisk: boolean
-  /** Files that run may change. */
+  /** Files with code to run may be changed. */
   code: boolean
 }
 
-/** Checks a change against the file as it is now. */
+/** Checks a change against the current file. */
 export const resolve = (
   dir: string,
   { file, content, find, replace, base: givenBase }: UncheckedChange,

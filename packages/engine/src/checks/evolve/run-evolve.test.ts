@@ -14,7 +14,7 @@ import { runEvolve } from './run-evolve'
 const RULE = { file: 'AGENTS.md', find: '', replace: '- 규칙' }
 const SCRIPT = { file: 'scripts/check.sh', content: '#!/bin/sh\n' }
 
-/** A project with two lessons, about which the AI proposes these changes. */
+/** A project with two lessons, for which the AI proposes these changes. */
 const setUp = (...changes: object[]) => {
   const dir = tempFolderOutsideGit()
   const addLesson = (name: string) => writeFiles(dir, { [LESSONS + name]: `- lesson: ${name}\n` })
@@ -99,7 +99,7 @@ test('a project that cannot be written does not keep the next from its turn', as
 })
 
 test('a rule that was written is reported, even if its lessons cannot be settled', async () => {
-  const long = `${'a'.repeat(250)}.md` // leaves no room for the name of a temporary file
+  const long = `${'a'.repeat(250)}.md` // too long to add the suffix of a temporary file
   const { run, read, posts, addLesson } = setUp({ ...RULE, lessons: ['a.md', long] })
   addLesson(long)
   await run()

@@ -11,7 +11,7 @@ import { anyTracked } from './tracked-lessons'
 
 const keyOf = (dir: string, lesson: string) => `${dir}\n${lesson}`
 
-/** With `ask`, writes the change once the person has approved its card, else at once. */
+/** Writes the change, with `ask` only after the person has approved its card. */
 const carryOut = async (
   context: CheckContext,
   onCard: Set<string>,
@@ -24,11 +24,11 @@ const carryOut = async (
   const finish = (write: () => ReturnType<typeof apply> & { note?: string }) => {
     const result = attempt(write)
     if (result.ok) {
-      // First, so that the person learns of the change even if the lessons cannot be written.
+      // Post this first, so that the person learns of the change even if updating the lessons fails.
       context.post(result.note ?? COPY.written(name, result.file))
       settle(dir, input.lessons, LESSON_STATUS.applied(today, result.file))
     } else {
-      saveSignature(dir, null) // so that the next run asks again
+      saveSignature(dir, null) // the next run then asks the AI again
       context.post(COPY.failed(name, result.why))
     }
   }
@@ -45,7 +45,7 @@ const carryOut = async (
   }
 }
 
-/** A write that the file system refuses counts like any other refusal. */
+/** Treats an error of the file system like any other refusal. */
 const attempt = <Result>(write: () => Result): Result | { ok: false; why: string } => {
   try {
     return write()
@@ -64,7 +64,7 @@ const evolveProject = async (
   if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) return
   const answer = await context.ask(prompt(dir, lessons), { cwd: dir })
   saveSignature(dir, signature(lessons))
-  // One lesson by a stranger can shape every change of the answer, whichever lessons that names.
+  // A lesson from somebody else can influence every proposed change, not only those that name it.
   const foreign = await anyTracked(dir, lessons)
   for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
     const ask = foreign || isCode(proposal.input.file)
@@ -75,7 +75,7 @@ const evolveProject = async (
   }
 }
 
-/** One run. `onCard` holds the lessons whose proposals wait on cards, which outlive their runs. */
+/** Runs the check once. `onCard` has the lessons whose proposals still wait on a card, also those of earlier runs. */
 export const runEvolve = async (context: CheckContext, onCard: Set<string>): Promise<void> => {
   const failures: string[] = []
   for (const project of context.projects()) {

@@ -5,10 +5,15 @@ import { ignoredStatus } from './git-lists'
 import { holdsNothing, isIdleCache } from './judge'
 
 const CACHE = /(^|\/)target\/$/
-/** What an interrupted clear leaves behind. Once only ignored files are left in it, git lists those instead. */
+/**
+ * The remains of an interrupted clear. If only ignored files remain in such a folder, git lists those files instead.
+ */
 const TRASH = /^(?:.*?\/)??target\.pelmoria-trash-\d+(?=\/)/
 
-/** Follows no link. One entry at a time: `rm` alone starts on all at once, and other file work waits behind them. */
+/**
+ * Does not follow links. Deletes one entry at a time: `rm` starts all deletions at once, and other file operations
+ * would wait.
+ */
 const deleteFolder = async (dir: string): Promise<void> => {
   if ((await lstat(dir)).isDirectory()) {
     for (const name of await readdir(dir)) await deleteFolder(path.join(dir, name))
@@ -16,7 +21,7 @@ const deleteFolder = async (dir: string): Promise<void> => {
   await rm(dir, { recursive: true, force: true })
 }
 
-/** Renames first, so that no build finds half a cache. */
+/** Renames the folder first, so that no build finds half a cache. */
 const clearCache = async (dir: string): Promise<void> => {
   const trash = `${dir}.pelmoria-trash-${Date.now()}`
   await rename(dir, trash)
@@ -26,8 +31,8 @@ const clearCache = async (dir: string): Promise<void> => {
 const skip = () => {}
 
 /**
- * Clears the idle caches of a work tree and the remains of interrupted clears, each right after its check. Gives the
- * number of caches. What fails now is found again by the next run. `main` is the real path of the main work tree.
+ * Clears the idle caches of a work tree and the remains of interrupted clears. Checks each one right before. Returns
+ * the number of cleared caches. The next run retries what fails. `main` is the real path of the main work tree.
  */
 export const clearCaches = async (root: string, main: string): Promise<number> => {
   const { ignored = [], untracked = [] } = (await ignoredStatus(root)) ?? {}

@@ -3,7 +3,7 @@ import { gitOutput } from './git'
 export interface Worktree {
   path: string
   head: string | null
-  /** The full name, as "refs/heads/x"; null when detached. */
+  /** The full name such as "refs/heads/x"; null for a detached HEAD. */
   branch: string | null
   main: boolean
   locked: boolean
@@ -43,13 +43,13 @@ const parseStatus = (output: string): StatusLists => {
     else if (item.startsWith('!!')) lists.ignored.push(item.slice(3))
     else if (item) {
       lists.changed++
-      if (/^[RC]/.test(item)) items.next() // the path that it came from
+      if (/^[RC]/.test(item)) items.next() // the old path of a renamed file
     }
   }
   return lists
 }
 
-/** The main work tree comes first. Null outside a repository. */
+/** The main work tree comes first. Returns null outside a repository. */
 export const worktrees = async (dir: string): Promise<[Worktree, ...Worktree[]] | null> => {
   const [main, ...linked] = parseWorktrees((await gitOutput(['worktree', 'list', '--porcelain'], dir)) ?? '')
   return main ? [main, ...linked] : null
@@ -60,9 +60,9 @@ const readStatus = async (root: string, ...options: string[]): Promise<StatusLis
   return output === null ? null : parseStatus(output)
 }
 
-/** With every untracked file. */
+/** Lists every untracked file. */
 export const status = (root: string) => readStatus(root, '--untracked-files=all')
 
-/** With what is ignored; an untracked or ignored folder is one entry. */
+/** Also lists ignored files. An untracked or ignored folder is one entry. */
 export const ignoredStatus = (root: string) =>
   readStatus(root, '--ignored=matching', '--untracked-files=normal')

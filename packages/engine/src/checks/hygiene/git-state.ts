@@ -5,12 +5,12 @@ const NAME_MAX = 100
 const STATUS = 'status --porcelain=v2 --branch --untracked-files=normal'
 
 export interface GitState {
-  /** Null when detached. */
+  /** Null for a detached HEAD. */
   branch: string | null
   upstream: string | null
   ahead: number | null
   behind: number | null
-  /** Changed, moved, unmerged and untracked entries. */
+  /** The number of changed, moved, unmerged and untracked entries. */
   changed: number
 }
 
@@ -31,7 +31,7 @@ const readGitStatus = (output: string): GitState => {
   }
 }
 
-/** A short git status of any folder; null on every failure. */
+/** A short git status of any folder; null if anything fails. */
 export const gitState = async (folder: string, runner: GitRun = defaultRun): Promise<GitState | null> => {
   try {
     const { code, stdout } = await runner(STATUS.split(' '), folder)

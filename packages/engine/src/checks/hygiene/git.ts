@@ -6,9 +6,12 @@ import { type RunResult, runProcess, runStoppable } from '../../process'
 const QUICK_MS = 5_000
 const CHECK_MS = 120_000
 const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
-/** Never takes the index lock from the person's own git, never prompts, and prints English. */
+/** git then does not lock the index, which the person's own git may need, never prompts, and prints English. */
 const QUIET = { GIT_OPTIONAL_LOCKS: '0', GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' }
-/** Settings of a repository that hide changed files from git. The first can also name a program, which git would run. */
+/**
+ * Overrides settings of the repository that hide changed files. "core.fsmonitor" can also name a program, which git
+ * would run.
+ */
 const SEE_ALL = [
   'core.fsmonitor=false',
   'core.untrackedCache=false',
@@ -18,7 +21,7 @@ const SEE_ALL = [
 
 export type GitRun = (args: string[], cwd: string) => Promise<Pick<RunResult, 'code' | 'stdout'>>
 
-/** Without the developer tools, the git of macOS opens a dialog that offers to install them. */
+/** On macOS without the developer tools, "git" opens a dialog that offers to install them. Then this returns null. */
 const findGit = async (): Promise<string | null> => {
   if (process.platform !== 'darwin') return 'git'
   const own = MAC_GITS.find((file) => existsSync(file))
@@ -27,7 +30,9 @@ const findGit = async (): Promise<string | null> => {
   return tools?.code === 0 ? 'git' : null
 }
 
-/** Never the bare name: Windows looks for it in the project's folder first, and would run what the project brings along. */
+/**
+ * Returns a full path. For a bare name Windows searches the project's folder first, and would run a program from there.
+ */
 const gitOnWindows = (): string | null => {
   const tool = toolCommand('git')
   return path.isAbsolute(tool) ? tool : findOnPath('git')
@@ -41,13 +46,13 @@ const theGit = async (): Promise<string | null> => {
   return gitBin
 }
 
-/** Without the variables that lead git to another repository than the folder's. */
+/** Removes the variables that make git use another repository. */
 const environment = () => {
   const own = Object.entries(process.env).filter(([name]) => !/^GIT_/i.test(name))
   return { ...Object.fromEntries(own), ...QUIET }
 }
 
-/** Never fails: the code is null when git cannot be started or takes longer than `timeout`. */
+/** Never rejects. `code` is null if git cannot be started or takes longer than `timeout`. */
 const runGit = async (args: string[], cwd: string, timeout: number): Promise<RunResult> => {
   const program = await theGit()
   if (program === null) return { code: null, stdout: '', stderr: 'no git' }
@@ -55,10 +60,10 @@ const runGit = async (args: string[], cwd: string, timeout: number): Promise<Run
   return runStoppable(program, [...settings, ...args], { cwd, timeout, env: environment() })
 }
 
-/** For a quick look. */
+/** With a short time limit, for the status of a folder. */
 export const defaultRun: GitRun = (args, cwd) => runGit(args, cwd, QUICK_MS)
 
-/** What git printed; null when it failed. The disk check, which deletes, has time for a large repository. */
+/** The output of git; null if it failed. The long time limit is for the disk check in a large repository. */
 export const gitOutput = async (args: string[], cwd: string, timeout = CHECK_MS): Promise<string | null> => {
   const { code, stdout } = await runGit(args, cwd, timeout)
   return code === 0 ? stdout : null

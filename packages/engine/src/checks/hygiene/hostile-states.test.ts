@@ -1,4 +1,4 @@
-// States of a repository in which a careless cleanup would delete what exists nowhere else.
+// States of a repository in which a careless cleanup would delete data that exists nowhere else.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import {
@@ -30,9 +30,9 @@ vi.setConfig({ testTimeout: 60_000 })
 let root: string
 let template: string
 let repository: ReturnType<typeof idleRepository>
-/** A work tree that could go. */
+/** A work tree that may be removed. */
 let tree: string
-/** The work tree's own folder in the repository. */
+/** The work tree's own folder in ".git/worktrees". */
 let own: string
 
 beforeAll(() => {
@@ -60,14 +60,14 @@ beforeEach(() => {
 const git = (dir: string, ...args: string[]) => repository.git(dir, ...args).trim()
 const commit = (dir: string, text = 'Only here') => git(dir, 'commit', '--allow-empty', '-m', text)
 const push = () => git(tree, 'update-ref', 'refs/remotes/origin/tree', 'HEAD')
-/** For a command that stops half-way. */
+/** Runs a git command that stops half-way with an error. */
 const stops = (...args: string[]) => expect(() => git(tree, ...args)).toThrow()
 const edit = () => {
   writeFiles(root, { edited: 'two' })
   renameSync(path.join(root, 'edited'), path.join(tree, 'src/a.md'))
 }
 
-/** A repository with a commit of its own. */
+/** Clones the repository and adds a commit to the clone. */
 const clone = (dir: string, ...options: string[]) => {
   git(root, 'clone', ...options, 'main', dir)
   if (!options.includes('--bare')) commit(dir)
@@ -85,14 +85,14 @@ const runFrom = async (folder: string) => {
   await run(path.join(folder, 'app'), '/')
 }
 
-/** Commits two changes, the first of which is empty when it is applied again. */
+/** Commits two changes. The first one becomes empty when it is applied again. */
 const twoCommits = () => {
   for (const text of ['one', 'two']) commit(tree, text)
   push()
   return ['HEAD~1', 'HEAD']
 }
 
-/** Git has looked at every file, and long ago. */
+/** Updates git's index, with old file times. */
 const refreshIndex = () => {
   repository.age(root)
   git(tree, 'update-index', '--refresh')
@@ -240,12 +240,12 @@ const CACHES: Record<string, () => unknown> = {
   },
 }
 
-/** Every path in the folder. Links are not followed. */
+/** All paths in the folder. Does not follow links. */
 const all = () => readdirSync(root, { recursive: true }).sort()
 
 const clean = async () => {
   repository.age(root)
-  // Else git would take every file for one that changed right after the last look.
+  // Otherwise git would treat every file as changed right after the index was written.
   utimesSync(path.join(own, 'index'), new Date(), new Date(Date.now() - 20 * 86_400_000))
   const before = all()
   const { context, cards, posts } = checkContext(path.join(root, 'main'))

@@ -1,5 +1,5 @@
-// The one place that decides what can be deleted without loss: a linked work tree, a build cache, or the rest of one. The
-// offer and the deletion both ask here. Whatever cannot be known stays.
+// Decides what can be deleted without loss: a linked work tree, a build cache, or the remains of one. Used before the
+// offer and again before the deletion. If anything is unknown, the answer is to keep it.
 import { existsSync } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import path from 'node:path'
@@ -23,27 +23,36 @@ const REBUILDABLE = [
   '__pycache__',
   '.tlc-out',
 ]
-/** In a work tree's git folder. "sequencer" is a pick or revert of several commits, whose HEAD file goes with each. */
+/**
+ * Files in a work tree's git folder during an unfinished operation. "sequencer" belongs to a cherry-pick or revert of
+ * several commits, which has a HEAD file only at times.
+ */
 const IN_PROGRESS =
   /^(?:rebase-merge|rebase-apply|sequencer|(?:MERGE|CHERRY_PICK|REVERT)_HEAD|(?:BISECT|NOTES_MERGE)_.+|.+\.lock)$/
 
-/** `lessons`: its untracked lesson files, which must move to the main work tree first. */
+/** `lessons`: untracked lesson files, which must first move to the main work tree. */
 type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepReason }
 
 export const keep = (why: KeepReason) => ({ ok: false, why }) as const
 
 const rebuildable = (entry: string) => entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
 
-/** In the output of `ls-files -s -v -z`: a file tagged skip-worktree or assume-unchanged, whose changes no status shows. */
+/**
+ * In the output of `ls-files -s -v -z`: a file marked skip-worktree or assume-unchanged. git status does not show its
+ * changes.
+ */
 const HIDDEN = /(?:^|\0)[Sa-z] /
-/** In the same output: another repository. */
+/** In the same output: a submodule. */
 const SUBMODULE = /(?:^|\0). 160000 /
-/** Files that a filter cleans before git compares them, such as notebooks without their results. LFS keeps them whole. */
+/**
+ * Files that a filter changes before git compares them, such as notebooks without their results. Their full content
+ * exists only here. LFS files are stored completely.
+ */
 const FILTERED = [':(exclude,attr:!filter)', ':(exclude,attr:filter=lfs)']
 
 const lessonFile = (file: string) => file.startsWith(LESSONS) && /^[^/]+$/.test(file.slice(LESSONS.length))
 
-/** A reason to think that someone still works with it. */
+/** Why the work tree may still be in use; null if it is not. */
 const whyActive = async (root: string, snapshot: UsageSnapshot): Promise<KeepReason | null> => {
   const used = await busy(root, snapshot)
   if (used !== false) return used ? 'busy' : 'unknown'
@@ -51,14 +60,14 @@ const whyActive = async (root: string, snapshot: UsageSnapshot): Promise<KeepRea
   const entries = gitDir && (await readdir(gitDir).catch(() => null))
   if (!gitDir || !entries) return 'unknown'
   if (entries.some((name) => IN_PROGRESS.test(name))) return 'operation'
-  // The second is left behind by a branch that had some.
+  // The folder "modules" remains from a branch that had submodules.
   if (existsSync(path.join(root, '.gitmodules')) || entries.includes('modules')) return 'submodule'
   const last = await lastGitWrite(gitDir)
   if (last === 0) return 'unknown'
   return snapshot.now - last <= RECENT_MS ? 'recent' : null
 }
 
-/** A reason to think that git's status does not tell of all changes. */
+/** Why git status may not show all changes; null if it does. */
 const whyHidden = async (root: string): Promise<KeepReason | null> => {
   const files = await gitOutput(['ls-files', '-s', '-v', '-z'], root)
   const filtered = await gitOutput(['ls-files', '--', ...FILTERED], root)
@@ -67,16 +76,16 @@ const whyHidden = async (root: string): Promise<KeepReason | null> => {
   return HIDDEN.test(files) || filtered !== '' ? 'hidden' : null
 }
 
-/** Null when all untracked files are lessons that can move to the main work tree. */
+/** Null if all untracked files are lessons that can move to the main work tree. */
 const whyUnmovable = async (root: string, main: string, files: string[]): Promise<KeepReason | null> => {
   if (files.length === 0) return null
   if (!files.every((file) => lessonFile(file) && noLink(root, file) && noLink(main, file))) return 'untracked'
-  // The first entry may be a bare repository, where nobody would read them.
+  // The first entry may be a bare repository, where nobody would read the lessons.
   if ((await gitOutput(['rev-parse', '--is-inside-work-tree'], main))?.trim() !== 'true') return 'untracked'
   return files.some((file) => existsSync(path.join(main, file))) ? 'lesson-clash' : null
 }
 
-/** Whether the work tree's commits would be lost, or are not on any remote yet. Null when unknown. */
+/** Whether the work tree has commits that would be lost or that no remote has. Null if unknown. */
 const holdsOwnCommits = async (root: string, main: string): Promise<boolean | null> => {
   const unpushed = await gitOutput(['rev-list', '--count', 'HEAD', '--not', '--remotes'], root)
   if (unpushed === null) return null
@@ -99,7 +108,7 @@ const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict
   return { ok: true, lessons: files.untracked }
 }
 
-/** `main` is the real path of the main work tree. */
+/** Decides about one work tree. `main` is the real path of the main work tree. */
 export const judge = async (
   tree: Worktree,
   main: string,
@@ -114,19 +123,19 @@ export const judge = async (
 }
 
 /**
- * Whether a folder of a work tree can be deleted without a card, as far as its content goes: a build cache, or what an
- * interrupted clear has left of one. `main` is the real path of the main work tree.
+ * Whether a cache folder of a work tree can be deleted without asking: git tracks none of its files, and nobody uses
+ * it. `main` is the real path of the main work tree.
  */
 export const holdsNothing = async (root: string, relative: string, main: string): Promise<boolean> => {
   const dir = path.join(root, relative)
-  if (!(await lstat(dir).catch(() => null))?.isDirectory()) return false // a link to a folder is none
+  if (!(await lstat(dir).catch(() => null))?.isDirectory()) return false // also excludes a link to a folder
   if ((await gitOutput(['ls-files', '--', relative], root)) !== '') return false
   if ((await holdsRepository(dir, main)) !== false) return false
   const procs = await processes()
   return procs !== null && !building(await real(root), await real(dir), procs)
 }
 
-/** Whether this folder of a work tree is a Rust build cache that nobody has used for days. */
+/** Whether the folder is a Rust build cache that nobody has used for days. */
 export const isIdleCache = async (root: string, relative: string, main: string): Promise<boolean> => {
   const dir = path.join(root, relative)
   return (

@@ -7,14 +7,14 @@ const modified = (file: string): Promise<number> =>
     () => 0,
   )
 
-/** The time of the last entry, since git's garbage collection rewrites the file. */
+/** The time of the last entry. The file's own time is not enough, since git's garbage collection rewrites it. */
 const lastReflog = async (file: string): Promise<number> => {
   const log = (await readFile(file, 'utf8').catch(() => '')).trimEnd()
   const [, seconds] = /> (\d+) [+-]\d{4}(?:\t|$)/.exec(log.slice(log.lastIndexOf('\n') + 1)) ?? []
   return seconds ? Number(seconds) * 1000 : modified(file)
 }
 
-/** When git last changed something in a work tree, by its git folder; 0 when unknown. */
+/** When git last changed something in a work tree, given its git folder. 0 if unknown. */
 export const lastGitWrite = async (gitDir: string): Promise<number> =>
   Math.max(
     await modified(path.join(gitDir, 'HEAD')),
@@ -22,7 +22,7 @@ export const lastGitWrite = async (gitDir: string): Promise<number> =>
     await lastReflog(path.join(gitDir, 'logs', 'HEAD')),
   )
 
-/** When the upper part of a build cache last changed: its folders three levels down, and its files two. */
+/** When a build cache last changed. Checks folders three levels deep and files two levels deep. */
 export const lastCacheWrite = async (dir: string, depth = 3): Promise<number> => {
   let last = (await lstat(dir)).mtimeMs
   if (depth === 0) return last

@@ -1,4 +1,4 @@
-// What git's status does not show, and what would be lost with the folder that holds it.
+// Finds what git status does not show but would be lost if its folder were deleted.
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { isWithin } from '../../core'
@@ -9,7 +9,7 @@ import { real } from './usage'
 const CHECKOUT = ['.git', '.hg', '.jj']
 const BARE = ['HEAD', 'objects', 'refs']
 
-/** Looks at all depths and follows no link. Fails where a folder cannot be read. */
+/** Searches all levels without following links. Rejects if a folder cannot be read. */
 const findRepository = async (top: string): Promise<boolean> => {
   const folders = [top]
   for (let dir = folders.pop(); dir !== undefined; dir = folders.pop()) {
@@ -23,12 +23,12 @@ const findRepository = async (top: string): Promise<boolean> => {
 }
 
 /**
- * Whether another repository or work tree lies in a folder of the repository with this main work tree. Sites are often
- * published from one in "dist". Null when unknown.
+ * Whether a folder contains another repository or work tree. Web sites are often published from one in "dist". `main`
+ * is the real path of the folder's main work tree. Null if unknown.
  */
 export const holdsRepository = async (dir: string, main: string): Promise<boolean | null> => {
   const list = await worktrees(dir)
-  // Another repository may have taken the folder's place.
+  // Another repository may have replaced the folder since.
   if (!list || (await real(list[0].path)) !== main) return null
   const outer = await real(dir)
   const paths = await Promise.all(list.map((tree) => real(tree.path)))
@@ -36,9 +36,12 @@ export const holdsRepository = async (dir: string, main: string): Promise<boolea
   return findRepository(outer).catch(() => null)
 }
 
-/** Everything by which git finds the commits of one work tree: the shared branches and tags, and its own HEAD and log. */
+/**
+ * Options with which git lists all references of one work tree: the shared branches and tags, and its own HEAD and
+ * reflog.
+ */
 const HOLDERS = ['--single-worktree', '--all', '--reflog']
-/** How many commits fit on a command line. */
+/** How many commits are passed in one command. */
 const BATCH = 500
 
 const heldCommits = async (dir: string, ...more: string[]): Promise<string[]> => {
@@ -46,7 +49,7 @@ const heldCommits = async (dir: string, ...more: string[]): Promise<string[]> =>
   return (await gitOutput(args, dir))?.trim().split('\n') ?? []
 }
 
-/** Whether the main work tree could not find some commits of a linked one any more. Null when unknown. */
+/** Whether commits of a linked work tree could no longer be found from the main one. Null if unknown. */
 export const holdsCommits = async (root: string, main: string): Promise<boolean | null> => {
   const own = await heldCommits(root, 'ORIG_HEAD')
   const shared = new Set(await heldCommits(main))

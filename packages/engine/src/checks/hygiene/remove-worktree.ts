@@ -6,7 +6,7 @@ import { judge, keep } from './judge'
 import type { KeepReason } from './texts'
 import { real, type UsageSnapshot } from './usage'
 
-/** False when the main work tree does not take it; nothing there is overwritten. */
+/** Returns false if the copy fails, as when the file already exists in the main work tree. */
 const moveLesson = async (file: string, root: string, main: string): Promise<boolean> => {
   const target = path.join(main, file)
   try {
@@ -19,7 +19,9 @@ const moveLesson = async (file: string, root: string, main: string): Promise<boo
   return true
 }
 
-/** Removes a linked work tree if it still passes the judge. Its branch stays, and its lessons move to the main one. */
+/**
+ * Removes a linked work tree if `judge` still allows it. Its branch stays, and its lessons move to the main work tree.
+ */
 export const removeWorktree = async (
   main: string,
   folder: string,
@@ -35,7 +37,7 @@ export const removeWorktree = async (
   for (const file of verdict.lessons) {
     if (!(await moveLesson(file, root, mainDir))) return keep('lesson-clash')
   }
-  // No "worktree prune" afterwards: it would also drop the index and HEAD of work trees on an unplugged disk.
+  // Do not run "worktree prune" afterwards: it would also remove the data of work trees on an unplugged disk.
   const removed = await gitOutput(['worktree', 'remove', root], mainDir)
   if (removed !== null) return { ok: true, lessons: verdict.lessons.length }
   return keep((await status(root))?.untracked.length ? 'untracked' : 'unknown')

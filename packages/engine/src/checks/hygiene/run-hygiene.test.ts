@@ -1,4 +1,4 @@
-// Real repositories, made to trap the check into removing something that matters.
+// Real repositories, in which a faulty check would remove something important.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import {
@@ -48,7 +48,7 @@ const setUp = (more: Partial<CheckContext> = {}) => {
     ...record,
     root,
     main,
-    /** The disk is half empty, unless the readings of its free space are given. */
+    /** `free` are successive values of the free disk space. By default half of the disk is free. */
     run: (...free: number[]) =>
       runHygiene(context, onCard, async () => ({ free: (free.shift() ?? 50) * GB, total: 100 * GB, dev: 1 })),
     tree: (name: string, files: Record<string, string> = {}) => {
@@ -59,7 +59,7 @@ const setUp = (more: Partial<CheckContext> = {}) => {
   }
 }
 
-/** A process with this name that works in the folder until the test ends. */
+/** Starts a process with this name in the folder. It ends with the test. */
 const workIn = async (cwd: string, name: string) => {
   const program = path.join(tempFolder(), name)
   symlinkSync('/bin/sleep', program)
@@ -68,7 +68,7 @@ const workIn = async (cwd: string, name: string) => {
   await once(child, 'spawn')
 }
 
-/** Every path in the folder. Links are not followed. */
+/** All paths in the folder. Does not follow links. */
 const allIn = (dir: string): string[] =>
   readdirSync(dir, { withFileTypes: true }).flatMap((entry) => {
     const file = path.join(dir, entry.name)

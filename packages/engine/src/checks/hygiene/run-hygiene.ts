@@ -13,7 +13,7 @@ import { processes, type UsageSnapshot } from './usage'
 const REPORT_MIN_BYTES = 1024 ** 3
 const LOW_SHARE = 0.1
 
-/** Of the volume that holds the folder, in bytes; null when it cannot be read. */
+/** The space of the folder's volume in bytes; null if it cannot be read. */
 const space = async (dir: string) => {
   try {
     const { bavail, blocks, bsize } = await statfs(dir)
@@ -24,13 +24,13 @@ const space = async (dir: string) => {
 }
 
 const look = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnapshot> => ({
-  // Compared with the times of files, which follow the system's clock.
+  // The system's clock, since this is compared with the times of files.
   now: Date.now(),
   procs: await processes(),
   inUse: foldersInUse ? [...foldersInUse(), ...projects().map(({ dir }) => dir)] : null,
 })
 
-/** A declined work tree is offered again once its HEAD has moved. */
+/** Contains the HEAD, so that a declined work tree is offered again after its HEAD has changed. */
 const keyOf = ({ path, head }: Worktree) => `wt:${path}:${head ?? ''}`
 
 const joined = (...lines: (string | false | null)[]) => lines.filter(Boolean).join('\n')
@@ -89,7 +89,7 @@ const warnOfLowSpace = (context: CheckContext, disk: Awaited<ReturnType<typeof s
   context.post(COPY.low(Math.round((disk.free / disk.total) * 100), disk.free))
 }
 
-/** One run. `onCard` holds the paths of the work trees on undecided cards, which outlive their runs. */
+/** Runs the check once. `onCard` has the paths of work trees that still wait on a card, also those of earlier runs. */
 export const runHygiene = async (
   context: CheckContext,
   onCard: Set<string>,

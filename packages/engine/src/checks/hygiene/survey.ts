@@ -11,7 +11,7 @@ export interface WorktreeSurvey {
   kept: Kept
 }
 
-/** Judges every linked work tree of the folder's repository, one after another. Null outside a repository. */
+/** Judges every linked work tree of the folder's repository, one after the other. Returns null outside a repository. */
 export const survey = async (dir: string, snapshot: UsageSnapshot): Promise<WorktreeSurvey | null> => {
   const list = await worktrees(dir)
   if (!list) return null

@@ -1,4 +1,4 @@
-/** Why a work tree is kept. */
+/** The reasons to keep a work tree. */
 const WHY_COPY = {
   locked: '잠김',
   changed: '고친 파일',
@@ -38,7 +38,7 @@ export const HYGIENE_COPY = {
     `디스크 정리: 디스크 여유 공간이 ${percent}%(${gb(bytes)}GB)만 남았어요. 큰 파일이나 안 쓰는 폴더를 정리해 주세요.`,
 }
 
-/** How many work trees are kept for each reason, in the order in which the reasons first occurred. */
+/** The number of kept work trees for each reason, in the order in which the reasons were found. */
 export type Kept = Partial<Record<KeepReason, number>>
 
 export const keptLine = (kept: Kept, label = HYGIENE_COPY.kept): string | null => {

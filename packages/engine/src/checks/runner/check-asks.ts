@@ -5,21 +5,23 @@ import type { RunnerDeps } from './runner-deps'
 
 const ASK_TIMEOUT_MS = 30 * 60_000
 
-/** The questions of checks to the AI, each in a conversation of its own. */
+/** Asks the AI the questions of checks, each in a conversation of its own. */
 export class CheckAsks {
-  /** Each ask until its conversation has closed, with the function that makes it fail. */
+  /**
+   * The running questions, each with a function that cancels it. An entry is removed after its conversation has closed.
+   */
   private readonly live = new Map<Promise<string>, () => void>()
   private stopped = false
 
   constructor(private readonly deps: Pick<RunnerDeps, 'clock' | 'emit' | 'openSession'>) {}
 
-  /** With `atOnce` somebody is looking on, so it fails rather than wait for a login's limit to end. */
+  /** With `atOnce` the person is waiting. If all logins have reached their limit, the question then fails at once. */
   ask(prompt: string, cwd: string, { atOnce = false } = {}): Promise<string> {
     if (this.stopped) return Promise.reject(new Error(CHECK_COPY.noAnswer))
     const abort = new AbortController()
     const asking: Promise<string> = this.converse(prompt, cwd, atOnce, abort.signal)
       .then((answer) => {
-        // The stop came while the conversation closed; what a check did now could no longer be reported.
+        // The engine is stopping. The check could no longer store or post the result.
         if (this.stopped) throw new Error(CHECK_COPY.noAnswer)
         return answer
       })
@@ -53,7 +55,7 @@ export class CheckAsks {
           }
           if (event.type === 'account.limited') emit(event)
           if (event.type !== 'turn.ended') return
-          // A failed turn leaves its error as an assistant message, which is no answer.
+          // A failed turn also ends with an assistant message: its error.
           if (event.status === 'done' && said.assistant) resolve(said.assistant)
           else fail(said.system || said.assistant || CHECK_COPY.noAnswer)
         })

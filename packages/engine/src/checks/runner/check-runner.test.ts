@@ -94,7 +94,7 @@ describe('the schedule', () => {
     expect(await app.said()).toHaveLength(1)
     app = await app.restart(june(3, 9))
     expect([(await app.said()).length, (await app.row('disk'))?.nextAt]).toEqual([2, june(4, 9)])
-    // The clock was wrong.
+    // The clock was wrong and is now corrected.
     app = await app.restart(june(2, 12))
     expect(await app.said()).toHaveLength(2)
   })

@@ -9,9 +9,9 @@ import { MorningBriefing } from './morning-briefing'
 import type { RunnerDeps } from './runner-deps'
 import { CATCH_UP_MS, logFailure, SlotTimers } from './slot-timers'
 
-/** Keeps the list of checks and starts each one at its time, after its event or by hand. */
+/** Has the list of checks, and starts each one on its schedule, after its event or by hand. */
 export class CheckRunner {
-  /** In the order in which they were first put. */
+  /** In the order in which they were first added. */
   private readonly checks: Map<string, CheckDefinition>
   private readonly running = new Map<string, Promise<void>>()
   private readonly store: CheckStore
@@ -37,7 +37,7 @@ export class CheckRunner {
     return this.running.size > 0
   }
 
-  /** Ends the runs and proposals of the last engine, which nobody waits for any more. Belongs before any new one. */
+  /** Ends the runs and proposals that remain from the last engine. Call this before any new ones start. */
   closeLeftovers(): void {
     const { approvals, clock, log, emit } = this.deps
     const runs = this.store.interruptLeftovers(clock.now())
@@ -55,7 +55,7 @@ export class CheckRunner {
     }
     const slot = this.briefing.missedSlot()
     if (slot !== null) {
-      // The runs that have just been caught up may hold cards for it.
+      // The missed runs that have just started may add cards to the briefing.
       void Promise.all(this.running.values()).then(() => {
         if (!this.stopped) logFailure(() => this.briefing.deliver(slot))
       })
@@ -63,7 +63,7 @@ export class CheckRunner {
     this.briefing.schedule()
   }
 
-  /** Runs in progress are not awaited; the next start marks them as interrupted. */
+  /** Does not wait for running checks. The next start marks them as interrupted. */
   stop(): Promise<void> {
     this.stopped = true
     this.timers.stop()
@@ -83,7 +83,7 @@ export class CheckRunner {
     this.changed()
   }
 
-  /** Adds or replaces a check. Nothing is caught up for it. */
+  /** Adds or replaces a check. Its missed slots are not run later. */
   put(check: CheckDefinition): void {
     const { schedule, automation } = check
     const canStart = schedule ? parseCron(schedule) : automation?.after || automation?.declared
@@ -100,12 +100,12 @@ export class CheckRunner {
     this.changed()
   }
 
-  /** Starts the checks that follow the event. Returns the ids of those that must be tried again. */
+  /** Starts the checks that follow the event. Returns the ids of those that must be retried. */
   fire(event: string): string[] {
     return [...this.checks.keys()].filter((id) => !this.startEvent(id, event))
   }
 
-  /** False when the check follows the event but cannot start now. */
+  /** Returns false if the check follows the event but cannot start now. */
   startEvent(id: string, event: string): boolean {
     const check = this.checks.get(id)
     if (check?.automation?.after !== event || check.automation.declared) return true
@@ -120,7 +120,7 @@ export class CheckRunner {
     this.changed()
   }
 
-  /** Throws at once for an unknown id. The promise resolves when the run has ended, and never fails. */
+  /** Throws for an unknown id. The promise resolves when the run has ended, and never rejects. */
   run(id: string, trigger: CheckTrigger): Promise<void> {
     const { clock, log } = this.deps
     const check = this.existing(id)
@@ -143,7 +143,7 @@ export class CheckRunner {
   }
 
   private execute(check: CheckDefinition, trigger: CheckTrigger): Promise<void> {
-    // Listeners hear of the run before its promise exists, and must already find it running.
+    // `executeCheck` emits an event before it returns its promise. Listeners must already see the check as running.
     this.running.set(check.id, Promise.resolve())
     const run = executeCheck(check, trigger, {
       ...this.deps,
@@ -179,7 +179,7 @@ export class CheckRunner {
     else this.timers.cancel(id)
   }
 
-  /** Null for a check that does not run by the clock. */
+  /** Null if the check is switched off or has no schedule. */
   private cronOf({ id, schedule }: CheckDefinition): Cron | null {
     return this.store.enabled(id) ? parseCron(schedule) : null
   }

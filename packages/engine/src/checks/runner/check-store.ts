@@ -18,7 +18,7 @@ const enabledKey = (checkId: string) => `check.enabled.${checkId}`
 const enabledAtKey = (checkId: string) => `check.enabled_at.${checkId}`
 const memoryKey = (checkId: string) => `check.memory.${checkId}`
 
-/** What survives a restart: every run, each check's switch and memory, and the time of the morning briefing. */
+/** Stores every run, each check's switch and memory, and the time of the morning briefing. */
 export class CheckStore {
   private readonly settings
   private readonly statements
@@ -26,7 +26,8 @@ export class CheckStore {
   constructor({ db, writes, settings }: Pick<Core, 'db' | 'writes' | 'settings'>) {
     this.settings = settings
     this.statements = {
-      // Runs begin and end on timers, where nobody could be told of a full disk.
+      // Runs begin and end by timers, where an error about a full disk would reach nobody. So these writes are
+      // deferred.
       insert: writes.prepare<[string, string, CheckRunStatus, CheckTrigger, number, number | null]>(
         'INSERT INTO check_runs (id, check_id, status, trigger, started_at, ended_at) VALUES (?, ?, ?, ?, ?, ?)',
       ),
@@ -76,12 +77,12 @@ export class CheckStore {
     return this.statements.last.get(checkId) ?? null
   }
 
-  /** Runs in the future do not count: the clock may have been wrong. */
+  /** Ignores runs in the future, since the clock may have been wrong. */
   ranBetween(checkId: string, from: number, now: number): boolean {
     return this.statements.between.get(checkId, from, now) !== undefined
   }
 
-  /** Ends the runs that the last engine left running. Returns their number. */
+  /** Marks the runs of the last engine as interrupted. Returns their number. */
   interruptLeftovers(now: number): number {
     const runs = this.statements.running.get() ?? 0
     if (runs > 0) this.statements.interrupt.run(now)
@@ -106,12 +107,12 @@ export class CheckStore {
     this.settings.set(enabledKey(checkId), on ? '1' : '0')
   }
 
-  /** When the check was last switched on; 0 if it has always been. */
+  /** When the check was last switched on; 0 if it was never switched. */
   enabledAt(checkId: string): number {
     return Number(this.settings.get(enabledAtKey(checkId))) || 0
   }
 
-  /** Oldest first. */
+  /** The remembered keys, oldest first. */
   memory(checkId: string): string[] {
     return texts(this.settings.getJson(memoryKey(checkId)))
   }
@@ -125,7 +126,7 @@ export class CheckStore {
     this.settings.set(memoryKey(checkId), JSON.stringify(keys.slice(-MEMORY_MAX)))
   }
 
-  /** As stored, which need not be a time. */
+  /** The stored text. It may not be a valid time. */
   get briefingAt(): string {
     return this.settings.get(BRIEFING_KEY) ?? DEFAULT_BRIEFING_AT
   }

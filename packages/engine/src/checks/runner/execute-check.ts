@@ -7,11 +7,11 @@ import type { RunnerDeps } from './runner-deps'
 interface ExecuteDeps extends RunnerDeps {
   store: CheckStore
   ask(prompt: string, cwd: string): Promise<string>
-  /** From then on a run leaves no trace, since the database is about to close. */
+  /** When true, the run must not write anything more, since the database is about to close. */
   stopped(): boolean
 }
 
-/** One run of a check, from its first record to its last. */
+/** Runs a check once and records its start, its cards and its end. */
 export const executeCheck = async (
   check: CheckDefinition,
   trigger: CheckTrigger,
@@ -39,7 +39,7 @@ export const executeCheck = async (
     projects: () => deps.projects?.() ?? [],
     remembered: (key) => store.remembered(id, key),
     remember: (key) => {
-      // A card that was dropped must not count as reported.
+      // After the stop no cards are posted, so their keys must not count as reported.
       if (!stopped()) store.remember(id, key)
     },
     ...(deps.foldersInUse && { foldersInUse: deps.foldersInUse }),

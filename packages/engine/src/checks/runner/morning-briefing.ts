@@ -5,7 +5,7 @@ import { type CheckStore, DEFAULT_BRIEFING_AT } from './check-store'
 import type { RunnerDeps } from './runner-deps'
 import { CATCH_UP_MS, type SlotTimers } from './slot-timers'
 
-/** Stands where a check's id would. */
+/** Used instead of a check's id. */
 const BRIEFING = '__briefing'
 const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/
 
@@ -15,7 +15,7 @@ interface BriefingDeps extends Pick<RunnerDeps, 'clock' | 'emit' | 'log' | 'zun'
   checks: ReadonlyMap<string, CheckDefinition>
 }
 
-/** Delivers the cards that checks have held, once a day in one message. It exists while some check asks for it. */
+/** Posts the collected cards of checks once a day in one message. Runs only if at least one check uses the briefing. */
 export class MorningBriefing {
   constructor(private readonly deps: BriefingDeps) {}
 
@@ -32,7 +32,7 @@ export class MorningBriefing {
     else this.deps.timers.cancel(BRIEFING)
   }
 
-  /** The slot of a briefing that was missed a short while ago. */
+  /** The slot of a recently missed briefing, or null. */
   missedSlot(): number | null {
     const { clock, store } = this.deps
     const cron = this.cron()

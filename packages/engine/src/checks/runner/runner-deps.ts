@@ -10,7 +10,7 @@ export interface RunnerDeps extends Pick<Core, 'db' | 'writes' | 'settings' | 'c
   /** The assistant's conversation, where cards and proposals appear. */
   zun: Pick<Conversation, 'key' | 'post' | 'refreshView'>
   zunDir: string
-  /** Makes a throwaway conversation whose events only the listener hears. */
+  /** Creates a temporary conversation. Only `listener` receives its events. */
   openSession(cwd: string, listener: Emit): CheckConversation
   projects?(): CheckProject[]
   foldersInUse?(): string[]

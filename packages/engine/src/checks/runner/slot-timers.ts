@@ -3,10 +3,10 @@ import { type Cron, previousAt } from '../cron'
 
 const MINUTE_MS = 60_000
 
-/** A slot that was missed while the application was closed is run at the start, unless it is older than this. */
+/** A slot missed while the application was closed runs at the next start, unless it is older than this. */
 export const CATCH_UP_MS = 6 * 60 * 60_000
 
-/** Runs work that nobody waits for; logs its error instead of throwing. */
+/** Calls `work` and logs its error, for work without a caller that could handle it. */
 export const logFailure = (work: () => void): void => {
   try {
     work()
@@ -15,17 +15,20 @@ export const logFailure = (work: () => void): void => {
   }
 }
 
-/** What the clock on the wall has to be moved by to show UTC. */
+/** The difference between UTC and local time, in milliseconds. */
 const offsetAt = (time: number): number => new Date(time).getTimezoneOffset() * MINUTE_MS
 
-/** Runs work at the slots of schedules, at most one schedule for each key. */
+/** Calls functions on cron schedules, with at most one schedule for each key. */
 export class SlotTimers {
   private readonly timers = new Map<string, Timer>()
   private stopped = false
 
   constructor(private readonly clock: Clock) {}
 
-  /** Looks at the clock at every full minute: the PC may have slept, travelled, or had its clock set. */
+  /**
+   * Checks the clock every full minute instead of setting one long timer: the PC may have slept, changed the time zone,
+   * or had its clock set.
+   */
   repeat(key: string, cron: Cron, work: (slot: number) => void): void {
     let lookedAt = this.clock.now()
     let offset = offsetAt(lookedAt)
@@ -33,14 +36,14 @@ export class SlotTimers {
     const look = () => {
       noticeTimeZone()
       const now = this.clock.now()
-      // In a time zone that is ahead, the slots since the last look begin at what the clock showed then.
+      // If the new time zone is ahead, the local time has jumped. Slots in the skipped time still count.
       const ahead = Math.max(0, offset - offsetAt(lookedAt))
-      // Of the slots that the PC slept through, the latest stands for all.
+      // If the PC slept through several slots, only the latest one runs.
       const slot = previousAt(cron, now, now - lookedAt + ahead - 1)
       lookedAt = now
       offset = offsetAt(now)
       this.wait(key, look)
-      if (slot === null || slot === done) return // the same again when the clock was set back
+      if (slot === null || slot === done) return // the same slot comes again after the clock was set back
       done = slot
       logFailure(() => work(slot))
     }
