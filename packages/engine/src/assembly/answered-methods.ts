@@ -1,6 +1,9 @@
 import type { MethodName } from '@pelmoria/contract'
 
-/** A family typed as `HandlerFamily` has only optional keys, and so answers nothing. */
+/**
+ * The names of required members. A family typed as `HandlerFamily` has only optional ones, so it counts as answering
+ * nothing.
+ */
 type RequiredKeys<Family> = Family extends unknown
   ? { [Name in keyof Family]-?: undefined extends Family[Name] ? never : Name }[keyof Family]
   : never
@@ -9,7 +12,7 @@ type Answered<Area> = Area extends { methods: readonly (infer Family)[] } ? Requ
 
 type Unanswered<Areas> = Exclude<MethodName, Answered<Areas[keyof Areas]>>
 
-/** Makes the type check fail, with the method's name, when the contract has a method that none of the areas answers. */
+/** Type error, with the method's name, if a method of the contract is handled by none of the areas. */
 export type AnswersEveryMethod<Areas> = [Unanswered<Areas>] extends [never]
   ? unknown
   : { noAreaAnswers: Unanswered<Areas> }

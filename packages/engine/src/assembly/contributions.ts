@@ -6,11 +6,11 @@ import { APP_SERVER_ROUTE } from '../tool-servers'
 const SERVER_ORDER = Object.keys(APP_SERVER_ROUTE)
 
 /**
- * The tool servers and hooks of all areas. It is empty until `runAreas` fills it, so the areas that it is given to
- * read it when they are called, not when they are built.
+ * The tool servers and hooks of all areas. `runAreas` fills it after all areas are created, so an area may read it only
+ * when it is called, not while it is created.
  */
 export class Contributions {
-  /** A hook that no area gives is absent. */
+  /** Has only the hooks that an area provides. */
   readonly permissionHooks: PermissionHooks = {}
   private readonly servers: AppServer[] = []
   private readonly hooks: Partial<SessionHooks>[] = []
@@ -34,7 +34,7 @@ export class Contributions {
     projectKept: (id) => this.callEach((hooks) => hooks.projectKept?.(id)),
     forgetConversation: (key) => this.callEach((hooks) => hooks.forgetConversation?.(key)),
     threadsBusy: (key) => this.hooks.some((hooks) => hooks.threadsBusy?.(key)),
-    // Several look at the conversation's folder. While that is away, the turn fails anyway.
+    // Several hooks read the conversation's folder. If its drive is unreachable, the turn fails anyway.
     forAi: (original, conversation) =>
       isAway(conversation.cwd)
         ? original
@@ -60,7 +60,7 @@ export class Contributions {
     }
   }
 
-  /** Calls every area, also after one has thrown, and then throws the first error. */
+  /** Calls the hooks of every area, even after one has thrown. Then throws the first error. */
   private callEach(call: (hooks: Partial<SessionHooks>) => void): void {
     const failures: unknown[] = []
     for (const hooks of this.hooks) {

@@ -11,7 +11,7 @@ import { openDb } from '../core'
 import { createEngine } from './create-engine'
 import { pcIdFor } from './pc-id'
 
-/** One run of the application on a data folder, with agents that the test plays. */
+/** One run of the application on a data folder. The test plays its agents. */
 const run = async (dataDir: string) => {
   const clock = new FakeClock()
   const agents: { agent: ScriptedAgent; options: AgentChildOptions }[] = []
@@ -42,12 +42,12 @@ const run = async (dataDir: string) => {
     notices,
     call: engine.call,
     settle: () => clock.advance(0),
-    /** The latest agent, with what it was started with. */
+    /** The latest agent, with the options it was started with. */
     latest: () => agents.at(-1) as (typeof agents)[number],
   }
 }
 
-/** What an agent reports when it has begun with the latest message that it was sent. */
+/** Reports that the agent has started to work on its latest message. */
 const takeUp = (agent: ScriptedAgent) =>
   agent.push(
     { kind: 'running' },
@@ -83,7 +83,7 @@ test('a conversation works, asks for consent, is cut short and goes on after the
   expect(await decision).toMatchObject({ behavior: 'deny' })
 
   await first.call('session.send', { key, text: '그리고 가격도' })
-  void options.canUseTool('Bash', input) // A killed agent leaves its card.
+  void options.canUseTool('Bash', input) // a killed agent leaves its card open
   await first.settle()
   await first.engine.stop()
   expect(agent.closed).toBe(true)

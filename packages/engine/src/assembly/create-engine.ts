@@ -60,7 +60,7 @@ import { type EngineWorld, engineWorld } from './engine-world'
 import { folderGate } from './folder-gate'
 import { runAreas } from './run-areas'
 
-/** Builds the whole back end on a data folder. It begins to work with `start`. */
+/** Creates the whole back end for a data folder. It does nothing until `start` is called. */
 export const createEngine = ({ dataDir, pcId, deps }: EngineDeps): Engine => {
   const db = openDataFolder(dataDir)
   try {
@@ -74,13 +74,13 @@ export const createEngine = ({ dataDir, pcId, deps }: EngineDeps): Engine => {
   }
 }
 
-/** A further area is a line that builds it, its name in `areas`, and its `start` and `stop` in the two orders. */
+/** To add an area, create it here, add it to `areas`, and add its `start` and `stop` to the two lists. */
 const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
-  /** For the areas that are built before the conversations. It must not be called until the engine is built. */
+  /** For areas that are created before the conversations. Do not call this before the engine is complete. */
   const getSessions = (): SessionManager => sessions
   const relink = (): void => rooms.relinkGithub()
 
-  // Stores, and the areas that need no conversation.
+  // Stores, and areas that do not use conversations.
   const stores = createStores(core, world)
   const contributions = new Contributions(stores.ownTools)
   const vault = vaultArea(core, {
@@ -130,7 +130,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   })
   const { sessions } = conversations
 
-  // The areas that use conversations.
+  // Areas that use conversations.
   const glance = glanceArea(core, { approvals: stores.approvals, sessions, waiting: world.waiting })
   const coordinator = coordinatorArea(core, {
     ...stores,
@@ -303,7 +303,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     localImages,
     timelines,
     devServers,
-    slides, // before the design area, which rewrites a "/design" message
+    slides, // before the design area, which rewrites "/design" messages
     design,
     terminal,
     workFiles,
@@ -320,7 +320,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     areas: areas satisfies AnswersEveryMethod<typeof areas>,
     before: folderGate(sessions),
     start: [
-      // Before the first wait, since the window is open already and may file new ones.
+      // Before the first step that waits: the window is already open and may create new cards.
       images.closeCards,
       approvals.closeCards,
       checks.closeLeftovers,
@@ -329,13 +329,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       vault.start,
       tools.start,
       coordinator.beforeResume,
-      // What follows looks at the projects' folders, and the conversations go on in them.
+      // The following steps read the projects' folders, so wait until their drives are awake.
       () => Promise.all(stores.projects.list().map(({ dir }) => canWake(dir))),
       conversations.start,
       coordinator.start,
       decisions.start,
       delivery.start,
-      remoteWork.start, // after the conversations have resumed: it reports the work that did not
+      remoteWork.start, // after the conversations have resumed: reports the work that has not
       dispatch.start,
       meetings.start,
       checks.prepare,
@@ -347,7 +347,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       upkeep.start,
     ],
     stop: [
-      mail.stop, // before Google and the reader, whose end would look like a failure
+      mail.stop, // before Google and the mail reader: their stop would look like a failure
       coordinator.stop,
       decisions.stop,
       office.stop,
@@ -358,9 +358,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       mods.stop,
       rooms.stop,
       meetings.stop,
-      otherPcs.stop, // before the image service, which its runs use
-      timelines.stop, // before the graphs' service, whose threads draw its texts
-      images.stop, // before the programs that its runs use
+      otherPcs.stop, // before the image service, which runs for other PCs use
+      timelines.stop, // before the images, whose threads render the timelines' text
+      images.stop, // before the programs that image runs use
       videoTools.stop,
       localImages.stop,
       upkeep.stop,
@@ -372,15 +372,16 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       network.stop,
       remote.stop,
       addedServers.stop,
-      slides.stop, // before the design area, whose watch it may start
+      slides.stop, // before the design area, since slides may start its file watcher
       design.stop,
       providers.stop,
       claude.stop,
       () => stores.programs.stop(),
-      // These stay last, since any area above may still use a conversation while it stops.
+      // These come last, since any area above may use a conversation while it stops.
       conversations.stop,
-      businessCards.stop, // after the Claude program's single runs, which end with the conversations
-      vault.stop, // after the agents, which would go on with the result of a stopped run
+      // after the conversations: stopping them also ends single runs of the Claude program, which this uses
+      businessCards.stop,
+      vault.stop, // after the agents, which would otherwise continue with the result of a stopped run
       tools.stop,
     ],
   })
@@ -396,7 +397,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   }
 }
 
-/** Runs in the background; only its log row can fail. */
+/** Runs in the background and ignores errors. */
 const reapOrphans = ({ log }: Core): void => {
   reapStubOrphans((n) => log('process.orphans.reaped', null, { n })).catch(() => {})
 }

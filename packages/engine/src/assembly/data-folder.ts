@@ -4,7 +4,7 @@ import { type Db, fileTrouble, openDb } from '../core'
 
 const DAMAGED = '대화를 저장한 파일이 깨져서 열지 않았어요. 파일은 건드리지 않고 그대로 두었어요.'
 
-/** What the person is told, by the database's code for it. */
+/** The messages for the person, by the database's error code. */
 const PROBLEMS: Record<string, string> = {
   SQLITE_NOTADB: DAMAGED,
   SQLITE_CORRUPT: DAMAGED,
@@ -12,7 +12,7 @@ const PROBLEMS: Record<string, string> = {
     '대화를 저장한 파일을 다른 프로그램이 쓰고 있어요. 그 프로그램을 닫은 다음 다시 시작해 주세요.',
 }
 
-/** Opens the engine's database in the data folder, both made when missing and closed to other users. */
+/** Opens the engine's database in the data folder. Creates both if they are missing, without access for other users. */
 export const openDataFolder = (dataDir: string): Db => {
   mkdirSync(dataDir, { recursive: true })
   restrict(dataDir, 0o700)
@@ -31,6 +31,6 @@ const restrict = (target: string, mode: number): void => {
   try {
     chmodSync(target, mode)
   } catch {
-    // Some file systems have no permissions, and the data must still open there.
+    // Some file systems have no permissions. The database must open there too.
   }
 }

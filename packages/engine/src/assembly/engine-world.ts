@@ -20,7 +20,7 @@ import type { SpawnPty } from '../terminal'
 import type { VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
-/** What the engine needs from outside. The desktop shell and tests replace what they must. */
+/** Everything outside the engine that it depends on. The desktop application and tests replace parts of it. */
 export interface EngineWorld
   extends Replacements,
     CardsWorld,
@@ -29,7 +29,7 @@ export interface EngineWorld
     LocalImageWorld,
     VideoToolsWorld {
   clock: Clock
-  /** The person's home folder, which holds their own mods. */
+  /** The person's home folder, where their own mods are. */
   home: string
   /** The built-in assistant works here. */
   zunDir: string
@@ -39,15 +39,18 @@ export interface EngineWorld
   userClaudeJson: string
   /** Address of the vendor's service for subscription logins; the variable PELMORIA_LOGIN_API names another one. */
   loginApi: string
-  /** The Claude program; searched for on its first use when it is not given. */
+  /** The path of the Claude program. If missing, the engine searches for it on first use. */
   claudePath?: string
-  /** How Codex is started, or why it cannot be. */
+  /** Returns how to start Codex, or why it cannot be started. */
   codexLaunch(): LaunchOutcome
-  /** How the `gemini` program is started, or why it cannot be. */
+  /** Returns how to start the `gemini` program, or why it cannot be started. */
   geminiLaunch(): LaunchOutcome<GeminiLaunch>
-  /** How `agy` is started, which may speak for Gemini where nothing has to be asked. */
+  /** How to start `agy`. It can replace the `gemini` program in turns that need no approval. */
   agyLaunch?: GeminiLaunch
-  /** How long Codex and Gemini may take for each answer while they start; a busy machine may need more than usual. */
+  /**
+   * How long Codex and Gemini may take for each answer during their start. A busy machine may need more than the
+   * default.
+   */
   agentStepMs?: number
   /** Address of the Gemini API; the variable PELMORIA_GEMINI_API names another one. */
   geminiApi: string
@@ -55,56 +58,56 @@ export interface EngineWorld
   geminiKeyPage: string
   /** Where outside programs are installed from. */
   sites: Sites
-  /** Address of the registry that knows the newest Codex, if it is not the one of the person's npm. */
+  /** Address of the registry with the newest Codex version. Default: the one of the person's npm. */
   npmRegistry?: string
-  /** The application's own plug-in for the Claude program, where it came along. */
+  /** The application's own plug-in for the Claude program, if it is installed with it. */
   harnessDir?: string
-  /** The team network's daemon; where its program is missing, there is no team network. */
+  /** The team network's daemon. If its program is missing, there is no team network. */
   network: NetworkPlaces
-  /** When a long conversation goes on in a new one. */
+  /** Limits after which a long conversation continues in a new one. */
   handoffTuning?: SessionManagerDeps['handoffTuning']
-  /** Project managers are woken at their hours. */
+  /** Whether project managers are woken on their schedule. */
   pmWakes: boolean
-  /** Updates the agents' tools unasked, as releases do. */
+  /** Whether the agents' tools are updated without asking, as in released versions. */
   harnessKeepCurrent?: boolean
   /** The keychain and the clipboard; without them the vault is unavailable and agents have no tools for secrets. */
   vault?: VaultDeps
   /** Starts a program on a pseudo-terminal; without it there are no terminals. */
   spawnPty?: SpawnPty
-  /** Replaces the watch of a slides folder. */
+  /** Replaces the file watcher of a slides folder. */
   slidesWatch?: WatchFolder
   /** The embedded browser; without it agents have no browser tools. */
   browser?: EngineBrowser
-  /** Operates the person's other applications; without it agents have no desktop tools. */
+  /** Controls the person's other applications; without it agents have no desktop tools. */
   desktop?: EngineDesktop
   /** The cloud account and remote access; without it the person counts as signed out. */
   remoteHost?: RemoteHost
-  /** The cloud's team rooms; the remote host builds it. */
+  /** The cloud's team rooms. The remote host creates it. */
   roomServer?: RoomServer
-  /** The cloud's jobs between the person's PCs; the remote host builds it. */
+  /** The cloud's jobs between the person's PCs. The remote host creates it. */
   pcJobs?: PcJobServer
   /** Without it GitHub cannot be linked for team rooms. */
   githubOAuth?: GithubOAuthSettings
-  /** The OAuth client that came with the application; without it the person registers their own. */
+  /** The OAuth client that is part of the application; without it the person registers their own. */
   googleClient?: OAuthClient | null
   /** Sends the requests to Google. */
   googleFetch?: typeof fetch
-  /** A stand-in for all of Google's origins. */
+  /** Replaces all of Google's servers in tests. */
   googleOrigin?: string
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */
   notify?(title: string, body: string): void
-  /** Tells the person, wherever they are, that an approval waits for them. */
+  /** Notifies the person on all their devices that an approval waits for them. */
   waiting?(notice: WaitNotice): void
   /** Reminds the person, on their phone, of decisions that have waited for hours. */
   nudge?(): void
 }
 
-/** In the repository, which lies four folders above this file, and above the built engine too. */
+/** In the repository, four folders above this file. The built engine is at the same depth. */
 const defaultHarnessDir = () => fileURLToPath(new URL('../../../../plugins/pelmoria', import.meta.url))
 
-/** A test must not depend on the hour at which it runs, nor wait for a slot because other tests keep the machine busy. */
+/** Makes tests independent of the time of day and of the memory that other tests use. */
 const STEADY: Partial<EngineWorld> = { pmWakes: false, memory: () => ROOMY }
 
 export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
@@ -114,7 +117,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     home: homedir(),
     zunDir: path.join(homedir(), 'pelmoria'),
     userConfigDir: configDir || path.join(homedir(), '.claude'),
-    // The program keeps it inside a folder that was chosen for it, but beside its usual one.
+    // The program stores this file in the configuration folder if one was chosen, otherwise in the home folder.
     userClaudeJson: path.join(configDir || homedir(), '.claude.json'),
     loginApi: process.env.PELMORIA_LOGIN_API || 'https://api.anthropic.com',
     codexLaunch,
@@ -128,7 +131,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     mailPollMs: Number(process.env.PELMORIA_MAIL_POLL_MS) || undefined,
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
     network: { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), process.env) },
-    openUrl: () => {}, // without a desktop there is nobody to show it to
+    openUrl: () => {}, // without a desktop no page can be opened
     ...(process.env.PELMORIA_TEST_STEADY === '1' && STEADY),
     ...given,
   }

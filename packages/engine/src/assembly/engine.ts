@@ -3,28 +3,31 @@ import type { Gateway } from '../tool-servers'
 import type { VaultBrowser, VaultCapture } from '../vault'
 import type { EngineWorld } from './engine-world'
 
-/** What `createEngine` is given. */
+/** The arguments of `createEngine`. */
 export interface EngineDeps {
   /** The person's data folder. */
   dataDir: string
-  /** This PC's id, from `pcIdFor`. */
+  /** This PC's id, as returned by `pcIdFor`. */
   pcId: string
-  /** Replaces parts of the outside world. */
+  /** Replaces parts of `EngineWorld`. */
   deps?: Partial<EngineWorld>
 }
 
-/** The whole back end. It answers every caller alike: a page's bridge, a phone and the application's own windows. */
+/** The whole back end. All callers use the same methods: pages, phones and the application's own windows. */
 export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'>, VaultBrowser {
-  /** Starts the services and takes up the work that the last end of the application cut short. */
+  /** Starts the services and resumes the work that the last quit or crash interrupted. */
   start(): Promise<void>
   /** Ends every agent and closes the database. */
   stop(): Promise<void>
-  /** Before a quit: forces a running recording to disk, and has the next start go on with whatever ends meanwhile. */
+  /**
+   * Call this before a quit. Writes a running recording to disk. An agent that ends from now on is resumed by the next
+   * start.
+   */
   flush(): void
   /** Whether an agent works without the person watching. */
   workingAlone(): boolean
-  /** Starts the loopback tool gateway on first use; every later use gets the same start. */
+  /** Starts the gateway for tools on first use. Later calls return the same promise. */
   gateway(): Promise<Gateway>
-  /** For the browser's offer to save a sign-in; null without the vault's dependencies. */
+  /** For the browser's offer to save a sign-in. Null if there is no vault. */
   vaultCapture: VaultCapture | null
 }

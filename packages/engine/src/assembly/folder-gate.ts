@@ -3,8 +3,8 @@ import { canWake, mayBeAway } from '../core'
 import { SESSION_TEXTS, type SessionManager } from '../sessions'
 
 /**
- * Asks for the drive of a conversation's folder before a call looks there. Calls with a `sessionKey` work in the folder
- * and fail while it is away; of a message, the conversation itself tells that.
+ * Wakes the drive of a conversation's folder before a method reads the folder. Methods with a `sessionKey` then fail if
+ * the drive is unreachable. "session.send" does not fail here: the conversation itself reports the problem.
  */
 export const folderGate =
   (sessions: Pick<SessionManager, 'get'>) =>

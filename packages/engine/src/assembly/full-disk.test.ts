@@ -12,7 +12,7 @@ import type { Db } from '../core'
 const NOTE = expect.stringMatching(/^system: 디스크가 가득/)
 const LONG = '긴 답 '.repeat(5000)
 
-/** An engine whose assistant is at work, with a second message held. */
+/** An engine whose assistant is working, with a second message queued. */
 const atWork = async () => {
   const pragma = vi.spyOn(Database.prototype, 'pragma')
   onTestFinished(() => pragma.mockRestore())
@@ -26,7 +26,7 @@ const atWork = async () => {
       return agent
     },
   })
-  // The size limit belongs to a connection, so it has to be the engine's own.
+  // The size limit is set for one connection, so this must be the engine's own.
   const db = pragma.mock.contexts[0] as Db
   const events: EngineEvent[] = []
   engine.onEvent((event) => events.push(event))

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Settings } from '../core'
 import { openDataFolder } from './data-folder'
 
-/** This PC's lasting id, made on its first start. */
+/** This PC's permanent id. It is created on the first start. */
 export const pcIdFor = (dataDir: string): string => {
   const db = openDataFolder(dataDir)
   try {

@@ -14,33 +14,33 @@ import type { RunResult, Start } from '../process'
 import type { GhApi } from '../setup'
 import type { LoginChild, startGateway } from '../tool-servers'
 
-/** Built-in pieces of the engine that can be replaced. Each member replaces its own piece and no other. */
+/** Built-in parts of the engine that tests can replace. Each member replaces only the part that it names. */
 export interface Replacements {
   /** Starts an agent on Claude. */
   startChild?(options: AgentChildOptions): AgentHandle
   startCodex?: typeof startCodexChild
   startGemini?: typeof startAcpChild
-  /** The machine's memory, which limits the number of agents. */
+  /** The machine's memory. It limits the number of agents. */
   memory?(): MemoryReading
   /** Reads the transcript of a sub-agent. */
   subagentMessages?(providerSessionId: string, id: string): Promise<unknown>
 
   providers?: ProviderStatus
-  /** Start the programs of the two status probes. */
+  /** Start the programs that report the status of Codex and Gemini. */
   codexSpawn?: Start
   geminiSpawn?: Start
 
-  /** The one-shot runs of the Claude program. The next six members take precedence. */
+  /** The single runs of the Claude program. The next six members take precedence. */
   agentJobs?: AgentJobs
   askSide?: AgentJobs['askSide']
   askCopilot?: AgentJobs['askCopilot']
-  /** Null turns judging off. */
+  /** Null turns the judging off. */
   codeJudge?: AgentJobs['judgeCode'] | null
   briefWriter?(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>
   cardsClaude?: AgentJobs['readCard']
   mailReader?(input: MailInput): Promise<MailAnswer>
 
-  /** Whose account a credentials file holds. */
+  /** Returns the account to which a credentials file belongs. */
   identity?(credentials: string): Promise<LoginIdentity | null>
   usage?(credentials: string): Promise<UsageRead>
   resetCoupon?(credentials: string, week: Pick<ClaimDeps, 'triedFor' | 'claiming'>): Promise<ClaimOutcome>
@@ -55,7 +55,7 @@ export interface Replacements {
   /** Starts the child that signs in to a tool server. */
   startMcpAuth?(cwd: string, accountDir: string): LoginChild
 
-  /** Instead of the built-in checks. PELMORIA_CHECKS=0 makes it an empty list. */
+  /** Replaces the built-in checks. PELMORIA_CHECKS=0 makes this an empty list. */
   checks?: CheckDefinition[]
   /** Runs git for the short status of a folder. */
   gitRun?: GitRun
@@ -63,10 +63,10 @@ export interface Replacements {
   mailPollMs?: number
 
   gh?: GhApi
-  /** Runs the harness's outside programs. */
+  /** Runs the programs that the harness uses. */
   toolRun?: Runner
-  /** Runs the setup's outside programs. */
+  /** Runs the programs that the setup uses. */
   setupRun?: Runner
-  /** Whether the person is signed in to the Claude program; null when that cannot be told. */
+  /** Whether the person is signed in to the Claude program; null if unknown. */
   ownLogin?(): Promise<boolean | null>
 }

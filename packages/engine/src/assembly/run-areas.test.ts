@@ -7,7 +7,7 @@ import { Contributions } from './contributions'
 import { openDataFolder } from './data-folder'
 import { runAreas } from './run-areas'
 
-/** Joins the areas without starting them. */
+/** Connects the areas without starting them. */
 const join = (areas: Record<string, Area>): Contributions => {
   const dataDir = tempFolder()
   const db = openDataFolder(dataDir)

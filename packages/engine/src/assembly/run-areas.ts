@@ -10,17 +10,17 @@ type Step = () => unknown
 interface Assembly {
   events: EventHub
   contributions: Contributions
-  /** Listeners and hooks are called in this order. */
+  /** Event listeners and hooks are called in this order. */
   areas: Record<string, Area>
-  /** Comes before each method. What it gives is awaited, and its failure is the call's. */
+  /** Called before each method. A returned promise is awaited; if it rejects, the method fails. */
   before?(method: string, params: unknown): Promise<void> | undefined
-  /** Each step is awaited. A failure skips the rest. */
+  /** Each step is awaited. If one fails, the rest is skipped. */
   start: readonly Step[]
-  /** Each step is awaited. The rest runs after a failure too. */
+  /** Each step is awaited. If one fails, the rest still runs. */
   stop: readonly Step[]
 }
 
-/** Joins the areas to one engine. */
+/** Connects the areas to one engine. */
 export const runAreas = (
   { db, writes, log, pcId }: Core,
   assembly: Assembly,
@@ -39,7 +39,7 @@ export const runAreas = (
     async start() {
       log('engine.start', null, { pcId })
       for (const step of start) {
-        if (stopping) return // Nothing would stop what starts after its own stop.
+        if (stopping) return // the stop steps have already begun, so nothing started now would be stopped
         await step()
       }
     },
@@ -57,7 +57,7 @@ export const runAreas = (
   }
 }
 
-/** Fails for an area that would never be started, or never stopped. */
+/** Throws if an area's `start` or `stop` is missing from the lists. */
 const checkOrders = (assembly: Assembly): void => {
   for (const [name, area] of Object.entries(assembly.areas)) {
     for (const order of ['start', 'stop'] as const) {
@@ -69,7 +69,7 @@ const checkOrders = (assembly: Assembly): void => {
   }
 }
 
-/** Names and params may come from any page or phone: each handler checks what it gets. */
+/** Names and params may come from any page or phone, so each handler checks its params. */
 const callWith = (methods: HandlerTable, before: Assembly['before']): EngineClient['call'] =>
   async function call(method, params) {
     const handler = methods.get(method)

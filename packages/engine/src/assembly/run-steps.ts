@@ -1,4 +1,4 @@
-/** Runs the steps one after the other, also after one has failed, and then reports the first failure. */
+/** Runs the steps one after the other, even after one has failed. Then throws the first error. */
 export const runSteps = async (steps: readonly (() => unknown)[]): Promise<void> => {
   const failures: unknown[] = []
   for (const step of steps) {

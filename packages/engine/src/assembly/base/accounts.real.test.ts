@@ -14,14 +14,14 @@ import { ClaudeAgents } from './claude-agents'
 
 const test = testWith('/bin/sh')
 
-/** Stands in for the Claude program where a person signs in: it finds the new login in a folder. */
+/** A fake Claude program for the login. It finds the new login in a folder. */
 const signInWith = (folder: string): string => {
   const program = path.join(tempFolder(), 'claude')
   writeFileSync(program, `#!/bin/sh\nmv ${folder}/.credentials.json "$CLAUDE_CONFIG_DIR"\n`, { mode: 0o700 })
   return program
 }
 
-/** The real agent program on the logins that people add. `used` tells how much of its allowance each has used. */
+/** The real agent program with several added logins. `used` is the used share of each login's allowance. */
 const setUp = async (script: Script, used: Record<string, number>) => {
   const root = realpathSync(tempFolder())
   const service = await startLoginService(({ what, token }) =>

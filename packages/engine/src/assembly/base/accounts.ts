@@ -20,7 +20,7 @@ interface AccountNeeds extends BaseNeeds {
   sessions: Pick<SessionManager, 'zun' | 'accountFreed' | 'accountsInUse'>
 }
 
-/** The person's Claude accounts, joined to the vendor's service and to the conversations. */
+/** Connects the person's Claude accounts with the vendor's service and with the conversations. */
 export const createAccounts = (
   { clock, settings, log }: Core,
   { world, stores, claude, sessions }: AccountNeeds,

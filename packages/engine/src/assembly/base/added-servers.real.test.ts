@@ -8,14 +8,14 @@ import { tempFolder } from '../../../testing/temp-db'
 import { createEngine } from '../create-engine'
 import type { EngineWorld } from '../engine-world'
 
-/** A folder of its own for the program, which else takes one further up for the place of all. */
+/** A separate repository for the program. Otherwise it would use the settings of one further up. */
 const checkout = (): string => {
   const folder = realpathSync(tempFolder())
   mkdirSync(path.join(folder, '.git'))
   return folder
 }
 
-/** An engine whose assistant runs on the real program, and greets. */
+/** An engine whose assistant runs on the real program and greets. */
 const run = async (deps: Partial<EngineWorld> = {}) => {
   const root = checkout()
   const model = await startModelServer({ hello: ['Hello.'] })
@@ -30,7 +30,7 @@ const run = async (deps: Partial<EngineWorld> = {}) => {
     vi.unstubAllEnvs()
     await model.close()
   })
-  /** What the assistant reaches after a new start. */
+  /** The servers that the assistant reaches after a new start. */
   const reached = async () => {
     await call('zun.new', {})
     await call('zun.send', { text: 'hello' })

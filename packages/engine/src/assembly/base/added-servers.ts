@@ -15,7 +15,7 @@ interface AddedServerNeeds extends BaseNeeds {
   sessions: Pick<SessionManager, 'zun'>
 }
 
-/** The tool servers that the person adds to the Claude program. */
+/** The tool servers that the person has added to the Claude program. */
 export const createAddedServers = (core: Core, { world, stores, claude, sessions }: AddedServerNeeds) => {
   const stopping = new AbortController()
   const runClaude = (args: string[], cwd: string) =>

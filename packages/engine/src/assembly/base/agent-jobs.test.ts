@@ -7,7 +7,7 @@ import { openEngine } from '../../../testing/open-engine'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
 
-/** An engine whose agents and single questions the test answers. */
+/** An engine whose agents and single questions are answered by the test. */
 const setUp = async () => {
   const dataDir = realpathSync(tempFolder())
   const clock = new FakeClock()
@@ -43,7 +43,7 @@ const setUp = async () => {
     events,
     asides,
     ...{ clock, call: engine.call, answerAside: (text: string) => answerAside(text) },
-    /** Has the latest agent answer what it was sent last. */
+    /** Lets the latest agent answer its last message. */
     answer: async (text: string) => {
       const agent = agents.at(-1) as ScriptedAgent
       const id = agent.sent.at(-1)?.id ?? ''

@@ -24,17 +24,20 @@ interface AgentJobNeeds extends BaseNeeds {
   getSessions(): SessionManager
 }
 
-/** The single questions that the AI is asked beside the work of the conversations' own agents. */
+/** Single questions to the AI, outside the conversations' own agents. */
 export interface Jobs {
   forSessions: Pick<SessionManagerDeps, 'judgeCode' | 'briefOf' | 'saidOutsideTurn'>
   briefs: BriefJobs
   sides: SideQuestions
-  /** Reads with the login that the assistant uses at that time. */
+  /** Uses the assistant's current login. */
   readMail(input: MailInput): Promise<MailAnswer>
-  /** Also with the assistant's login. */
+  /** Also uses the assistant's current login. */
   readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
   askCopilot: AgentJobs['askCopilot']
-  /** Call it together with the manager's stop: a conversation whose judge is ended earlier starts its agent. */
+  /**
+   * Call this together with the session manager's `stop`. A conversation whose judging program ends earlier would start
+   * its agent.
+   */
   endPrograms(): Promise<void>
 }
 

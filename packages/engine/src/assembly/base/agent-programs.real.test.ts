@@ -9,7 +9,7 @@ import { PIXEL } from '../../../testing/pixel'
 import { realPrograms } from '../../../testing/real-programs'
 import { stillGrows } from '../../../testing/still-grows'
 
-/** Inside the project only what lies in such a folder is put to the person before it is written. */
+/** Within the project, the agent only has to ask before it writes into a folder such as this one. */
 const KEYS = '.docker/config.json'
 const written = { file_path: KEYS, content: 'from the agent\n' }
 const PATCH = `*** Begin Patch\n*** Add File: ${KEYS}\n+from the agent\n*** End Patch`
@@ -38,7 +38,7 @@ const PROGRAMS = [
   },
 ] as const
 
-/** Far more than any step takes, also on a busy machine. */
+/** Far longer than any step takes, also on a busy machine. */
 const patient = { timeout: 60_000 }
 
 /** A new conversation on the real program, in a project with an empty folder. */
@@ -68,11 +68,11 @@ const converse = async (provider: (typeof PROGRAMS)[number]['provider'], script:
     dir,
     model,
     clock,
-    /** How often the conversation had to start an agent. */
+    /** How many agents the conversation has started. */
     starts: () => starts,
     send: (text: string, more: object = {}) => engine.call('session.send', { key, text, ...more }),
     interrupt: () => engine.call('session.interrupt', { key }),
-    /** Decides on the one thing that the agent asks for. */
+    /** Answers the agent's only approval card. */
     async decide(decision: ApprovalDecision) {
       const approval = await vi.waitFor(async () => {
         const { approvals } = await history()
@@ -82,7 +82,7 @@ const converse = async (provider: (typeof PROGRAMS)[number]['provider'], script:
       await engine.call('approval.decide', { id: approval?.id ?? '', decision })
       return approval
     },
-    /** What was said since the latest message of the person, once the agent has nothing more to do. */
+    /** Waits until the agent is idle. Returns what was said since the person's latest message. */
     answer: () =>
       vi.waitFor(async () => {
         const { phase, messages } = await history()
@@ -154,7 +154,7 @@ test.each(PROGRAMS)(
     await send('remember 7')
     expect(await answer()).toEqual(['assistant: I will.'])
     expect(starts()).toBe(1)
-    clock.leap(31 * 60_000) // An agent that nobody uses ends after half an hour.
+    clock.leap(31 * 60_000) // an unused agent ends after half an hour
     await send('which number')
     expect(await answer()).toEqual(['assistant: 7'])
     expect(starts()).toBe(2)
@@ -167,7 +167,7 @@ test.each(PROGRAMS)(
     expect(await answer()).toEqual(['assistant: 7'])
     expect(heard()).toMatch(/remember 7.*which number is it/)
     expect(heard()).toContain(PIXEL.data)
-    // The others open it by themselves; this one may not.
+    // Gemini may not open the attached file itself, so its request contains the text.
     if (provider === 'gemini') expect(heard()).toContain('blue bird')
 
     await restart()

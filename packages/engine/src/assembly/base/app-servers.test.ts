@@ -15,7 +15,7 @@ const entry = (name: AppServerName, more: Partial<AppServer> = {}): AppServer =>
   ...more,
 })
 
-/** The servers of a project conversation on Claude, when each entry comes from an area of its own. */
+/** The servers of a project conversation on Claude. Each entry comes from a separate area. */
 const offered = (entries: AppServer[], conversation: Partial<Conversation> = {}): string[] => {
   const contributions = new Contributions()
   const servers = new AppServers(new Settings(tempDb()), contributions)

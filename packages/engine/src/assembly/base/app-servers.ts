@@ -16,14 +16,14 @@ export class AppServers {
     return this.contributions.toolServers.some((server) => server.tool === tool && server.available(kind))
   }
 
-  /** The tools that the conversation could have but the person has turned off. Guests and checks have no switches. */
+  /** The tools that the person has turned off for the conversation. Guests and checks have no such switches. */
   switchedOff({ kind, projectId }: Conversation): ProjectToolId[] {
     if (!isOwn(kind)) return []
     const off = readProjectTools(this.settings, projectId)
     return PROJECT_TOOL_IDS.filter((tool) => off[tool] && this.toolAvailable(tool, kind))
   }
 
-  /** Those for conversations of its kind, whatever the person has turned off. */
+  /** The servers for this kind of conversation. Ignores what the person has turned off. */
   availableTo({ kind, providerId }: Pick<Conversation, 'kind' | 'providerId'>): AppServer[] {
     return this.contributions.toolServers.filter(
       ({ name, available }) =>
@@ -44,6 +44,7 @@ export class AppServers {
 
 const givesServer = (entry: AppServer, conversation: Conversation): boolean => {
   const server = entry.server(conversation)
-  Promise.resolve(server).catch(() => {}) // This one is not used; the one that is used reports the failure.
+  // this server is not used; the agent creates another one and reports its failure
+  Promise.resolve(server).catch(() => {})
   return server !== undefined
 }

@@ -14,7 +14,7 @@ import type { BaseNeeds } from './base-needs'
 
 interface ApprovalNeeds extends BaseNeeds {
   contributions: Pick<Contributions, 'permissionHooks'>
-  /** Without it agents have no tools for secrets. */
+  /** If missing, agents have no tools for secrets. */
   vault?: VaultGate
   decideInRoom?: DecideInRoom
 }
@@ -23,14 +23,15 @@ export interface Approvals {
   permissionCheck(conversation: CheckedConversation): PermissionCheck
 }
 
-/** What agents may do unasked, and the person's decision on everything else. */
+/** Connects the permission check and the approval cards with the rest of the engine. */
 export const createApprovals = (
   core: Core,
   { stores, contributions, vault, decideInRoom }: ApprovalNeeds,
 ) => {
   const { emit } = core
   const { approvals, approvalSettings, secrets, ownTools, projects } = stores
-  // The areas add their hooks to this record later, when the assistant's check has been made already.
+  // Changes the existing record instead of copying it: the areas add their hooks to it later, after the assistant's
+  // check was created.
   const checkDeps: PermissionDeps = Object.assign(contributions.permissionHooks, {
     approvals,
     approvalSettings,
@@ -43,7 +44,7 @@ export const createApprovals = (
   return {
     permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),
     methods: [approvalMethods({ ...core, approvals, approvalSettings, vault, decideInRoom })],
-    /** Those that agents of a killed engine have left, who wait for no answer. Call it before anyone asks anew. */
+    /** Closes the cards whose agents ended with the last engine. Call this before any new card is created. */
     closeCards() {
       for (const card of approvals.pending()) {
         const approval = !outlivesAgents(card) && approvals.closeOne(card.id, 'interrupted')

@@ -16,7 +16,10 @@ interface ChildExtrasNeeds extends BaseNeeds {
   apps: Pick<AppStore, 'deniedSkills'>
 }
 
-/** The options of a Claude child that its conversation cannot know: tool servers, plug-in, environment, settings. */
+/**
+ * The options of a Claude child that do not come from its conversation: tool servers, plug-in, environment and
+ * settings.
+ */
 export const claudeChildExtras = ({ world, stores, settings, servers, apps }: ChildExtrasNeeds) => {
   const { approvalSettings, secrets, ownTools, harness, folderTrust } = stores
 
@@ -34,7 +37,7 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
     return classify('Bash', { command }, context).decision === 'auto'
   }
 
-  /** The settings of an agent that does not get the person's own connectors; undefined where it does. */
+  /** Settings that turn off the person's connectors for the agent; undefined if it may use them. */
   const withoutConnectors = ({ kind, projectId, cwd }: Conversation, own: string[]): object | undefined => {
     if (!isOwn(kind) || connectorsOn(settings, projectId)) return undefined
     const { userClaudeJson } = world

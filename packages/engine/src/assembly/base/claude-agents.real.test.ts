@@ -24,7 +24,7 @@ import { createEngine } from '../create-engine'
 import type { EngineWorld } from '../engine-world'
 import { ClaudeAgents } from './claude-agents'
 
-/** An engine whose agents are the real program, with an empty folder for a project. */
+/** An engine with the real agent program, and a project with an empty folder. */
 const run = async (script: (folder: string) => Script, deps: Partial<EngineWorld> = {}) => {
   const root = realpathSync(tempFolder())
   const dir = path.join(root, 'site')
@@ -119,7 +119,7 @@ test('what a sub-agent of the real program was asked and did can be read', async
   }, 15_000)
   const records = path.join(env.CLAUDE_CONFIG_DIR ?? '', 'projects')
   for (const folder of readdirSync(records)) {
-    renameSync(path.join(records, folder), path.join(records, `${folder}-worktree`)) // where the agent may have moved
+    renameSync(path.join(records, folder), path.join(records, `${folder}-worktree`)) // the agent may have moved there
   }
   const { messages } = await call('session.subagent', { key, id: subagent?.id ?? '' })
   expect(messages.map(({ role, text }) => `${role}: ${text}`)).toEqual([
@@ -166,7 +166,7 @@ test('a long conversation hands itself over, and the next one goes on from its n
           return steps[results.length] ?? '다 적었어요.\n\n## 목표\n가게를 연다'
         }
         if (!text.startsWith('[pelmoria 인계: ')) return '네'
-        // This one is as long as the first and would go on in a third.
+        // The second agent's answer is as long as the first one's, so its conversation would continue in a third.
         void call('sessions.setSettings', { handoffAuto: false })
         return '간판부터 할게요.'
       },

@@ -10,10 +10,10 @@ import {
 import type { Clock, Timer } from '../../core'
 import type { CommandServer, ToolServer } from '../../tool-servers'
 
-/** By then the window stands, and hardly anybody has written a first message. */
+/** Loads the kit after the window has appeared, but usually before the first message. */
 const LOAD_KIT_MS = 2000
 
-/** Starts the conversations' agents on Claude, with the program of this PC. */
+/** Starts the conversations' Claude agents with the program installed on this PC. */
 export class ClaudeAgents {
   private loading: Timer | undefined
   private alone: Promise<void> | undefined
@@ -23,7 +23,7 @@ export class ClaudeAgents {
     private readonly clock: Clock,
     private readonly notes: ProgramNotes,
     private readonly claudePath?: string,
-    /** While it is unknown, agents are started in a way that old programs understand too. */
+    /** While the version is unknown, agents start with options that old versions accept too. */
     private readonly version: () => string | null = () => null,
   ) {}
 
@@ -42,7 +42,10 @@ export class ClaudeAgents {
       },
     })
 
-  /** Prepares for the first agent. What fails here fails again when one starts, and is told then. */
+  /**
+   * Prepares for the first agent. Errors are ignored here, since they occur again when an agent starts and are reported
+   * then.
+   */
   start(): void {
     void this.endLeft()
     this.loading = this.clock.setTimeout(() => {
@@ -51,7 +54,10 @@ export class ClaudeAgents {
     this.loading.unref?.()
   }
 
-  /** Settles when nothing of an earlier engine is at work any more. The person may write before the start. */
+  /**
+   * Ends the programs that a killed engine has left. Also called before each agent, since the person may write a
+   * message before `start`.
+   */
   private endLeft(): Promise<void> {
     this.alone ??= this.notes.endLeft().catch(() => {})
     return this.alone
@@ -64,22 +70,22 @@ export class ClaudeAgents {
   /** Why the program cannot run in code mode, or null. */
   readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
 
-  /** Searched at every use, since the person may install, move or remove the program meanwhile. */
+  /** Searched again at every call, since the person may install, move or remove the program. */
   readonly path = (): string => this.claudePath ?? resolveClaudePath(undefined, this.broken)
 
-  /** The program cannot run agents, so another one is used as long as there is one. False when there is none. */
+  /** Ignores a program that cannot run agents. Returns whether there is another one. */
   readonly passOver = (program: string): boolean => {
     this.broken.add(program)
     try {
       return this.path() !== program
     } catch {
-      this.broken.clear() // One of them may be mended by the next look.
+      this.broken.clear() // try them all again next time, since one may have been repaired
       return false
     }
   }
 }
 
-/** Tool servers by name, each made when an agent starts. */
+/** Tool servers by name. Each is created when an agent starts. */
 type ServerMakers = Record<string, () => Promise<ToolServer | undefined> | CommandServer | undefined>
 
 const makeServers = async (makers: ServerMakers) => {

@@ -7,11 +7,11 @@ import { ClaudeAgents } from './claude-agents'
 
 /** The Claude program of this PC. */
 export interface Claude {
-  /** Throws while the program is not installed. */
+  /** Throws if the program is not installed. */
   path(): string
-  /** Looks for another program than this one, which cannot run agents; false when there is none. */
+  /** Ignores this program, which cannot run agents. Returns whether there is another one. */
   passOver(program: string): boolean
-  /** Records the running programs, so that the next start can end those of a killed engine. */
+  /** Records the running programs, so that the next start can end them after a crash. */
   notes: ProgramNotes
   /** Why the program cannot run in code mode, or null. */
   codeModeBlocked(): string | null
@@ -30,7 +30,7 @@ export const createClaude = ({ clock, dataDir }: Core, { world, stores: { harnes
     codeModeBlocked: agents.codeModeBlocked,
     startChild: world.startChild ?? agents.startChild,
     readVersion(): void {
-      harness.readClaudeVersion(agents.path).catch(() => {}) // Not installed; the first agent reports that.
+      harness.readClaudeVersion(agents.path).catch(() => {}) // not installed; the first agent reports that
     },
     start(): void {
       if (!world.startChild) agents.start()

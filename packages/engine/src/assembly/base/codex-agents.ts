@@ -15,7 +15,7 @@ interface CodexAgentsDeps extends Pick<EngineWorld, 'codexLaunch' | 'agentStepMs
   teamGate: TeamGate
 }
 
-/** Starts the conversations' agents on Codex, with the program of this PC. */
+/** Starts the conversations' Codex agents with the program installed on this PC. */
 export const codexAgents =
   ({ codexLaunch, agentStepMs, teamGate, startCodex = startCodexChild }: CodexAgentsDeps) =>
   (options: AgentChildOptions): AgentHandle => {

@@ -42,7 +42,7 @@ interface ConversationNeeds extends BaseNeeds {
   vault: VaultStore
 }
 
-/** The conversations, joined to everything that they need of the engine. */
+/** Creates the session manager and connects it with the rest of the engine. */
 export const createConversations = (core: Core, needs: ConversationNeeds) => {
   const { world, stores, contributions, attachments, claude, jobs, providers, teamGate, tools } = needs
   const { approvals, accounts, harness, projects, ownTools } = stores
@@ -65,7 +65,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     vault: needs.vault,
     attachedIn: (text) => attachments.pathsIn(text),
   })
-  /** These agents cannot host our tools themselves. */
+  /** Codex and Gemini agents cannot run our tool servers in their own process, so they use the gateway. */
   const withTools = (options: AgentChildOptions, key: string, appTools: boolean): AgentChildOptions => ({
     ...options,
     skills: tools.skills,
@@ -93,12 +93,12 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     handoffScript: () =>
       harness.enabled && harness.dir !== null ? path.join(harness.dir, 'scripts', 'experience.py') : null,
     startChild: (options, provider, key, appTools): AgentHandle => {
-      // The person may have cleared away the assistant's own folder, which nobody else would bring back.
+      // The person may have deleted the assistant's folder. Nothing else creates it again.
       if (options.cwd === zunDir) mkdirSync(zunDir, { recursive: true })
       if (provider === 'codex') return startCodex(withTools(options, key, appTools))
       if (provider === 'gemini') return startGemini(withTools(options, key, appTools), key)
       if (provider !== 'claude') throw new ProviderRefusal(PROVIDER_COPY.notYet)
-      // The children share what the machine can bear; this one is not among the live ones yet.
+      // The agents share the machine's capacity. The new one is not counted in `liveChildren` yet.
       return claude.startChild({ ...options, agentCap: agentShare(sessions.liveChildren + 1) })
     },
     childExtras: tools.childExtras,

@@ -36,7 +36,7 @@ test.each([
 
 test('the key that the vault lends reaches the program and no command of its agent, and its use is written down without it', async () => {
   vi.stubEnv('GEMINI_API_KEY', '')
-  vi.stubEnv('SHLVL', '0') // as in an application that no shell has started
+  vi.stubEnv('SHLVL', '0') // as if no shell had started the application
   onTestFinished(() => {
     vi.unstubAllEnvs()
   })

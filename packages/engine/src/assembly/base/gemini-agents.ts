@@ -35,7 +35,7 @@ const REFUSALS = {
   'not-installed': GEMINI_COPY.notInstalled,
 }
 
-/** Starts the conversations' agents on Gemini, with the program of this PC. */
+/** Starts the conversations' Gemini agents with the program installed on this PC. */
 export const geminiAgents = ({
   core: { clock, log, dataDir },
   world,
@@ -47,7 +47,7 @@ export const geminiAgents = ({
   const { startGemini = startAcpChild } = world
   const fresh = new FreshSessions()
 
-  /** The vault's key for a conversation, which is told each time that it is used. */
+  /** The Gemini key from the vault. Each call records that the conversation uses it. */
   const lentKey = (sessionKey: string): string | undefined => {
     const key = geminiKeyFromEnv() ? null : geminiVaultKey(vault)
     if (key?.state !== 'on') return undefined
@@ -58,7 +58,10 @@ export const geminiAgents = ({
     return key.key
   }
 
-  /** Before the first look at the program nobody knows its models, and it tells by itself. */
+  /**
+   * Until the program was checked once, its models are unknown. Then every model is accepted, and the program itself
+   * reports a wrong one.
+   */
   const modelOffered = async (model: string): Promise<boolean> => {
     const { models = [] } = status.peek()?.find(({ id }) => id === 'gemini') ?? {}
     return models.length === 0 || models.some(({ id }) => id === model)

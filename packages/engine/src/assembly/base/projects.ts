@@ -16,7 +16,7 @@ export interface Projects {
   addProject(dir: string, name?: string): Promise<ProjectView>
 }
 
-/** The folders in which the person works, with what other areas know of them. */
+/** Creates the project list and connects it with the areas that know more about the projects. */
 export const createProjects = (
   core: Core,
   { world, stores, sessions, tools, pm, decisions }: ProjectNeeds,

@@ -25,7 +25,7 @@ interface ProviderNeeds extends BaseNeeds {
   vault: Pick<Vault, 'store' | 'valuesChanged'>
 }
 
-/** Which AI can be used on this PC, and how the person signs in to each. */
+/** Which AIs can be used on this PC, and how the person signs in to each. */
 export interface Providers {
   status: ProviderStatus
   saveGeminiKey(key: string): Promise<Outcome>
@@ -62,7 +62,7 @@ export const createProviders = (
     envKey: geminiKeyFromEnv,
     async changed() {
       vault.valuesChanged()
-      await status.all(true).catch(() => {}) // Whoever looks next asks again.
+      await status.all(true).catch(() => {}) // the next caller of `all` asks again
     },
   }
   return {

@@ -11,7 +11,7 @@ interface SetupNeeds extends BaseNeeds, Pick<Projects, 'addProject'> {
   relink(): void
 }
 
-/** Installs the outside programs that a new PC lacks, and signs in to GitHub. */
+/** Installs the programs that are missing on a new PC, and signs in to GitHub. */
 export const createSetup = (
   { emit, log }: Core,
   { world, stores, claude, addProject, relink }: SetupNeeds,

@@ -10,7 +10,7 @@ import { ProjectStore } from '../../projects'
 import { Gh, type GhApi, GithubRemotes } from '../../setup'
 import type { EngineWorld } from '../engine-world'
 
-/** The stores and clients that need nothing else of the engine, and so are built first. */
+/** The stores and clients that depend on nothing else in the engine, so they are created first. */
 export interface Stores {
   projects: ProjectStore
   approvals: ApprovalStore
@@ -21,18 +21,18 @@ export interface Stores {
   folderTrust: FolderTrust
   accounts: AccountStore
   loginApi: LoginApi
-  /** Whose account a credentials file holds. */
+  /** Returns the account to which a credentials file belongs. */
   identity(credentials: string): Promise<LoginIdentity | null>
-  /** Runs outside programs, and ends them when the engine stops. */
+  /** Runs other programs, and ends them when the engine stops. */
   programs: Programs
   harness: Harness
-  /** The plug-in leaves the results of its checks here. */
+  /** The folder where the plug-in stores the results of its checks. */
   checksDir: string
   gh: GhApi
   remotes: GithubRemotes
 }
 
-/** The person's sign-in and the keys of paired devices, which the shell keeps in the data folder. */
+/** Files of the desktop application in the data folder: the person's sign-in and the keys of paired devices. */
 const SHELL_KEYS = ['pelmoria-session.json', 'relay-host-key.json', 'relay-devices.json', 'other-pcs.json']
 
 export const createStores = (core: Core, world: EngineWorld): Stores => {

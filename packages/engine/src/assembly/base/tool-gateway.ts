@@ -7,11 +7,11 @@ import type { Gateway, GatewayOptions, ServerEntry } from '../../tool-servers'
 interface ToolGatewayDeps {
   startGateway(options: GatewayOptions): Promise<Gateway>
   conversation(key: string): Conversation | undefined
-  /** The servers that the conversation's agent may have now. */
+  /** The servers that the conversation's agent may use now. */
   servers(conversation: Conversation): AppServer[]
 }
 
-/** Joins the gateway to the conversations. Until it runs, agents that need it work without our tools. */
+/** Connects the gateway with the conversations. Until it runs, Codex and Gemini agents work without our tools. */
 export class ToolGateway {
   private starting: Promise<Gateway> | undefined
   private running: Gateway | undefined
@@ -19,19 +19,19 @@ export class ToolGateway {
 
   constructor(private readonly deps: ToolGatewayDeps) {}
 
-  /** Starts the gateway on first use; every later use gets the same start, also a failed one. */
+  /** Starts the gateway on first use. Later calls return the same promise, even if the start failed. */
   readonly gateway = (): Promise<Gateway> => {
     this.starting ??= this.start()
     return this.starting
   }
 
-  /** What a new agent of the conversation needs; null when there is nothing to reach. */
+  /** The servers and the token for a new agent of the conversation. Null if there are no servers. */
   readonly gatewayFor = (key: string): GatewayGrant | null => {
     const servers = this.running?.names(key) ?? []
     return this.running && servers.length > 0 ? { servers, token: this.running.token(key) } : null
   }
 
-  /** Whether an agent of the provider would reach our tools from a folder. */
+  /** Whether an agent of the provider could use our tools in this folder. */
   readonly appToolsNow = (provider: ProviderId, cwd: string): boolean =>
     this.running !== undefined && (provider !== 'gemini' || geminiTrusts(process.env, cwd))
 
@@ -39,7 +39,7 @@ export class ToolGateway {
 
   async stop(): Promise<void> {
     this.stopped = true
-    await this.starting?.catch(() => {}) // The caller that started it has the error.
+    await this.starting?.catch(() => {}) // the caller of `gateway` has received the error
     await this.running?.close()
   }
 

@@ -7,7 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
 import { realPrograms } from '../../../testing/real-programs'
 
-// Codex and Gemini know our servers by names that are new for each agent.
+// Codex and Gemini see our servers under names that change with each agent.
 const newest = (model: ModelServer, name: RegExp) =>
   name.exec(JSON.stringify([...model.codexRequests, ...model.geminiRequests].at(-1)))?.[0] ?? ''
 

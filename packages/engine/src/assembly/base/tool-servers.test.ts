@@ -30,7 +30,7 @@ test('a Claude agent gets the tools that the person left on for its project, and
     return { servers, settings, off: env?.PELMORIA_TOOLS_OFF, disallowedTools }
   }
 
-  // There is no browser to take away, so nothing is said of it.
+  // There is no browser here, so turning it off causes no message.
   await call('project.setTools', { id, tools: { ui: false, browser: false } })
   await call('apps.install', { id: 'tax' })
   expect(await startAgent()).toEqual({
@@ -75,7 +75,7 @@ test('the assistant gets the tools and skills of an app that is installed while 
   await call('apps.remove', { id: 'video' })
   expect(await ask('고마워')).toBe(3)
 
-  // What it does on its own, as after a command in the background, goes on.
+  // Work that the agent does on its own, as after a background command, continues.
   started.at(-1)?.agent.push({ kind: 'running' })
   await vi.waitFor(async () => expect(await call('zun.history', {})).toMatchObject({ background: 1 }))
   await call('apps.install', { id: 'tax' })

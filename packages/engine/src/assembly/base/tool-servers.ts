@@ -21,13 +21,13 @@ export interface ToolServers
   extends Pick<AppServers, 'toolAvailable'>,
     Pick<ToolGateway, 'gateway' | 'gatewayFor' | 'appToolsNow' | 'childEnded'> {
   childExtras(conversation: Conversation): Partial<AgentChildOptions>
-  /** The tool servers and apps that a new agent of the conversation could have. */
+  /** The tool servers and apps that a new agent of the conversation could use. */
   offersNow(conversation: Conversation): string[]
-  /** For the agents that get no `childExtras`. */
+  /** For agents that do not receive `childExtras`. */
   skills: NonNullable<AgentChildOptions['skills']>
 }
 
-/** The servers that need nothing but their conversation. */
+/** Servers that depend only on their conversation. */
 const CONVERSATION_SERVERS: readonly AppServer[] = [
   {
     ...UI_SERVER,
@@ -43,7 +43,7 @@ const CONVERSATION_SERVERS: readonly AppServer[] = [
   },
 ]
 
-/** Brings the areas' tool servers to agents: directly to Claude, through the gateway to the others. */
+/** Gives the areas' tool servers to the agents: directly to Claude, and through the gateway to the others. */
 export const createToolServers = (
   { settings, log }: Core,
   { world, stores, apps, contributions, getSessions }: ToolServerNeeds,

@@ -30,13 +30,13 @@ testWithTools('what a new PC needs is installed, signed in to and used through t
   const tools = new OutsideTools({
     claude: `[ "$1" = auth ] && echo '{ "loggedIn": true }' || ${ANSWERS}`,
     git: ANSWERS,
-    // Whatever is called as the new program is noted as "git".
+    // The fake `uv` installs "graphify" as a copy of "git", so its calls are recorded as "git".
     uv: `[ "$1" = tool ] && cp "$TOOLS/git" "$TOOLS/graphify"; ${ANSWERS}`,
     gh: GH,
     codex: ANSWERS,
     'gemini-api': ANSWERS,
   })
-  const { call, events, dataDir } = open() // not started, so the Claude program's version is still unread
+  const { call, events, dataDir } = open() // not started, so the version of the Claude program is still unknown
   expect(await call('setup.status', {})).toMatchObject({ ready: false, login: 'done' })
   expect(await call('setup.install', { tool: 'graphify' })).toMatchObject({ ok: true })
   expect(events).toContain('harness.changed')
@@ -49,7 +49,8 @@ testWithTools('what a new PC needs is installed, signed in to and used through t
   expect(await call('github.repoInfo', { projectId: project.id })).toEqual({ info: null })
   await vi.waitFor(() => expect(tools.calls).toContain(`git update ${project.dir}`))
 
-  // Agents are started and code mode is offered as the program's version allows, also right after its install.
+  // The version of the new program decides how agents start and whether code mode is offered, also right after the
+  // install.
   const { session } = await call('session.create', { projectId: project.id })
   expect(session.codeMode.blocked).toBeNull()
   await call('setup.install', { tool: 'claude' })

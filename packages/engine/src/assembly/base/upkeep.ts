@@ -10,7 +10,7 @@ interface UpkeepNeeds extends BaseNeeds {
   providers: Providers
 }
 
-/** Keeps the plug-in and the agents' outside programs current. */
+/** Updates the plug-in and the other programs that agents use. */
 export const createUpkeep = (
   { clock, emit, log }: Core,
   { world, stores, claude, providers }: UpkeepNeeds,
