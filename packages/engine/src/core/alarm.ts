@@ -1,15 +1,15 @@
 import type { Clock, Timer } from './clock'
 
-/** Timers stand still while the PC sleeps, so none is trusted for longer than this. */
+/** Timers stand still while the PC sleeps. So no timer runs longer than this before the clock is checked again. */
 export const LOOK_AT_CLOCK_MS = 60_000
 
-/** Runs a callback at a time of day: never before it, and at most a minute after the PC has woken up. */
+/** Runs a callback at a given time: never earlier, and after a sleep of the PC at most a minute late. */
 export class Alarm {
   private timer: Timer | null = null
 
   constructor(private readonly clock: Clock) {}
 
-  /** Replaces the time that was set before. */
+  /** Replaces the earlier time and callback. */
   set(at: number, run: () => void, leastMs = 1): void {
     this.clear()
     const wait = Math.min(Math.max(at - this.clock.now(), leastMs), LOOK_AT_CLOCK_MS)

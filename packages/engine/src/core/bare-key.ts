@@ -1,2 +1,2 @@
-/** A key that was copied from a page or a chat, without the blanks and invisible characters that come along with it. */
+/** Removes the spaces and invisible characters that surround a key copied from a page or a chat. */
 export const bareKey = (given: string): string => given.replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '')

@@ -1,11 +1,11 @@
 import { type Clock, systemClock } from './clock'
 
-/** The wait was called off. */
+/** The signal was aborted during the wait. */
 export class Stopped extends Error {
   override readonly name = 'Stopped'
 }
 
-/** The wait took too long. */
+/** The time limit was reached. */
 export class TimedOut extends Error {
   override readonly name = 'TimedOut'
 }
@@ -16,10 +16,10 @@ interface Bounds {
   clock?: Clock
 }
 
-/** Waits for the promise; rejects with `Stopped` when the signal fires and with `TimedOut` after `ms`. */
+/** Waits for the promise. Rejects with `Stopped` if the signal aborts, and with `TimedOut` after `ms`. */
 export const bounded = <T>(promise: Promise<T>, { signal, ms, clock = systemClock }: Bounds): Promise<T> => {
   if (signal?.aborted) {
-    promise.catch(() => {}) // nobody waits for it any more
+    promise.catch(() => {}) // avoids an unhandled rejection
     return Promise.reject(new Stopped())
   }
   return new Promise<T>((resolve, reject) => {

@@ -1,16 +1,16 @@
-/** The time as services see it; tests bring their own. */
+/** The current time and timers. Tests replace them. */
 export interface Clock {
   now(): number
   setTimeout(run: () => void, ms: number): Timer
   clearTimeout(timer: Timer): void
 }
 
-/** A running timer; `unref` lets the process end while it waits. */
+/** `unref` lets the process end while the timer is running. */
 export interface Timer {
   unref?(): unknown
 }
 
-/** Whether the time lies within the last `ms`. One in the future, as after the clock was set back, does not. */
+/** Whether the time lies within the last `ms`. False for a time in the future, as after the clock was set back. */
 export const isRecent = (time: number, ms: number, clock: Clock): boolean => {
   const age = clock.now() - time
   return age >= 0 && age < ms

@@ -6,10 +6,10 @@ import { isDiskFull } from './file-trouble'
 import type { Emit, Log } from './hooks'
 import { Settings } from './settings'
 
-/** What every area of the engine is built on. An area names everything else that it needs. */
+/** What every area of the engine receives. An area declares everything else that it needs. */
 export interface Core {
   db: Db
-  /** For writes that must not fail on a full disk. */
+  /** For writes that must not fail when the disk is full. */
   writes: DeferredWrites
   clock: Clock
   settings: Settings
@@ -25,7 +25,7 @@ export interface Core {
 export const createCore = (given: Omit<Core, 'writes' | 'settings' | 'log'>): Core => {
   const { db, clock } = given
   const log: Log = (kind, sessionKey, detail) => {
-    // What was still under way when the engine stopped ends later and finds the database closed.
+    // Work that was still running when the engine stopped may log after the database was closed.
     if (!db.open) return
     try {
       logEvent(db, kind, sessionKey, detail)

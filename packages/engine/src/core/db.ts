@@ -3,9 +3,9 @@ import { migrations } from './migrations'
 
 export type Db = Database.Database
 
-/** Opens the database file, made when missing, and brings it up to date. */
+/** Opens the database file and applies missing migrations. Creates the file if it does not exist. */
 export const openDb = (file: string): Db => {
-  // Nobody else may hold the file: a lock is a fault to report, not to wait for.
+  // No other program should use the file. A lock is an error to report, so do not wait for it.
   const db = new Database(file, { timeout: 0 })
   try {
     db.pragma('journal_mode = WAL')

@@ -5,7 +5,7 @@ import { DeferredWrites } from './deferred-writes'
 
 const LARGE = 'x'.repeat(100_000)
 
-/** A database with room for small rows only. */
+/** A database that is full except for small rows. */
 const setUp = () => {
   const db = tempDb()
   const clock = new FakeClock()

@@ -4,28 +4,28 @@ import type { Db } from './db'
 import { DISK_FULL, isDiskFull } from './file-trouble'
 
 const RETRY_MS = 2000
-/** The result of a deferred statement. It is taken to change a row. */
+/** The assumed result of a deferred statement: it changes one row. */
 const DEFERRED: RunResult = { changes: 1, lastInsertRowid: 0 }
 
 type Write = () => RunResult
 
-/** A transaction under way. */
+/** A transaction in progress. */
 interface Group {
   writes: Write[]
-  /** The disk is full, so its statements are only collected. */
+  /** The disk is full, so the statements are only collected. */
   deferred: boolean
 }
 
-/** Where a table gets its statements: the database itself, or its deferred writes. */
+/** Prepares statements: either the database itself, or its deferred writes. */
 export type Statements = Pick<Db, 'prepare'>
 
 /**
- * Writes that record what has already happened, such as an agent's answer. A full disk cannot refuse those: they wait
- * in memory and are stored in their order once there is room. Until then reads do not see them, and the database stays
- * as a kill at that moment would have left it.
+ * For writes that record what has already happened, such as an agent's answer. If the disk is full, they do not fail
+ * but wait in memory, and are stored in the same order once there is space. Until then reads do not return them, and a
+ * crash loses them.
  */
 export class DeferredWrites {
-  /** Transactions that wait for room, oldest first. */
+  /** Transactions that wait for space, oldest first. */
   private readonly backlog: Write[][] = []
   private readonly listeners = new Set<(first: boolean) => void>()
   private group: Group | null = null
@@ -36,7 +36,7 @@ export class DeferredWrites {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Whether reads miss some writes now. */
+  /** Whether some writes are not stored yet, so that reads miss them. */
   get waiting(): boolean {
     return this.backlog.length > 0
   }
@@ -48,9 +48,9 @@ export class DeferredWrites {
     return Object.assign(statement, { run: (...params: unknown[]) => this.write(() => run(...params)) })
   }) as Db['prepare']
 
-  /** A transaction that is deferred as a whole. It must write through this object's statements only. */
+  /** Runs a transaction that is deferred as a whole. Inside it, use only statements prepared by this object. */
   readonly atomically = <Result>(store: () => Result): Result => {
-    if (this.group || this.db.inTransaction) return store() // part of the outer one
+    if (this.group || this.db.inTransaction) return store() // part of the outer transaction
     const group: Group = { writes: [], deferred: !this.flush() }
     let done: { result: Result } | undefined
     this.group = group
@@ -69,18 +69,18 @@ export class DeferredWrites {
     return (done as { result: Result }).result
   }
 
-  /** A transaction that is stored before it returns, or fails: for what can still be refused. */
+  /** Runs a transaction that throws if the disk is full. For actions that can still be refused. */
   readonly atomicallyNow = <Result>(store: () => Result): Result => {
     if (!this.flush()) throw new Error(DISK_FULL)
     return this.db.transaction(store)()
   }
 
-  /** Calls back for each deferred transaction; `first` when none waited before it. */
+  /** Called for each deferred transaction. `first` is true if no other one was waiting. */
   onDeferred(listener: (first: boolean) => void): void {
     this.listeners.add(listener)
   }
 
-  /** Stores what still fits. The rest is lost. */
+  /** Stores what still fits on the disk. The rest is lost. */
   stop(): void {
     if (this.retry) this.clock.clearTimeout(this.retry)
     this.flush()
@@ -116,14 +116,14 @@ export class DeferredWrites {
     this.retry.unref?.()
   }
 
-  /** False while something still waits. */
+  /** Stores the waiting transactions. Returns false if some still wait. */
   private flush(): boolean {
     for (let writes = this.backlog[0]; writes; writes = this.backlog[0]) {
       try {
         this.db.transaction(() => writes.map((write) => write()))()
       } catch (error) {
         if (isDiskFull(error)) return false
-        // Its caller is long gone, and it must not hold up the rest.
+        // Its caller cannot handle the error any more. Skip this transaction, so that the next ones are stored.
         console.error('[pelmoria] a deferred write failed', error)
       }
       this.backlog.shift()

@@ -1,5 +1,5 @@
-// Whoever looks at a folder on a network drive that is out of reach waits for minutes, or for good, and most looks hold up
-// the engine. So such a drive is asked first, without waiting for it.
+// Reading a folder on an unreachable network drive can block for minutes or forever, and most file calls here are
+// synchronous. So the drive is first checked asynchronously.
 import { execFile } from 'node:child_process'
 import { stat } from 'node:fs/promises'
 import path from 'node:path'
@@ -10,7 +10,7 @@ import { readIfPresent } from './read-if-present'
 
 const NETWORK_TYPE = /^(?:nfs|cifs|smb|9p|afs|ceph|davfs|fuse\.)/
 
-/** The folders on which a file system of such a type is mounted. Known on Linux only. */
+/** The folders where file systems of this type are mounted. Empty except on Linux. */
 export const mountPoints = (type = /./): string[] =>
   String(readIfPresent('/proc/self/mounts') ?? '')
     .split('\n')
@@ -18,7 +18,7 @@ export const mountPoints = (type = /./): string[] =>
     .filter(([, , its = '']) => type.test(its))
     .map(([, point = '']) => point.replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8))))
 
-/** The drive on which a folder lies; null for one that cannot be out of reach. */
+/** The drive that contains a folder. Null for a drive that is always reachable. */
 const driveOf = (folder: string): string | null => {
   if (process.platform === 'win32') {
     const { root } = path.parse(path.resolve(folder))
@@ -28,29 +28,32 @@ const driveOf = (folder: string): string | null => {
   return mountPoints(NETWORK_TYPE).find((point) => isWithin(point, folder)) ?? null
 }
 
-/** In a program of its own, since this one could not end while it looks. On Windows every look ends after a while. */
+/**
+ * Runs `ls` as a separate process, since a blocked file call would keep this process from ending. On Windows every file
+ * call ends after some time.
+ */
 const lookAt = (folder: string): Promise<unknown> =>
   process.platform === 'win32' ? stat(folder) : promisify(execFile)('ls', ['-d', '--', folder])
 
-/** An answer counts for this long. */
+/** How long a result is used before the drive is checked again. */
 const FRESH_MS = 3000
 
 interface Look {
   began: number
-  /** When it no longer counts. */
+  /** The time until which the result is used. */
   until: number
-  /** Whether the drive answers without delay, however long it takes to know. */
+  /** Whether the drive responds. Resolves when that is known, which may take very long. */
   answers: Promise<boolean>
 }
 
 export class Drives {
-  /** Only one for each drive, since a few endless ones would hold up all file access. */
+  /** One check for each drive at a time. A few that never end would block all other file access. */
   private readonly looks = new Map<string, Look>()
-  /** What to call when the drive answers again. */
+  /** The unreachable drives, each with a callback for when it responds again. */
   private readonly away = new Map<string, () => void>()
 
   /**
-   * A drive that takes longer than `patience` counts as away, until it answers. A disk that has to wake up does so
+   * A drive that does not respond within `patience` counts as unreachable until it does. A sleeping disk wakes up
    * within `wakeTime`. Both are in milliseconds.
    */
   constructor(
@@ -60,10 +63,10 @@ export class Drives {
     private readonly wakeTime: number,
   ) {}
 
-  /** Whether the folder lies on a drive that can be out of reach. */
+  /** Whether the folder is on a drive that can become unreachable. */
   readonly mayBeAway = (folder: string): boolean => this.driveOf(folder) !== null
 
-  /** Whether the folder can be looked at without a long wait. `back` is called when its drive was away and answers. */
+  /** Whether the folder can be read without a long wait. If not, `back` is called once the drive responds again. */
   readonly isReachable = async (folder: string, back?: () => void): Promise<boolean> => {
     const drive = this.driveOf(folder)
     if (drive === null) return true
@@ -73,13 +76,13 @@ export class Drives {
     return false
   }
 
-  /** As `isReachable`, for work that should not be missed: it also waits for a disk to wake up. */
+  /** Like `isReachable`, but also waits for a sleeping disk to wake up. For work that should not be skipped. */
   readonly canWake = async (folder: string): Promise<boolean> => {
     const drive = this.driveOf(folder)
     return drive === null || this.answers(drive, this.lookOf(drive, folder), this.wakeTime)
   }
 
-  /** Whether the folder's drive did not answer when it was asked last. It is asked again for the next time. */
+  /** Whether the folder's drive did not respond at the last check. Also starts a new check for the next call. */
   readonly isAway = (folder: string): boolean => {
     const drive = this.away.size > 0 ? this.driveOf(folder) : null
     if (drive === null || !this.away.has(drive)) return false
@@ -87,12 +90,12 @@ export class Drives {
     return true
   }
 
-  /** Does the work, at once unless a drive has to be asked; not while the folder is away. */
+  /** Calls `work` if the folder is reachable: synchronously for a drive that always is, otherwise after a check. */
   readonly whenReachable = (folder: string, work: () => void): void => {
     if (this.mayBeAway(folder)) {
       this.isReachable(folder)
         .then((reachable) => reachable && work())
-        .catch(() => {}) // The drive has gone in the middle of it.
+        .catch(() => {}) // the drive became unreachable during the work
     } else work()
   }
 
@@ -118,7 +121,8 @@ export class Drives {
     }
     const answers = this.lookAt(folder).then(
       () => ended(true),
-      () => ended(performance.now() - began < this.patience), // at once: there is no such folder
+      // a quick failure means that the drive responds but the folder does not exist
+      () => ended(performance.now() - began < this.patience),
     )
     const look: Look = { began, until: Number.POSITIVE_INFINITY, answers }
     this.looks.set(drive, look)

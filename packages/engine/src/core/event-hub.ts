@@ -3,12 +3,12 @@ import type { Emit } from './hooks'
 
 export type EventListener = (event: EngineEvent) => void
 
-/** Hands every event to everyone who listens, in the order in which they came. */
+/** Delivers every event to all listeners, in order. */
 export class EventHub {
   private readonly listeners = new Set<EventListener>()
   private closed = false
 
-  /** Whoever reports a change may rely on it: a failing listener stops neither them nor the others. */
+  /** Never throws. A failing listener does not affect the caller or the other listeners. */
   readonly emit: Emit = (event) => {
     if (this.closed) return
     for (const listener of this.listeners) {
@@ -27,7 +27,7 @@ export class EventHub {
     }
   }
 
-  /** From now on nothing is delivered, whatever still runs in the background. */
+  /** Stops the delivery of events, even if background work still emits some. */
   close(): void {
     this.closed = true
   }

@@ -3,7 +3,7 @@ import type { Db } from './db'
 
 const inserts = new WeakMap<Db, Statement>()
 
-/** Appends one row to the event log, at the wall-clock time. */
+/** Adds a row to the event log, with the current time. */
 export const logEvent = (db: Db, kind: string, sessionKey: string | null, detail: object): void => {
   let insert = inserts.get(db)
   if (!insert) {

@@ -1,10 +1,10 @@
 import { errorText } from './error-text'
 import { lineTrouble } from './line-trouble'
 
-/** What the person reads when something that they asked for could not be stored. */
+/** The message for the person when something could not be stored. */
 export const DISK_FULL = '디스크가 가득 차서 저장하지 못했어요 · 공간을 비운 뒤 다시 해 주세요'
 
-// The second is the database's index of its journal, which could not grow.
+// "SQLITE_IOERR_SHMSIZE": the index of the database's journal could not grow.
 const CODES: readonly unknown[] = ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT']
 
 export const isDiskFull = (error: unknown): boolean =>
@@ -15,7 +15,7 @@ const ACCESS_REFUSED =
 const REFUSALS: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS', 'EBUSY']
 const DATABASE_REFUSED = /^SQLITE_(READONLY|CANTOPEN)/
 
-/** What the person reads when the disk or the system is to blame, which say so in English alone. */
+/** The message for the person if the disk or the system caused the error. The original message is in English. */
 export const fileTrouble = (error: unknown): string | undefined => {
   if (isDiskFull(error)) return DISK_FULL
   const { code, path, syscall = '' } = (error ?? {}) as NodeJS.ErrnoException
@@ -23,8 +23,8 @@ export const fileTrouble = (error: unknown): string | undefined => {
   return path && REFUSALS.includes(code) && !syscall.startsWith('spawn') ? ACCESS_REFUSED : undefined
 }
 
-/** What the person reads when the disk, the system or the network is to blame. */
+/** The message for the person if the disk, the system or the network caused the error. */
 export const knownTrouble = (error: unknown): string | undefined => fileTrouble(error) ?? lineTrouble(error)
 
-/** The text of a failure in background work, which the person reads later. */
+/** The text of an error in background work, to show to the person later. */
 export const failureText = (error: unknown): string => knownTrouble(error) ?? errorText(error)

@@ -1,15 +1,15 @@
-// Git's own files. Starting git again and again for each of many projects would hold up the engine.
+// Reads git's own files, because running git for each of many projects is slow.
 import { statSync } from 'node:fs'
 import path from 'node:path'
 import { readIfPresent } from './read-if-present'
 
-/** Changes with the file; empty where there is none. */
+/** A text that changes with the file. Empty if the file does not exist. */
 export const fileVersion = (file: string): string => {
   const stats = statSync(file, { throwIfNoEntry: false })
   return stats ? [stats.mtimeMs, stats.size, stats.ino].join(' ') : ''
 }
 
-/** Where git keeps what a checkout has for itself, and what it shares with the repository's other work trees. */
+/** The git folder of this checkout, and the one it shares with the repository's other work trees. */
 export const gitFolders = (checkout: string): { own: string; shared: string } => {
   const link = path.join(checkout, '.git')
   if (statSync(link).isDirectory()) return { own: link, shared: link }

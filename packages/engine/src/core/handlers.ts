@@ -2,18 +2,18 @@ import type { EngineMethods } from '@pelmoria/contract'
 
 type Method = (params: never) => unknown
 
-/** The handlers of one family: each method of its contract record, answering now or later. */
+/** The handlers for one record of methods in the contract. Each may return its result or a promise. */
 export type Handlers<Family> = {
   [M in keyof Family]: Family[M] extends (params: infer P) => infer R ? (params: P) => R | Promise<R> : never
 }
 
-/** Any family of engine methods. */
+/** Handlers for any engine methods. */
 export type HandlerFamily = Partial<Handlers<EngineMethods>>
 
-/** The method table while it is used: names from outside, params unchecked. */
+/** All handlers by method name. The names come from outside, and the params are not checked. */
 export type HandlerTable = ReadonlyMap<string, Method>
 
-/** Joins the families into the one method table. */
+/** Merges all handlers into one table. */
 export const mergeHandlers = (families: readonly HandlerFamily[]): HandlerTable => {
   const table = new Map<string, Method>()
   for (const [name, handler] of families.flatMap((family) => Object.entries(family))) {

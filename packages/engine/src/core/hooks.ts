@@ -1,7 +1,7 @@
 import type { EngineEvent } from '@pelmoria/contract'
 
-/** Tells everyone who listens what happened. Never fails. */
+/** Sends an event to all listeners. Never throws. */
 export type Emit = (event: EngineEvent) => void
 
-/** Appends one row to the event log. */
+/** Adds a row to the event log. */
 export type Log = (kind: string, sessionKey: string | null, detail: object) => void

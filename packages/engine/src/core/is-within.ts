@@ -1,13 +1,16 @@
 import path from 'node:path'
 
 /**
- * A path as it can be compared. macOS takes the two ways to write a Korean letter for the same: the Finder names folders
- * in one, and agents write the other.
+ * Normalizes a path for comparison. macOS treats both Unicode forms of a Korean letter as the same: the Finder creates
+ * one form, and agents write the other.
  */
 export const composed = (file: string, platform = process.platform): string =>
   platform === 'darwin' ? file.normalize('NFC') : file
 
-/** Whether a path is the folder or lies in it, by its letters alone. The rules are those of this system unless given. */
+/**
+ * Whether `path` is the folder or lies in it. Compares the text only and follows no links. Uses this system's path
+ * rules by default.
+ */
 export const isWithin = (
   folder: string,
   file: string,

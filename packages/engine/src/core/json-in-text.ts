@@ -1,7 +1,7 @@
-// JSON objects inside a text that may have words around them, such as an AI's answer.
+// Finds JSON objects in a text that may have other words around them, such as an AI's answer.
 import { parseJson } from '@pelmoria/contract'
 
-/** The place of the brace that closes the one at `start`; -1 when the text ends first. */
+/** The index of the brace that closes the one at `start`; -1 if there is none. */
 const balancedEnd = (text: string, start: number): number => {
   let depth = 0
   let inString = false
@@ -17,7 +17,7 @@ const balancedEnd = (text: string, start: number): number => {
   return -1
 }
 
-/** The texts of the outermost objects that parse. */
+/** The texts of the outermost valid JSON objects. */
 function* objectTexts(text: string): Generator<string, undefined> {
   for (let start = text.indexOf('{'); start >= 0; start = text.indexOf('{', start + 1)) {
     const end = balancedEnd(text, start)

@@ -1,8 +1,10 @@
-/** The listeners of one notice, in the order of their registration. One that fails does not stop the others. */
+/**
+ * The listeners of one event, called in the order in which they were added. An error in one does not stop the others.
+ */
 export class Listeners<Args extends unknown[] = []> {
   private readonly all = new Set<{ run(...args: Args): void }>()
 
-  /** Gives the remover. */
+  /** Returns a function that removes the listener. */
   readonly add = (run: (...args: Args) => void): (() => void) => {
     const listener = { run }
     this.all.add(listener)

@@ -1,6 +1,6 @@
 /**
- * The database's history, one script for each version. Stored files count on them: a script that was released is
- * never changed, a new one goes to the end.
+ * The changes of the database, one script for each version. Existing databases depend on them: never change a released
+ * script, and add new ones at the end.
  */
 export const migrations: readonly string[] = [
   // 1

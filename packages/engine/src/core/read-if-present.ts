@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs'
 
-/** A file's bytes; undefined only when it does not exist. Any other failure is thrown, so that nobody overwrites it. */
+/**
+ * The content of a file; undefined only if it does not exist. Throws all other errors, so that no caller treats an
+ * unreadable file as missing and overwrites it.
+ */
 export const readIfPresent = (file: string): Buffer | undefined => {
   try {
     return readFileSync(file)

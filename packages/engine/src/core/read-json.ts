@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 
-/** What a JSON file holds; undefined when it is missing, cannot be read or does not parse. */
+/** The value of a JSON file; undefined if the file is missing, unreadable or invalid. */
 export const readJson = (file: string): unknown => {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))

@@ -1,7 +1,7 @@
 import { realpathSync, statSync } from 'node:fs'
 import { writeFileDurableSync } from './write-durable'
 
-/** A durable write of a file that exists. It keeps its access rights, and a link stays a link. */
+/** Writes an existing file durably. Keeps its permissions. If the file is a link, writes to its target. */
 export const replaceFile = (file: string, text: string): void => {
   const target = realpathSync(file)
   writeFileDurableSync(target, text, statSync(target).mode & 0o777)

@@ -1,4 +1,4 @@
-/** Runs the work of each key one after the other. */
+/** Runs the tasks of each key one after the other. */
 export class SerialQueue {
   private readonly tails = new Map<string, Promise<unknown>>()
 

@@ -1,7 +1,7 @@
 import { parseJson } from '@pelmoria/contract'
 import type { Db } from './db'
 
-/** The stored settings of all services: one text for each key, no row meaning the key's default. */
+/** The stored settings of all services, as one text for each key. A missing row means the default. */
 export class Settings {
   private readonly select
   private readonly upsert
@@ -19,7 +19,7 @@ export class Settings {
     return this.select.get(key)
   }
 
-  /** A value stored as JSON; undefined when there is none or it does not parse. */
+  /** A value stored as JSON; undefined if it is missing or invalid. */
   getJson(key: string): unknown {
     return parseJson(this.get(key) ?? '')
   }
@@ -28,7 +28,7 @@ export class Settings {
     this.upsert.run(key, value)
   }
 
-  /** Back to the default. */
+  /** Returns to the default value. */
   delete(key: string): void {
     this.remove.run(key)
   }

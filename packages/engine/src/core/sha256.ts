@@ -1,10 +1,13 @@
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
 
-/** In lower-case hexadecimal; a text is hashed as UTF-8. */
+/** The hash in lower-case hexadecimal. Text is hashed as UTF-8. */
 export const sha256 = (value: Uint8Array | string): string => createHash('sha256').update(value).digest('hex')
 
-/** Reads in pieces through one buffer: an interpreter may have 100 MB, and so much garbage would stall the engine. */
+/**
+ * Reads the file in chunks into one buffer. An interpreter may have 100 MB, and garbage collection of that much would
+ * block the engine.
+ */
 export const fileSha256 = async (file: string): Promise<string> => {
   const hash = createHash('sha256')
   const buffer = Buffer.alloc(512 * 1024)

@@ -11,7 +11,7 @@ const hasEnded = (pid: number): boolean => {
   }
 }
 
-/** The folders of that name whose processes were killed. The process id follows the name. */
+/** The folders with this name whose process has ended without removing them. The name is followed by the process id. */
 const leftFolders = async (name: string, place: string): Promise<string[]> => {
   const entries = (await readdir(place)).filter((entry) => {
     const [, pid] = /^(\d+)-/.exec(entry.slice(name.length)) ?? []
@@ -20,17 +20,17 @@ const leftFolders = async (name: string, place: string): Promise<string[]> => {
   return entries.map((entry) => path.join(place, entry))
 }
 
-/** Makes a folder for the files of one piece of work. What killed processes have left goes first: it can be large. */
+/** Creates a temporary folder. First removes those that killed processes have left, since they can be large. */
 export const makeTempFolder = async (name: string, place = tmpdir()): Promise<string> => {
   await Promise.all((await leftFolders(name, place)).map(removeTempFolder))
   return mkdtemp(path.join(place, `${name}${process.pid}-`))
 }
 
-/** Never fails: a program that was stopped may still hold a file, which then goes with the next process. */
+/** Never rejects. A stopped program may still hold a file; the folder is then removed by a later process. */
 export const removeTempFolder = (folder: string): Promise<void> =>
   rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
 
-/** Gives the work a folder of its own and removes it afterwards. */
+/** Calls `work` with a temporary folder, and removes the folder afterwards. */
 export const withTempFolder = async <Result>(
   name: string,
   work: (folder: string) => Promise<Result>,

@@ -15,16 +15,16 @@ import { setTimeout as pause } from 'node:timers/promises'
 
 const RENAME_RETRY_CODES: readonly unknown[] = ['EPERM', 'EACCES', 'EBUSY']
 const RETRY_MS = [20, 40, 60, 80, 100]
-/** How long a virus scanner may take over the files of a new folder. */
+/** How long a virus scanner may hold the files of a new folder. */
 const SCAN_MS = 30_000
 
-/** Writes a file all at once: after a crash or a power cut it is the old one or the new one. */
+/** Writes a file atomically: after a crash or power failure it has either the old or the new content. */
 export const writeFileDurableSync = (file: string, content: string | Uint8Array, mode?: number): void => {
   const fresh = `${file}.${process.pid}.${Date.now()}.${randomBytes(4).toString('hex')}.tmp`
   const handle = openSync(fresh, 'wx', mode)
   try {
     try {
-      if (mode !== undefined) fchmodSync(handle, mode) // whatever rights the process takes from new files
+      if (mode !== undefined) fchmodSync(handle, mode) // ignores the process's umask
       writeFileSync(handle, content)
       fsyncSync(handle)
     } finally {
@@ -38,13 +38,13 @@ export const writeFileDurableSync = (file: string, content: string | Uint8Array,
   bestEffortFsyncDirectorySync(path.dirname(file))
 }
 
-/** A durable write of a file that only its owner can read. */
+/** Durably writes a file that only its owner can read. */
 export const writePrivateFile = (file: string, content: string | Uint8Array): void =>
   writeFileDurableSync(file, content, 0o600)
 
 /**
- * On Windows a virus scanner or an indexer may hold either file for a moment. False when `isWanted`, which is asked right
- * before each attempt, no longer holds.
+ * Renames a file. On Windows a virus scanner or an indexer may lock one of the files for a moment, so this retries.
+ * Calls `isWanted` before each attempt; returns false if that returns false.
  */
 export const renameWithRetrySync = (
   from: string,
@@ -66,7 +66,7 @@ export const renameWithRetrySync = (
 const isLocked = (error: unknown): boolean =>
   process.platform === 'win32' && RENAME_RETRY_CODES.includes((error as NodeJS.ErrnoException).code)
 
-/** Gives a new folder its name. Windows refuses that as long as anybody holds one of the files in it. */
+/** Renames a new folder. Windows refuses this while any program has a file in it open, so this retries. */
 export const renameFolder = async (from: string, to: string): Promise<void> => {
   for (const limit = Date.now() + SCAN_MS; ; await pause(200)) {
     try {
@@ -86,6 +86,6 @@ const bestEffortFsyncDirectorySync = (folder: string): void => {
       closeSync(handle)
     }
   } catch {
-    // Windows and some file systems cannot flush a folder; the file is in place all the same.
+    // Windows and some file systems cannot flush a folder. The file is written all the same.
   }
 }

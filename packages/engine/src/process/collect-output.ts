@@ -3,13 +3,13 @@ import type { ChildProcess } from 'node:child_process'
 interface Output {
   stdout: string
   stderr: string
-  /** Both, in the order in which they came. */
+  /** Both streams together, in the order in which their text arrived. */
   output: string
 }
 
 /**
- * Gathers what a child writes, and only its end where `keep` says how many characters of it. Decoded as a stream: a
- * letter may be split between two chunks.
+ * Collects the output of a child. With `keep`, only its last `keep` characters. Decodes it as a stream, since a
+ * character may be split between two chunks.
  */
 export const collectOutput = (child: ChildProcess | undefined, keep = Number.POSITIVE_INFINITY): Output => {
   const texts = { stdout: '', stderr: '', output: '' }

@@ -1,13 +1,13 @@
 import type { ChildProcess } from 'node:child_process'
 import { spawnProcess } from './spawn-process'
 
-/** A program by its id, and whether it has ended where that is known. */
+/** A process by its id. `exitCode` and `signalCode` tell whether it has ended, if known. */
 type Target = Pick<ChildProcess, 'pid'> & Partial<Pick<ChildProcess, 'exitCode' | 'signalCode'>>
 
 /**
- * Sends a signal to a program and everything that it started; false when there is none of them. Outside Windows that
- * is its process group, so the program must have been started as the leader of one (`startStoppable`). Windows has no
- * signals and always kills. Never fails.
+ * Sends a signal to a program and to everything it has started. Returns false if none of these processes exists. On
+ * Linux and macOS this signals a process group, so start the program with `startStoppable`, which makes it a group
+ * leader. Windows has no signals, so there every signal kills. Never throws.
  */
 export const signalTree = (
   { pid, exitCode = null, signalCode = null }: Target,
@@ -16,12 +16,12 @@ export const signalTree = (
   if (!pid) return false
   try {
     if (process.platform !== 'win32') return process.kill(-pid, signal)
-    // Windows may have given the id of an ended program to another one.
+    // Windows may already have given this process id to another program.
     if (exitCode !== null || signalCode !== null) return false
     spawnProcess('taskkill', ['/T', '/F', '/PID', String(pid)], { stdio: 'ignore' }).on('error', () => {})
     return true
   } catch {
-    return false // It is gone already, or not ours to end.
+    return false // it has ended, or belongs to another user
   }
 }
 

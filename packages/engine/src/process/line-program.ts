@@ -4,12 +4,12 @@ import { modelEnv } from './model-env'
 import { readLines } from './read-lines'
 import { type Ending, startStoppable } from './start-stoppable'
 
-/** Maximum length of a line. A finished picture is one line. */
+/** The maximum length of a line. A finished picture is sent as one line. */
 const LINE_MAX = 48 * 1024 * 1024
 const STDERR_KEEP = 4096
 
 interface ScriptEnding extends Ending {
-  /** The last part of its error output. */
+  /** The end of the error output. */
   stderr: string
 }
 
@@ -17,17 +17,20 @@ interface LineProgramOptions {
   /** The script's home folder, for caches and temporary files. */
   scratch: string
   onMessage(message: Fields): void
-  /** The error message for its end. */
+  /** Returns the error message for the way in which the script ended. */
   reasonOf(ending: ScriptEnding): string
 }
 
-/** A Python script that runs models. It reads and writes JSON lines, of which the first says that it is ready. */
+/**
+ * A Python script that runs models. It exchanges JSON messages, one per line. The first message from it has the type
+ * "ready".
+ */
 export class LineProgram {
   /** Never rejects. */
   readonly ended: Promise<ScriptEnding & { reason: string }>
   /** Rejects with the reason if the script ends first. */
   readonly ready: Promise<void>
-  /** Kills it with all that it started. */
+  /** Kills the script and everything it has started. */
   readonly kill: () => void
   readonly #stdin
 
@@ -73,7 +76,7 @@ export class LineProgram {
     this.#stdin?.write(`${JSON.stringify(message)}\n`)
   }
 
-  /** Closes its input, at which it ends by itself, and kills it when that takes longer than `ms`. */
+  /** Closes the script's input, which makes it end. Kills it if that takes longer than `ms`. */
   leave(ms: number): void {
     this.#stdin?.end()
     const timer = setTimeout(this.kill, ms).unref()

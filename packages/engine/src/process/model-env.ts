@@ -17,8 +17,8 @@ const INHERITED = [
 ]
 
 /**
- * For a script that runs models. It gets no key of the person's, writes only to the scratch folder, and never looks for
- * models on the network.
+ * The environment for a script that runs models. It contains none of the person's keys, directs caches and temporary
+ * files to the scratch folder, and stops the libraries from downloading models.
  */
 export const modelEnv = (scratch: string, from: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv => ({
   ...Object.fromEntries(INHERITED.filter((name) => from[name]).map((name) => [name, from[name]])),

@@ -1,8 +1,9 @@
 import type { Readable } from 'node:stream'
 
 /**
- * Hands on each line of a stream; done when the stream has ended. Node's own `readline` also breaks lines at characters
- * that may stand in a JSON text. A line of more than `maxLength` characters ends the stream with an error.
+ * Calls back for each line of a stream. Resolves when the stream has ended. Node's `readline` is not used, because it
+ * also splits lines at characters that may occur within JSON text. A line longer than `maxLength` characters destroys
+ * the stream with an error.
  */
 export const readLines = (
   stream: Readable,
@@ -24,6 +25,6 @@ export const readLines = (
     stream.once('end', () => {
       if (unfinished) onLine(unfinished)
     })
-    stream.on('error', () => {}) // The stream closes after it.
+    stream.on('error', () => {}) // the stream closes after an error
     stream.once('close', resolve)
   })

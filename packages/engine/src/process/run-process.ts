@@ -1,7 +1,10 @@
 import { type RunOptions, type RunResult, runStoppable } from './run-stoppable'
 import type { Start } from './spawn-process'
 
-/** Runs a program to its end, for at most `timeout` milliseconds. Fails only when it cannot be started, or at its signal. */
+/**
+ * Runs a program until it ends, for at most `timeout` milliseconds. Rejects only if it cannot be started or if its
+ * signal aborts.
+ */
 export const runProcess = async (
   program: string,
   args: readonly string[],

@@ -4,21 +4,21 @@ import type { Start } from './spawn-process'
 import { type StopOptions, startStoppable } from './start-stoppable'
 
 export interface RunResult {
-  /** Null when the program ended by a signal or could not be started. */
+  /** Null if a signal ended the program or if it could not be started. */
   code: number | null
   stdout: string
-  /** Also says why the program could not be started. */
+  /** Contains the reason if the program could not be started. */
   stderr: string
   timedOut?: boolean
 }
 
 export interface RunOptions extends SpawnOptions, StopOptions {
-  /** How many characters of the end of its output are kept. */
+  /** How many characters are returned, counted from the end of the output. */
   keep?: number
   onStdout?(text: string): void
 }
 
-/** Runs a program to its end. Never fails. */
+/** Runs a program until it ends. Never rejects. */
 export const runStoppable = async (
   program: string,
   args: readonly string[],

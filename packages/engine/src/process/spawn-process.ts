@@ -1,6 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 
-/** Starts a program; tests bring their own. */
+/** Starts a program. Tests replace it. */
 export type Start = (program: string, args: readonly string[], options: SpawnOptions) => ChildProcess
 
 /** Starts a program directly, never through a shell and without a console window. */

@@ -3,9 +3,9 @@ import { constants, setPriority } from 'node:os'
 import { signalTree } from './kill-tree'
 import { type Start, spawnProcess } from './spawn-process'
 
-/** How long a program may take to end once it was asked to. */
+/** How long a program may take to end after SIGTERM, before it is killed. */
 const GRACE_MS = 5000
-/** How long what outlives a program may keep its output open. */
+/** How long to wait for the output to close, which other processes may still hold open after the program's end. */
 const CLOSE_MS = 2000
 
 const OUTPUTS: SpawnOptions['stdio'] = ['ignore', 'pipe', 'pipe']
@@ -16,41 +16,42 @@ interface Timers {
 }
 
 export interface StopOptions {
-  /** Stops the program. It does not start for a signal that has fired already. */
+  /** Stops the program. If it is already aborted, the program does not start. */
   signal?: AbortSignal
-  /** Stops it too, after so many milliseconds. */
+  /** Stops the program after this many milliseconds. */
   timeout?: number
-  /** How long it may take to end once it was asked to. With 0 it is killed at once. */
+  /** How long the program may take to end after SIGTERM. With 0 it is killed at once. */
   graceMs?: number
-  /** Stops only the program itself: what it has started is for the person, or goes on without us. */
+  /** Stops only the program itself. What it has started keeps running, such as a window for the person. */
   alone?: boolean
-  /** Stops what it leaves behind as well. */
+  /** Also stops the processes that remain after the program has ended by itself. */
   leavesNothing?: boolean
-  /** For long work: whatever else needs the processor gets it first. */
+  /** Lowers the priority, for long work. */
   inBackground?: boolean
   timers?: Timers
 }
 
 export interface Ending {
-  /** Null when the program ended by a signal or did not start. */
+  /** Null if a signal ended the program or if it did not start. */
   code: number | null
   signal: NodeJS.Signals | null
   timedOut: boolean
-  /** Why it did not start. */
+  /** The reason why the program did not start. */
   error?: NodeJS.ErrnoException
 }
 
 interface StoppableProgram {
-  /** Missing when it could not even be tried. */
+  /** Undefined if the start itself threw an error. */
   child?: ChildProcess
-  /** Its end, with all of its output read. Never fails. */
+  /** Resolves after the program has ended and all of its output was read. Never rejects. */
   ended: Promise<Ending>
   stop(): void
 }
 
 /**
- * Starts a program that can be stopped with everything that it starts: it is asked to end, and what is left after a while
- * is killed. Ctrl+C in the terminal does not reach it: that is a quit, and would look like a failure of the program.
+ * Starts a program that can be stopped together with everything it has started: first with SIGTERM, and after some time
+ * with SIGKILL. Ctrl+C in the terminal does not reach the program. That key quits the application, and the program's
+ * end would look like a failure.
  */
 export const startStoppable = (
   program: string,
@@ -68,7 +69,7 @@ export const startStoppable = (
     timers = globalThis as Timers,
     ...spawning
   } = options
-  const detached = process.platform !== 'win32' // It then leads a group of its own.
+  const detached = process.platform !== 'win32' // makes the program the leader of a process group
   let child: ChildProcess
   try {
     signal?.throwIfAborted()
@@ -102,7 +103,7 @@ export const startStoppable = (
     if (!send(graceMs > 0 ? 'SIGTERM' : 'SIGKILL') || graceMs === 0) return
     const killing = timers.setTimeout(() => send('SIGKILL'), graceMs)
     killing.unref?.()
-    // What it started may take longer than the program itself, and then needs the second signal.
+    // Processes that the program has started may take longer to end. Then they still need SIGKILL.
     child.once('exit', () => send(0) || timers.clearTimeout(killing))
   }
   const stop = () => {
@@ -124,11 +125,11 @@ export const startStoppable = (
   return { child, ended, stop }
 }
 
-/** Threads take it over from the one that starts them, so it is set before the program has any. */
+/** Set this right after the start, since only threads created later inherit the priority. */
 const lowerPriority = (pid: number): void => {
   try {
     setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL)
   } catch {
-    // It has ended already, or the system refuses: it then works like any other.
+    // The program has ended, or the system refuses. It then runs with normal priority.
   }
 }

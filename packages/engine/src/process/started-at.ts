@@ -2,21 +2,21 @@ import { readFile } from 'node:fs/promises'
 import { runProcess } from './run-process'
 
 /**
- * When the process began, to the second, or null once it has ended. It tells the process from a later one that got the
- * same id.
+ * The start time of a process, to the second; null if it has ended. Together with the id it identifies a process, since
+ * ids are used again.
  */
 export const startedAt = async (pid: number): Promise<number | null> => {
   const time = process.platform === 'linux' ? await timeFromKernel(pid) : Date.parse(await timeFromTool(pid))
   return Number.isNaN(time) ? null : time
 }
 
-/** The kernel counts in hundredths of a second since the start of the machine. */
+/** The kernel counts in hundredths of a second since the machine's start. */
 const timeFromKernel = async (pid: number): Promise<number> => {
   const [own = '', machine = ''] = await Promise.all(
     [`/proc/${pid}/stat`, '/proc/stat'].map((file) => readFile(file, 'latin1').catch(() => '')),
   )
   const [state, ...fields] = own.slice(own.lastIndexOf(')') + 2).split(' ')
-  if (state === 'Z') return Number.NaN // ended, and its parent has not looked yet
+  if (state === 'Z') return Number.NaN // ended, but its parent has not read the exit code yet
   return (Number(/^btime (\d+)/m.exec(machine)?.[1]) + Number(fields[18]) / 100) * 1000
 }
 

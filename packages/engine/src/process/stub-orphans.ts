@@ -1,13 +1,16 @@
 import { runProcess } from './run-process'
 
-/** Run by "node -e" in place of the local image worker: says that it is ready, then waits. */
+/** The code of a fake image worker, run by "node -e". It reports that it is ready, and then waits. */
 export const WORKER_STUB = `setTimeout(() => console.log('{"type":"ready","device":"cpu","name":"stub","vram_gb":0,"torch":"x"}'), 300)
 setInterval(() => {}, 1000)`
 
 /** The process list shows a line break as its octal code. */
 const STUB_TAIL = ` -e ${WORKER_STUB.replaceAll('\n', '\\012')}`
 
-/** Process ids of the worker stubs whose parent is gone, from a list of id, parent id and command line. */
+/**
+ * The ids of the fake workers whose parent has ended. `processList` has the id, parent id and command line of each
+ * process.
+ */
 export const stubOrphans = (processList: string): number[] =>
   processList.split('\n').flatMap((line) => {
     const [, pid, parent, command = ''] = /^ *(\d+) +(\d+) +(.+)$/.exec(line) ?? []
@@ -17,7 +20,7 @@ export const stubOrphans = (processList: string): number[] =>
     return program === 'node' || program.endsWith('/node') ? [Number(pid)] : []
   })
 
-/** On macOS, ends the worker stubs that an earlier run of the engine left behind, and reports how many there were. */
+/** On macOS, kills the fake workers that an earlier run of the engine has left. Reports their number. */
 export const reapStubOrphans = async (report: (killed: number) => void): Promise<void> => {
   if (process.platform !== 'darwin') return
   const list = await runProcess('/bin/ps', ['-axww', '-o', 'pid=,ppid=,command=']).catch(() => null)
@@ -26,7 +29,7 @@ export const reapStubOrphans = async (report: (killed: number) => void): Promise
     try {
       return process.kill(pid, 'SIGKILL')
     } catch {
-      return false // Gone meanwhile, or not ours.
+      return false // it has ended meanwhile, or belongs to another user
     }
   })
   if (killed.length) report(killed.length)
