@@ -1,14 +1,14 @@
 import { clip, fields, oneLine, visibleOnly } from '@pelmoria/contract'
 import { TRUST_COPY } from './texts'
 
-/** One thing that settings do by themselves: what the person calls it, and how the settings say it. */
+/** Something that a folder's settings do without asking: its name for the person, and its value in the settings. */
 export type Act = [what: string, how: unknown]
 
-/** So much of a command fits on a card, and the reader sees when there is more. */
+/** Longer commands are cut on the card, with a mark that shows it. */
 const LINE_MAX = 1000
 
 const SECRET_NAME = /key|token|secret|password|authorization/i
-/** Neither an address nor a command with its arguments. */
+/** Matches neither an address nor a command with arguments. */
 const SECRET_VALUE = /^(?:(?:Bearer|Basic) )?[\w+=.~-]{16,}$/
 
 const withoutSecret = (name: string, value: unknown): unknown =>
@@ -23,11 +23,11 @@ const plain = (what: string, how: unknown): string => {
   const { type: _type, timeout: _timeout, command, url, args, ...more } = fields(how)
   const main = command ?? url
   if (typeof main !== 'string') return JSON.stringify(how, withoutSecret) ?? ''
-  // What stands beside a command may matter as much.
+  // Other fields beside the command may be just as important.
   const rest = Object.keys(more).length > 0 ? [JSON.stringify(more, withoutSecret)] : []
   return [main, ...[args ?? []].flat(), ...rest].join(' ')
 }
 
-/** The line on the card. Nothing in it can hide, or pass for another line. */
+/** The line on the card. It contains no invisible characters and no line breaks that could fake another line. */
 export const actLine = ([what, how]: Act): string =>
   oneLine(visibleOnly(clip(`${what}: ${plain(what, how)}`, LINE_MAX))).trim()

@@ -10,15 +10,15 @@ import { skillActs } from './skill-acts'
 import { textOf } from './text-of'
 import { TRUST_COPY } from './texts'
 
-/** What a folder's settings do by themselves: a line for each thing, and a digest that changes with any of them. */
+/** What a folder's settings do without asking: one line for each thing, and a hash that changes with any of them. */
 export interface ActingSettings {
   lines: string[]
   digest: string
 }
 
 /**
- * What runs nothing, deletes nothing and sends nothing elsewhere. So do rules for tools, since this app asks before them,
- * and the commands for a status line, which the program only runs in a terminal.
+ * Settings that run, delete and send nothing. Tool permissions are among them, because this application asks before a
+ * tool runs anyway. The commands for a status line only run in a terminal.
  */
 const HARMLESS = new Set([
   ...['$schema', 'permissions', 'model', 'fallbackModel', 'effortLevel', 'alwaysThinkingEnabled', 'language'],
@@ -27,7 +27,7 @@ const HARMLESS = new Set([
   ...['enableAllProjectMcpServers', 'enabledMcpjsonServers', 'disabledMcpjsonServers'],
 ])
 
-/** A single thing counts as a list of one: another version of the program may take it for one. */
+/** Treats a single value as a list with one item, since another version of the program may accept that. */
 const listOf = (value: unknown): unknown[] => [value ?? []].flat()
 
 const hookActs = (hooks: unknown): Act[] =>
@@ -54,11 +54,11 @@ const settingActs = (settings: unknown): Act[] =>
 const serverActs = (config: unknown): Act[] =>
   Object.entries(fields(fields(config).mcpServers)).map(([name, server]) => [TRUST_COPY.server(name), server])
 
-/** Jobs that an agent has planned for later are given to whichever agent works there at that time. */
+/** Jobs that an agent has scheduled. The program gives them to any agent that works in the folder at that time. */
 const jobActs = (jobs: unknown): Act[] =>
   listOf(fields(jobs).tasks).map((job) => [TRUST_COPY.job(String(fields(job).cron)), fields(job).prompt])
 
-/** A file that does not parse here may still say something to the program. */
+/** Another version of the program may still read a file that does not parse here. So its whole text is shown. */
 const actsIn = async (file: string, read: (json: unknown) => Act[]): Promise<Act[]> => {
   const text = await textOf(file)
   const json = parseJson(text)
@@ -66,8 +66,8 @@ const actsIn = async (file: string, read: (json: unknown) => Act[]): Promise<Act
 }
 
 /**
- * Reads what the Claude program would take from the settings that come with a folder; null when they do nothing by
- * themselves. The home folder's own are the person's.
+ * Reads what the settings of a folder would make the Claude program do without asking. Null if nothing. Settings in the
+ * home folder are the person's own and not included.
  */
 export const actingSettings = async (
   folder: string,
@@ -75,7 +75,7 @@ export const actingSettings = async (
 ): Promise<ActingSettings | null> => {
   const cwd = path.resolve(folder)
   const checkout = checkoutOf(cwd)
-  // The program takes some of a linked work tree's settings from the main checkout.
+  // The program reads some settings of a linked work tree from its main checkout.
   const main = checkout && mainRootOf(checkout)
   const notHome = (places: (string | undefined)[]) =>
     [...new Set(places)].filter((place) => place !== undefined && place !== home) as string[]
@@ -92,7 +92,7 @@ export const actingSettings = async (
     ...notHome([...up, main]).map((place) => skillActs(path.join(place, '.claude'))),
     ...(checkout ? [gitActs(checkout)] : []),
   ])
-  // A work tree inside the main checkout has many of them twice.
+  // If a work tree lies within the main checkout, the same settings are found twice.
   const all = [...new Map(acts.flat().map((act) => [JSON.stringify(act), act])).values()]
   if (all.length === 0) return null
   return { lines: all.map(actLine), digest: sha256(JSON.stringify(all)) }

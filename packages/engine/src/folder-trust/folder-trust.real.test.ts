@@ -11,7 +11,7 @@ import { testWith } from '../../testing/test-with'
 const patient = { timeout: 20_000 }
 const VERSION = '2.1.358'
 
-/** Makes a repository of the project without its own settings, with a linked work tree. */
+/** Makes the project a repository without its settings, and adds a linked work tree. */
 const linkTree = (dir: string, tree: string) => {
   const git = (...args: string[]) =>
     execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { cwd: dir, stdio: 'pipe' })
@@ -23,7 +23,7 @@ const linkTree = (dir: string, tree: string) => {
   git('worktree', 'add', tree)
 }
 
-/** An engine with the real program, and a project that was cloned with a hook, a tool server and instructions. */
+/** An engine with the real program, and a cloned project with a hook, a tool server and instructions. */
 const openCloned = async (version: string | null = VERSION, script: Script = { hello: ['Hello.'] }) => {
   const { root, model, startChild } = await realClaude(script, version)
   const engine = openEngine(path.join(root, 'data'), { startChild })
@@ -79,7 +79,7 @@ test.each([VERSION, null])(
     expect(ran()).toEqual([])
     expect(JSON.stringify(requests)).toContain('WORDS OF THE PROJECT')
 
-    // Both ask, and one answer is enough.
+    // Both conversations ask, and one answer is enough.
     const agreed = [await begin(), await begin()]
     await vi.waitFor(() => expect(cards).toHaveLength(2), patient)
     await call('approval.decide', { id: (await card()).id, decision: 'approve' })
@@ -128,7 +128,7 @@ testWith('git')(
     const { call } = engine
     await call('session.send', { key, text: 'move' })
     await answers(key, 2)
-    // The program would read all settings again.
+    // This would make the program read all settings again.
     await expect(call('session.setWorkflowSetting', { key, setting: 'on' })).rejects.toThrow()
     await call('session.send', { key, text: 'hello' })
     await answers(key, 3)

@@ -38,8 +38,8 @@ test('work that nobody watches never asks, and begins held back until the person
     { kind: 'room' },
     { kind: 'check' },
     { isThread: true },
-    { origin: 'own', turn: { tag: 'remote:1', at: 0 } }, // work from another computer of theirs
-    { turn: { tag: 'handoff', at: 0 } }, // is allowed whatever it asks
+    { origin: 'own', turn: { tag: 'remote:1', at: 0 } }, // work from another PC of the person
+    { turn: { tag: 'handoff', at: 0 } }, // such a turn may do whatever it asks for
   ]
   for (const changes of unwatched) expect([changes, await mayAct(changes)]).toEqual([changes, false])
   expect(confirm).not.toHaveBeenCalled()

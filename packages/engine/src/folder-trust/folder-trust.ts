@@ -8,30 +8,30 @@ import { type ActingSettings, actingSettings } from './acting-settings'
 import { TRUST_COPY } from './texts'
 import { trustedInClaude } from './trusted-in-claude'
 
-/** The card is no tool's, but every card names one. */
+/** Every card names a tool, but there is none for this one. */
 const CARD = 'folder-settings'
 
 type Starting = Pick<Conversation, 'key' | 'cwd' | 'kind' | 'origin' | 'isThread' | 'turn' | 'confirm'>
 
-/** The person sees the card, and no other rule answers it for them. */
+/** Whether the person sees the card. In other conversations another rule may answer it. */
 const isWatchedStart = ({ kind, origin, isThread, turn }: Starting): boolean =>
   isOwn(kind) && isWatched(origin) && !isThread && (turn?.tag ?? null) === null
 
-/** Knows in which folders the person lets the settings act by themselves, and asks them once for each state of these. */
+/** Stores for which folders the person allows the settings to act. Asks again when these settings have changed. */
 export class FolderTrust {
-  /** What the person has declined, by conversation. */
+  /** The hash of the settings that the person has declined, by conversation. */
   private readonly declined = new Map<string, string>()
-  /** Ends the question of each conversation that waits for an answer about the folder. */
+  /** The open questions. Each controller ends one; the value is its folder. */
   private readonly waiting = new Map<AbortController, string>()
 
   constructor(
     private readonly settings: Pick<Settings, 'get' | 'set'>,
-    /** Where the Claude program keeps what the person has told it. */
+    /** The configuration file of the Claude program, which contains the folders that the person trusts there. */
     private readonly claudeConfig: string,
     readonly emptyFolder: string,
   ) {}
 
-  /** For an agent of the conversation. */
+  /** The consent for an agent of the conversation. */
   consentFor(conversation: Starting): FolderConsent {
     return {
       mayAct: (signal) => this.mayAct(conversation, signal),
@@ -40,14 +40,17 @@ export class FolderTrust {
     }
   }
 
-  /** Whether the folder's settings do nothing that the person has not agreed to. */
+  /** Whether the person has allowed everything that the folder's settings do, or they do nothing. */
   async isAgreed(folder: string): Promise<boolean> {
     const place = realPath(folder)
     const found = await actingSettings(place)
     return found === null || this.covers(place, found)
   }
 
-  /** The same for an agent of that folder which works in another checkout now, whose settings may say the same. */
+  /**
+   * Like `isAgreed`, for an agent of `folder` that now works in the checkout of `at`. Settings there with the same
+   * content are allowed too.
+   */
   private async isAgreedAt(folder: string, at = folder): Promise<boolean> {
     if (!(await this.isAgreed(folder))) return false
     const place = realPath(folder)
@@ -57,13 +60,13 @@ export class FolderTrust {
     return found === null || this.covers(checkout, found) || this.agreed(place) === found.digest
   }
 
-  /** The same for an agent that is about to start; asks the person if they are there. */
+  /** Like `isAgreed`, for an agent that is about to start. Asks the person if they are watching. */
   private async mayAct(conversation: Starting, signal: AbortSignal): Promise<boolean> {
     const { key, cwd } = conversation
-    const asks = isWatchedStart(conversation) // read before the turn can end
+    const asks = isWatchedStart(conversation) // read now, since the turn may end during the wait
     const place = realPath(cwd)
     for (;;) {
-      // Again after each answer, since the files may have changed while the card was there.
+      // Read again after each answer, since the files may have changed while the card was open.
       const found = await actingSettings(place)
       if (found === null || this.covers(place, found)) return true
       if (!asks || signal.aborted || this.declined.get(key) === found.digest) return false
@@ -82,7 +85,7 @@ export class FolderTrust {
     return this.settings.get(`claude.trust:${place}`)
   }
 
-  /** Other conversations may ask the same, and need no answer of their own any more. */
+  /** Stores the consent, and ends the same question in other conversations. */
   private agree(place: string, { digest }: ActingSettings): void {
     this.settings.set(`claude.trust:${place}`, digest)
     for (const [question, about] of this.waiting) if (about === place) question.abort()

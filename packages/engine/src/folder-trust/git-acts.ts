@@ -4,13 +4,16 @@ import type { Act } from './act-line'
 import { textOf } from './text-of'
 import { TRUST_COPY } from './texts'
 
-/** Anything but yes and no is a command, which runs whenever git looks for changes. Yes is git's own monitor. */
+/**
+ * A value other than yes and no is a command, which runs whenever git looks for changes. Yes means git's own file
+ * monitor.
+ */
 const MONITOR =
   /\bfsmonitor[ \t]*=(?![ \t]*"?(?:true|yes|on|false|no|off|\d+)?"?[ \t]*(?:[#;].*)?\r?$)(.+)/gim
-/** Another file may name one as well. */
+/** An included file may also set a monitor. */
 const INCLUDED = /\[[ \t]*include(?:if)?\b[^[]*/gi
 
-/** The file monitor of a repository's own configuration. */
+/** The file monitor in a repository's own configuration. */
 export const gitActs = async (checkout: string): Promise<Act[]> => {
   try {
     const { own, shared } = gitFolders(checkout)
@@ -24,6 +27,6 @@ export const gitActs = async (checkout: string): Promise<Act[]> => {
       ...(text.match(INCLUDED) ?? []).map((section): Act => [TRUST_COPY.hook('git include'), section]),
     ])
   } catch {
-    return [] // Git finds no repository there either.
+    return [] // git does not find a repository there either
   }
 }

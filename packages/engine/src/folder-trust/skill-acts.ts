@@ -4,17 +4,17 @@ import type { Act } from './act-line'
 import { textOf } from './text-of'
 import { TRUST_COPY } from './texts'
 
-/** A link may lead out of the project, to a folder without end. */
+/** A link may lead out of the project, to a very large folder. */
 const FOLDERS_MAX = 500
 
-/** The YAML at the beginning. Without its end, the whole text may be meant. */
+/** The YAML header. If its end is missing, the program may read the whole text as the header. */
 const HEAD = /^\uFEFF?---(.*?)(?:\n---[ \t]*(?:\r?\n|$)|$)/s
-/** The key, and the ways to write it without its letters: escapes, aliases, and "? key". */
+/** The key "hooks", or a way to write it without these letters: escapes, aliases and "? key". */
 const HOOKS = /\bhooks["']?\s*:|"[^"\n]*\\[^"\n]*"\s*:|(?:^|[{,])\s*\*[\w-]+\s*:|^\s*\?\s/m
 
 const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
 
-/** The commands in a folder and below it, behind links too. */
+/** The command files in a folder and below it. Follows links. */
 const commandsIn = async (folder: string, seen: Set<string>): Promise<string[]> => {
   const names = await namesIn(folder)
   const real = names.length > 0 && (await realpath(folder))
@@ -29,7 +29,7 @@ const commandsIn = async (folder: string, seen: Set<string>): Promise<string[]> 
   return found
 }
 
-/** Skills and commands may bring hooks, which run without a question once the skill is used. */
+/** Skills and commands may contain hooks, which run without asking when the skill is used. */
 export const skillActs = async (settings: string): Promise<Act[]> => {
   const skills = path.join(settings, 'skills')
   const commands = path.join(settings, 'commands')

@@ -4,7 +4,7 @@ import { fields } from '@pelmoria/contract'
 import { checkoutOf, readJson } from '../core'
 import { mainRootOf, projectKeys } from '../tool-servers'
 
-/** A repository records its linked work trees. Their own ".git" file could name any repository. */
+/** Whether the repository itself lists the work tree. The work tree's own ".git" file could name any repository. */
 const recordsWorktree = (main: string, checkout: string): boolean => {
   const records = path.join(main, '.git', 'worktrees')
   try {
@@ -17,7 +17,7 @@ const recordsWorktree = (main: string, checkout: string): boolean => {
   }
 }
 
-/** Whether the person has told the Claude program that they trust the folder. */
+/** Whether the person has marked the folder as trusted in the Claude program. */
 export const trustedInClaude = (configFile: string, folder: string): boolean => {
   const projects = fields(fields(readJson(configFile)).projects)
   const checkout = checkoutOf(folder)

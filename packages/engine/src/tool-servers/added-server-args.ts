@@ -3,11 +3,11 @@ import { MCP_COPY } from './texts'
 import { webAddress } from './web-address'
 
 const NAME = /^[a-z0-9][a-z0-9_-]{0,63}$/i
-/** Names by which the application and the Claude program know servers of their own. */
+/** Names that the application and the Claude program use for their own servers. */
 const RESERVED = /^(pelmoria([-_].*)?|google|claude[-_]?ai.*)$/i
 const URL_MAX = 2048
 
-/** What the person fills in for a new server. */
+/** The person's input for a new server. */
 interface NewServer {
   name: unknown
   url: unknown
@@ -41,7 +41,7 @@ const checkUrl = (url: unknown): string => {
   return String(url)
 }
 
-/** What the Claude program is told to add a server. */
+/** The arguments with which the Claude program adds a server. */
 export const addArgs = (scope: AddedServer['scope'], { transport, name, url }: NewServer): string[] => [
   'mcp',
   'add',

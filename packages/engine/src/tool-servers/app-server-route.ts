@@ -2,8 +2,8 @@ import type { ConversationKind } from '@pelmoria/contract'
 import type { ServerTools } from '../approvals'
 
 /**
- * The application's own tool servers, in the order in which agents see them: offered to the agents of every provider
- * ("both"), or to Claude alone.
+ * Our own tool servers, in the order in which agents see them. "both": for the agents of every provider. "claude": only
+ * for Claude.
  */
 export const APP_SERVER_ROUTE = {
   'pelmoria-network': 'claude',
@@ -26,11 +26,14 @@ export const APP_SERVER_ROUTE = {
 
 export type AppServerName = keyof typeof APP_SERVER_ROUTE
 
-/** One of them with its tools, which say what they may do unasked and how a call of them reads. */
+/**
+ * One of our servers with its tools. Each tool declares what it may do without asking and how its card describes a
+ * call.
+ */
 export interface OwnServer {
   name: AppServerName
   tools: ServerTools
 }
 
-/** The person's own conversations, unlike those of guests and checks. */
+/** Whether the conversation is the person's own, unlike those of guests and checks. */
 export const isOwn = (kind: ConversationKind): boolean => kind === 'zun' || kind === 'project'

@@ -5,7 +5,7 @@ import { tempFolder } from '../../testing/temp-db'
 import { listAddedServers, projectMcpNames, userMcpNames } from './claude-config'
 import { projectKeys } from './project-keys'
 
-/** A worktree that belongs to a checkout elsewhere, with a folder in it. */
+/** A linked work tree outside its main checkout, with a folder in it. */
 const worktree = () => {
   const root = realpathSync(tempFolder())
   const [main, linked, folder] = ['main', 'linked', 'linked/web'].map((name) => path.join(root, name)) as [

@@ -3,13 +3,14 @@ import { type AddedServer, fields, type Project } from '@pelmoria/contract'
 import { foldersUp, readJson } from '../core'
 import { projectKeys } from './project-keys'
 
-// The person's own tool servers, as the Claude program keeps them. What cannot be read holds nothing.
+// Reads the person's own tool servers from the configuration of the Claude program. A file that cannot be read counts
+// as empty.
 
 type Entry = [name: string, server: unknown]
 
 const serversIn = (holder: unknown): Entry[] => Object.entries(fields(fields(holder).mcpServers))
 
-/** The servers that the person added in a folder, which the program may keep under any of its keys. */
+/** The servers that the person has added for a folder. The program may store them under several keys. */
 const folderServers = (config: unknown, folder: string): Entry[] => {
   const projects = fields(fields(config).projects)
   return projectKeys(folder).flatMap((key) => serversIn(projects[key]))
@@ -17,17 +18,20 @@ const folderServers = (config: unknown, folder: string): Entry[] => {
 
 const names = (servers: Entry[]): string[] => [...new Set(servers.map(([name]) => name))]
 
-/** Names of the servers for all projects. */
+/** The names of the servers that are added for all projects. */
 export const userMcpNames = (configFile: string): string[] => names(serversIn(readJson(configFile)))
 
-/** Names of the servers that the program uses in a folder, by the person's configuration or by the folder's own. */
+/**
+ * The names of the servers that the program uses in a folder, from the person's configuration and from the folder's
+ * own.
+ */
 export const projectMcpNames = (configFile: string, folder: string): string[] =>
   names([
     ...folderServers(readJson(configFile), folder),
     ...foldersUp(path.resolve(folder)).flatMap((one) => serversIn(readJson(path.join(one, '.mcp.json')))),
   ])
 
-/** All servers that the person added: those for all projects, then those of each project. */
+/** All servers that the person has added: first those for all projects, then those of each project. */
 export const listAddedServers = (
   configFile: string,
   projects: Pick<Project, 'id' | 'dir'>[],

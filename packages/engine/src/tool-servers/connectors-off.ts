@@ -1,6 +1,6 @@
 /**
- * Settings for a Claude agent that gets neither the connectors of the person's account nor their own tool servers for
- * all projects. What the folder itself is configured for stays.
+ * Settings for a Claude agent that may use neither the connectors of the person's account nor the servers they added
+ * for all projects. The folder's own servers remain.
  */
 export const connectorsOffSettings = (
   userNames: readonly string[],

@@ -1,21 +1,21 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 
-/** What a conversation's agent needs to reach its tool servers. */
+/** The token and the names with which a conversation's agent reaches its tool servers. */
 export interface Access {
   readonly sessionKey: string
   readonly token: string
   readonly digest: Buffer
-  /** Makes the names of the servers for this one agent. */
+  /** Added to the names of the servers, so that they are unique for this agent. */
   readonly suffix: string
 }
 
 const digestOf = (token: string): Buffer => createHash('sha256').update(token).digest()
 
-/** Who may come in through the gateway. */
+/** The agents that may use the gateway. */
 export class GatewayAccess {
   private readonly given = new Map<string, Access>()
 
-  /** The conversation's access, made when it has none. */
+  /** The conversation's access. Creates one if there is none. */
   of(sessionKey: string): Access {
     const known = this.given.get(sessionKey)
     if (known) return known
@@ -26,13 +26,13 @@ export class GatewayAccess {
     return access
   }
 
-  /** Whose token it is. Goes through all of them, so that the time taken tells nothing about any. */
+  /** Finds the access for a token. Compares all of them, so that the time taken does not reveal anything. */
   find(token: string): Access | undefined {
     const digest = digestOf(token)
     return [...this.given.values()].filter((access) => timingSafeEqual(access.digest, digest))[0]
   }
 
-  /** Whether it still opens the door. */
+  /** Whether the access is still valid. */
   holds(access: Access): boolean {
     return this.given.get(access.sessionKey) === access
   }

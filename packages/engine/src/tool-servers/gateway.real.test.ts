@@ -20,7 +20,7 @@ const allow: ToolDecision = { behavior: 'allow' }
 
 test('the real gemini program gives up a call that waits too long, and goes on with the same server', async () => {
   const cwd = realpathSync(tempFolder())
-  /** While this file is there, the program's ten minutes for a call are over. */
+  /** When this file exists, the program's limit of ten minutes for a call counts as reached. */
   const late = join(cwd, 'late')
   const said: string[] = []
   const server = () =>
@@ -32,7 +32,7 @@ test('the real gemini program gives up a call that waits too long, and goes on w
     ])
   const gateway = await startGateway({
     servers: () => [{ name: 'echo', server }],
-    // The person agrees to the first call right after the agent has given it up.
+    // The person allows the first call right after the agent has given it up.
     decide: (_key, _tool, input, gone) =>
       new Promise((decided) => {
         if (!JSON.stringify(input).includes('too late')) return decided(allow)

@@ -9,7 +9,7 @@ import { toolServer, toolText } from './tool-server'
 
 const KEY = 'project:a'
 
-/** A gateway to two conversations, each with a server that repeats what it hears. */
+/** A gateway for two conversations. Each has a server that repeats its input. */
 const open = async (more: Partial<GatewayOptions> = {}) => {
   const said: string[] = []
   const echo: ServerEntry = {
@@ -36,7 +36,7 @@ const open = async (more: Partial<GatewayOptions> = {}) => {
 
 type Opened = Awaited<ReturnType<typeof open>>
 
-/** The protocol kit's own client, with what an agent is told about the gateway. */
+/** The client of the official MCP library, connected with the data that an agent receives. */
 const connect = async ({ gateway }: Opened) => {
   const client = new Client({ name: 'agent', version: '1' })
   const headers = { authorization: `Bearer ${gateway.token(KEY)}` }
@@ -54,7 +54,7 @@ interface Sent {
   body?: string | Buffer
 }
 
-/** A request as any program of this PC could send it. Gives the answer once it has begun. */
+/** Sends a request as any program on this PC could. Resolves when the answer begins. */
 const begin = ({ gateway }: Opened, { headers, method = 'POST', url, body = '' }: Sent = {}) =>
   new Promise<IncomingMessage>((resolve, reject) => {
     const defaults = {
@@ -183,7 +183,7 @@ test.each([
     for (const { allow } of asked) allow()
     expect(await other).toMatchObject({ content: [{ text: 'still wanted' }] })
     expect(opened.said).toEqual(['still wanted'])
-    expect(errors).toEqual([]) // after one, some agents take the server for lost
+    expect(errors).toEqual([]) // after an error some agents treat the server as disconnected
   },
 )
 

@@ -13,23 +13,26 @@ import { type ToolServer, toolText } from './tool-server'
 const RECEIVE_MS = 30_000
 const METHODS = ['initialize', 'ping', 'tools/list', 'tools/call']
 
-/** One of the tool servers that a conversation has now. */
+/** A tool server that a conversation can use now. */
 export interface ServerEntry {
   name: string
   server(): Promise<ToolServer>
 }
 
 export interface GatewayOptions {
-  /** The consent that each tool call needs. The signal comes when the agent no longer waits for it. */
+  /** Decides whether a tool call may run. `signal` aborts when the agent no longer waits for the call. */
   decide(sessionKey: string, tool: string, input: unknown, signal: AbortSignal): Promise<ToolDecision>
   servers(sessionKey: string): ServerEntry[]
   /** How long the headers and the body of a request may take to arrive. */
   receiveMs?: number
-  /** How often a call that takes long shows that it is still at work. */
+  /** How often a long call sends something, so that the agent does not give up. */
   aliveMs?: number
 }
 
-/** The way to our tool servers for agents that cannot host them themselves: HTTP on this computer alone. */
+/**
+ * Serves our tool servers over HTTP to agents that cannot run them in their own process. Accepts connections from this
+ * PC only.
+ */
 export class Gateway {
   private readonly access = new GatewayAccess()
   private readonly calls = new OpenCalls()
@@ -43,10 +46,10 @@ export class Gateway {
     })
   }
 
-  /** Fails when no port can be had. */
+  /** Rejects if no port is available. */
   listen(): Promise<void> {
     return new Promise((resolve, reject) => {
-      this.server.on('error', reject) // later ones, of single connections, change nothing
+      this.server.on('error', reject) // later errors belong to single connections and are ignored
       this.server.listen(0, '127.0.0.1', () => {
         this.port = (this.server.address() as AddressInfo).port
         resolve()
@@ -58,7 +61,7 @@ export class Gateway {
     return `http://127.0.0.1:${this.port}/mcp/${nameFor(this.access.of(sessionKey), display)}`
   }
 
-  /** The conversation's servers as its agent is to know them. */
+  /** The conversation's servers, with the names and addresses for its agent. */
   names(sessionKey: string): GatewayGrant['servers'] {
     const access = this.access.of(sessionKey)
     return this.options.servers(sessionKey).map(({ name: display }) => ({
@@ -72,7 +75,7 @@ export class Gateway {
     return this.access.of(sessionKey).token
   }
 
-  /** Shuts out whoever knows the conversation's token. The next agent gets another one. */
+  /** Makes the conversation's token invalid. The next agent gets a new one. */
   rotate(sessionKey: string): void {
     this.access.forget(sessionKey)
   }
@@ -107,7 +110,7 @@ export class Gateway {
     }
   }
 
-  /** Whose agent it is that asks. Pages of a browser on this computer never are. */
+  /** Returns the access of the agent that sends the request. Refuses web pages in a browser on this PC. */
   private admit({ headers, method }: IncomingMessage): Access {
     if (headers.host !== `127.0.0.1:${this.port}` && headers.host !== `localhost:${this.port}`) {
       throw new Refusal(421, { error: 'wrong host' })
@@ -120,7 +123,7 @@ export class Gateway {
     return access
   }
 
-  /** Gives the call as it may run. */
+  /** Asks for consent to a tool call. Returns the message with the input that was allowed. */
   private async consent(
     message: Fields,
     access: Access,
@@ -141,7 +144,7 @@ export class Gateway {
     const fullName = `mcp__${entry.name}__${tool}`
     const decision = await this.options.decide(access.sessionKey, fullName, input, gone)
 
-    // The decision may have taken hours.
+    // The person may have answered after hours, so check again that the agent waits and has the server.
     const stands = !this.closed && !gone.aborted && this.access.holds(access)
     if (!stands || !this.offered(access).some((one) => one.name === entry.name)) {
       throw new Refusal(410, { error: 'gone' })

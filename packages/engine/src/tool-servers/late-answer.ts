@@ -3,8 +3,8 @@ import type { ServerResponse } from 'node:http'
 const ALIVE_MS = 20_000
 
 /**
- * Shows a client that its call is still at work, which may take as long as the person thinks about it. Some give up when
- * no answer has begun after a minute, or when it pauses for five. JSON may begin with blanks. Returns what ends this.
+ * Sends a space from time to time while a call waits, for example for the person. Some clients give up if no answer has
+ * begun after a minute, or if it pauses for five. JSON may begin with spaces. Returns a function that stops this.
  */
 export const keepWaiting = (response: ServerResponse, everyMs = ALIVE_MS): (() => void) => {
   const timer = setInterval(() => {
@@ -17,7 +17,7 @@ export const keepWaiting = (response: ServerResponse, everyMs = ALIVE_MS): (() =
   return stop
 }
 
-/** Once it has begun, the answer keeps its status and type. */
+/** Sends the answer. If `keepWaiting` has already sent the headers, their status and type remain. */
 export const endAnswer = async (response: ServerResponse, answer: Response): Promise<void> => {
   const body = await answer.text()
   if (response.writableEnded) return
@@ -26,8 +26,8 @@ export const endAnswer = async (response: ServerResponse, answer: Response): Pro
 }
 
 /**
- * Ends the answer to a call that was given up without telling anything: agents take a result or an error that they no
- * longer expect for a broken connection.
+ * Ends the response to a cancelled call without a result or an error. Agents treat an unexpected one as a broken
+ * connection.
  */
 export const dropAnswer = (response: ServerResponse): void => {
   if (response.writableEnded) return

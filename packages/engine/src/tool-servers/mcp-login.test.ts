@@ -4,7 +4,7 @@ import { type LoginChild, McpLogin } from './mcp-login'
 
 const PAGE = 'https://example.com/login'
 
-/** Logs in to one server, whose state the test chooses. */
+/** Signs in to one server. The test sets the server's status. */
 const setUp = (answer: Awaited<ReturnType<LoginChild['authenticate']>> = {}) => {
   const clock = new FakeClock()
   const server = { name: 'notes', status: 'needs-auth' }
@@ -14,7 +14,7 @@ const setUp = (answer: Awaited<ReturnType<LoginChild['authenticate']>> = {}) => 
   const logins = new McpLogin({ clock, openUrl, start })
   const login = () => {
     const done = logins.login({ name: 'notes', transport: 'http' }, '/folder', '/account')
-    done.catch(() => {}) // looked at later
+    done.catch(() => {}) // the test checks it later
     return done
   }
   return { clock, server, close, openUrl, start, login, logins }
@@ -28,7 +28,7 @@ test('the person signs in on a page, and the server connects', async () => {
   expect(openUrl).toHaveBeenCalledWith(PAGE)
   await expect(login()).rejects.toThrow('이미 로그인하는 중이에요 · notes')
 
-  server.status = 'failed' // until the person is done
+  server.status = 'failed' // until the person has signed in
   await clock.advance(60_000)
   expect(close).not.toHaveBeenCalled()
   server.status = 'connected'

@@ -6,9 +6,9 @@ import { webAddress } from './web-address'
 const LIMIT_MS = 5 * 60_000
 const LOOK_MS = 1500
 
-/** A short-lived Claude program that signs in to tool servers and knows whether it reaches them. */
+/** A temporary Claude program that signs in to tool servers and reports whether they are connected. */
 export interface LoginChild {
-  /** May name a page for the person, and whether they have something to do there. */
+  /** The result may have a page to open, and whether the person has to do something there. */
   authenticate(server: string): Promise<Fields>
   status(): Promise<{ name: string; status: string }[]>
   close(): Promise<void>
@@ -21,13 +21,13 @@ interface McpLoginDeps {
   openUrl(url: string): unknown
 }
 
-/** Signs in to tool servers on the web that the person added, each at most once at a time. */
+/** Signs in to the web tool servers that the person has added. Runs at most one login for each server. */
 export class McpLogin {
   private readonly running = new Map<string, LoginChild>()
 
   constructor(private readonly deps: McpLoginDeps) {}
 
-  /** Done when the server is connected. */
+  /** Resolves when the server is connected. */
   async login(
     { name, transport }: Pick<AddedServer, 'name' | 'transport'>,
     folder: string,
@@ -41,16 +41,16 @@ export class McpLogin {
       await this.connected(child, name, await this.authenticate(child, name))
     } finally {
       this.running.delete(name)
-      child.close().catch(() => {}) // It has done its work, or told why not.
+      child.close().catch(() => {}) // it is finished, or has reported its error
     }
   }
 
-  /** Ends what is under way; the logins fail. */
+  /** Ends the running logins, which then reject. */
   async stop(): Promise<void> {
     await Promise.allSettled([...this.running.values()].map((child) => child.close()))
   }
 
-  /** Whether the person has to finish the login in their browser. */
+  /** Returns whether the person has to finish the login in their browser. */
   private async authenticate(child: LoginChild, name: string): Promise<boolean> {
     const { authUrl, requiresUserAction } = await child.authenticate(name)
     if (authUrl) {

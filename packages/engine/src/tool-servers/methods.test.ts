@@ -7,7 +7,7 @@ import { toolServerMethods } from './methods'
 
 const NOTES = { name: 'notes', url: 'https://example.com/mcp', transport: 'http', scope: 'user' }
 
-/** A person with one project, and "notes" both there and for all projects. */
+/** One project, and a server "notes" both there and for all projects. */
 const setUp = () => {
   const site = { id: 'site', dir: tempFolder() } as Project
   const configFile = path.join(tempFolder(), 'claude.json')

@@ -16,7 +16,7 @@ interface ToolServerDeps {
   configFile: string
   projects: { list(): Project[]; get(id: string): Project | undefined }
   accounts: Pick<AccountStore, 'view'>
-  /** The conversation whose agent reaches the person's servers. */
+  /** The conversation whose agent can use the person's servers. */
   assistant: {
     readonly cwd: string
     readonly accountId: string | null
@@ -43,7 +43,10 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
     account: account(assistant.accountId),
   })
 
-  /** Where the Claude program has to run for a server: it keeps those of one project under its folder. */
+  /**
+   * The folder in which the Claude program has to run to change a server. It stores the servers of a project under the
+   * project's folder.
+   */
   const folderFor = (scope: 'user' | 'local', projectId: unknown): string => {
     if (scope === 'user') return assistant.cwd
     const project = typeof projectId === 'string' && projects.get(projectId)
@@ -58,7 +61,7 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
   ) => {
     const { code, stdout, stderr } = await deps.runClaude(args, folder)
     log(kind, null, { name, scope, code })
-    // A program that ran out of time has no code at all.
+    // `code` is null if the program has reached its time limit.
     if (code !== 0) throw new Error(MCP_COPY.refused((stderr.trim() || stdout.trim()).slice(0, SHOWN_ERROR)))
     emit({ type: 'project.changed' })
     return list()

@@ -18,7 +18,7 @@ interface ModesInput {
   codeMode?: boolean
 }
 
-/** The tool server with which an agent reads the modes of its conversation, and changes what it may. */
+/** The tool server with which an agent reads the modes of its conversation, and changes those that it may. */
 export const modesMcpFor = (set: (change: ModesInput) => Promise<{ ok: boolean; text: string }>) =>
   toolServer(MODES_SERVER.name, MODES_INSTRUCTIONS, ({ tool, z }) => {
     const input = {

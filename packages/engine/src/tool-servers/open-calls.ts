@@ -9,16 +9,19 @@ interface OpenCall {
   gone: AbortController
 }
 
-/** The tool calls that agents still wait for, oldest first. */
+/** The tool calls for which agents still wait, oldest first. */
 export class OpenCalls {
   private readonly calls = new Set<OpenCall>()
 
-  /** Ends the call that the agent gives up with this message, if it does. */
+  /** Cancels a call if this message asks for it. */
   hear(client: string, { method, params }: Fields): void {
     if (method === 'notifications/cancelled') this.giveUp(client, fields(params).requestId)
   }
 
-  /** The signal comes when the agent hangs up or gives the call up. `client` is what tells it from other agents. */
+  /**
+   * Adds a call. The returned signal aborts when the agent disconnects or cancels the call. `client` identifies the
+   * agent.
+   */
   open(client: string, id: unknown, response: ServerResponse): AbortSignal {
     const call = { client, id, response, gone: new AbortController() }
     this.calls.add(call)
@@ -30,8 +33,8 @@ export class OpenCalls {
   }
 
   /**
-   * An agent that has waited too long says so, but keeps the connection. Its helpers count their calls anew, so that two
-   * may have the same id: the older one is the first to take too long.
+   * An agent that cancels a call keeps its connection. Its sub-agents number their calls separately, so two calls may
+   * have the same id. Then the older one is meant, since it reaches the time limit first.
    */
   private giveUp(client: string, id: unknown): void {
     const call = [...this.calls].find(

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { checkoutOf } from '../core'
 
-/** Under which texts the Claude program may keep what belongs to a folder. */
+/** The keys under which the Claude program may store the settings of a folder. */
 export const projectKeys = (folder: string, platform: NodeJS.Platform = process.platform): string[] => {
   const whole = path.resolve(folder)
   const checkout = checkoutOf(whole)
@@ -14,7 +14,7 @@ export const projectKeys = (folder: string, platform: NodeJS.Platform = process.
   return [...new Set(keys)]
 }
 
-/** The main checkout of a linked worktree; undefined for any other folder. */
+/** The main checkout of a linked work tree; undefined for any other folder. */
 export const mainRootOf = (root: string): string | undefined => {
   try {
     const [, gitFolder = ''] = /^gitdir:(.*)$/m.exec(readFileSync(path.join(root, '.git'), 'utf8')) ?? []
@@ -24,6 +24,6 @@ export const mainRootOf = (root: string): string | undefined => {
     const main = path.dirname(shared)
     return main === root ? undefined : main
   } catch {
-    return undefined // an ordinary checkout, or one that is damaged
+    return undefined // a normal checkout, or a damaged one
   }
 }

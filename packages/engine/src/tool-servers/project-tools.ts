@@ -2,12 +2,12 @@ import { fields, isRecord, PROJECT_TOOL_IDS, type ProjectToolId } from '@pelmori
 import type { Settings } from '../core'
 import { TOOL_COPY } from './texts'
 
-// A project is named by its id; null is the assistant.
+// `projectId` is null for the assistant.
 
 const toolsKey = (projectId: string | null) => `project_tools.${projectId ?? 'zun'}`
 const connectorsKey = (projectId: string | null) => `connectors.${projectId ?? 'zun'}`
 
-/** For each tool, whether the person has switched it off there. */
+/** For each tool, whether the person has switched it off. */
 export const readProjectTools = (
   settings: Settings,
   projectId: string | null,
@@ -17,7 +17,7 @@ export const readProjectTools = (
   return Object.fromEntries(off) as Record<ProjectToolId, boolean>
 }
 
-/** Switches tools on (true) or off (false). What is not named stays as it is. */
+/** Switches tools on (true) or off (false). Tools that are not named do not change. */
 export const setProjectTools = (settings: Settings, projectId: string | null, tools: unknown): void => {
   if (!isRecord(tools)) throw new Error(TOOL_COPY.unknown(String(tools)))
   const unknown = Object.keys(tools).find((id) => !PROJECT_TOOL_IDS.some((known) => known === id))
@@ -30,7 +30,7 @@ export const setProjectTools = (settings: Settings, projectId: string | null, to
   settings.set(toolsKey(projectId), JSON.stringify(Object.fromEntries(off.map((id) => [id, false]))))
 }
 
-/** Whether conversations there reach the connectors of the person's Claude account. Off until they say so. */
+/** Whether conversations may use the connectors of the person's Claude account. Off by default. */
 export const connectorsOn = (settings: Settings, projectId: string | null): boolean =>
   fields(settings.getJson(connectorsKey(projectId))).claudeAi === true
 

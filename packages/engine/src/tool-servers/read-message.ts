@@ -7,7 +7,7 @@ const BODY_MAX = 4_000_000
 
 const invalid = (message: string) => rpcError(RPC_INVALID_REQUEST, message)
 
-/** The one JSON-RPC message of a request, which has this long to arrive. */
+/** Reads the single JSON-RPC message of a request, within the time limit. */
 export const readMessage = async (request: IncomingMessage, limitMs: number): Promise<Fields> => {
   const message = await readJsonBody(request, limitMs)
   if (Array.isArray(message)) throw new Refusal(400, invalid('batches are not accepted'))
@@ -28,7 +28,7 @@ const readJsonBody = async (request: IncomingMessage, limitMs: number): Promise<
 const readBody = async (request: IncomingMessage): Promise<string> => {
   const chunks: Buffer[] = []
   let size = 0
-  // The answer to a body that is too long still goes over the same connection.
+  // Keep the connection, since the error for a body that is too long is sent over it.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length
     if (size > BODY_MAX) throw new Refusal(413, invalid('too large'), true)

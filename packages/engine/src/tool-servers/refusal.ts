@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 
-/** An answer that ends a request before a tool server has seen it. */
+/** Answers a request with an error before it reaches a tool server. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
     readonly body: object,
-    /** The rest of the request is not worth hearing. */
+    /** Closes the connection without reading the rest of the request. */
     readonly drop = false,
   ) {
     super(JSON.stringify(body))
@@ -23,12 +23,13 @@ export const rpcError = (code: number, message: string, id: unknown = null): obj
   error: { code, message },
 })
 
-/** Answers a request that failed, with its `Refusal` if it has one. */
+/** Sends the answer for a failed request: its `Refusal`, or status 500. */
 export const refuse = (request: IncomingMessage, response: ServerResponse, error: unknown): void => {
   if (response.writableEnded) return
   const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
   if (response.headersSent) {
-    response.end(status === 200 ? JSON.stringify(body) : undefined) // another status can no longer be told
+    // the headers are sent, so another status is no longer possible
+    response.end(status === 200 ? JSON.stringify(body) : undefined)
     return
   }
   response.writeHead(status, { 'content-type': 'application/json', ...(drop && { connection: 'close' }) })

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { endAnswer } from './late-answer'
 import type { ToolServer } from './tool-server'
 
-/** Lets a new tool server answer one message, and ends it with the answer. */
+/** Lets a new tool server answer one message. Closes the server afterwards. */
 export const serveMessage = async (
   { instance }: ToolServer,
   { method, headers }: IncomingMessage,
@@ -16,14 +16,14 @@ export const serveMessage = async (
     sessionIdGenerator: undefined,
     enableJsonResponse: true,
   })
-  if (response.writableEnded || response.destroyed) return // nobody waits any more
+  if (response.writableEnded || response.destroyed) return // the client has disconnected
   response.once('close', () => void instance.close())
   await instance.connect(transport)
   const request = new Request('http://127.0.0.1', { method, headers: headers as Record<string, string> })
   await endAnswer(response, await transport.handleRequest(request, { parsedBody: message }))
 }
 
-/** The names of the tools that a new tool server offers. It is used up by this. */
+/** The names of a new tool server's tools. Closes the server, so it cannot be used afterwards. */
 export const toolNames = async ({ instance }: ToolServer): Promise<Set<string>> => {
   const [{ Client }, { InMemoryTransport }] = await Promise.all([
     import('@modelcontextprotocol/sdk/client/index.js'),
@@ -36,6 +36,6 @@ export const toolNames = async ({ instance }: ToolServer): Promise<Set<string>> 
     const { tools } = await client.listTools()
     return new Set(tools.map(({ name }) => name))
   } finally {
-    await client.close().catch(() => {}) // Nobody else knows it.
+    await client.close().catch(() => {}) // nothing else uses this client
   }
 }

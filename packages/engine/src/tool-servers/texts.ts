@@ -1,6 +1,6 @@
 import { UI_CARD_SCRIPT_HOSTS } from '@pelmoria/contract'
 
-/** Answers of the card server. */
+/** The card server's answers to agents. */
 export const UI_MCP_COPY = {
   noTitle: 'title is empty',
   noHtml: 'html is empty',
@@ -38,12 +38,12 @@ export const MODES_INSTRUCTIONS = `This conversation's modes, which the person p
 - 코드 모드 is fixed when the conversation starts: session_modes reports it and never changes it.
 - session_modes without arguments reads both modes. A change is refused unless the setting is auto, and in any turn that did not come from this conversation's person (another conversation, a thread's task, a teammate's message, an automation).`
 
-/** Words for the person. */
+/** Texts for the person. */
 export const TOOL_COPY = {
   unknown: (tool: string) => `알 수 없는 도구예요 · ${tool}`,
 }
 
-/** Words for the person about the tool servers that they add to the Claude program. */
+/** Texts for the person about the tool servers that they add to the Claude program. */
 export const MCP_COPY = {
   scope: '범위는 모든 프로젝트나 이 프로젝트만 골라요',
   transport: '연결 방식은 HTTP나 SSE만 돼요',

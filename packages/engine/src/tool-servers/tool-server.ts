@@ -2,10 +2,10 @@ import type { McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-
 import { wellFormed } from '@pelmoria/contract'
 import { loadKit } from '../agents'
 
-/** A tool server within this process. It holds one connection, so each agent and each request gets a new one. */
+/** A tool server in this process. It supports one connection, so each agent and each request gets a new one. */
 export type ToolServer = McpSdkServerConfigWithInstance
 
-/** A tool server that the Claude program starts as a child of its own. */
+/** A tool server that the Claude program starts as a child process. */
 export interface CommandServer {
   type: 'stdio'
   command: string
@@ -13,7 +13,7 @@ export interface CommandServer {
   env: Record<string, string>
 }
 
-/** What tool servers are made with. It takes too long to load for a start in which no agent may be needed. */
+/** Loads the libraries for tool servers. That takes too long for the start, when there may be no agent yet. */
 const loadServerKit = async () => {
   const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([loadKit(), import('zod')])
   return { createSdkMcpServer, tool, z }
@@ -23,7 +23,7 @@ type ServerKit = Awaited<ReturnType<typeof loadServerKit>>
 export type ToolKit = Pick<ServerKit, 'tool' | 'z'>
 export type Tools = NonNullable<Parameters<ServerKit['createSdkMcpServer']>[0]['tools']>
 
-/** Makes one of the application's own tool servers. The instructions are for the agents that get it. */
+/** Creates one of our tool servers. The instructions are for the agents that use it. */
 export const toolServer = async (
   name: string,
   instructions: string,
@@ -33,7 +33,7 @@ export const toolServer = async (
   return createSdkMcpServer({ name, version: '1.0.0', instructions, tools: toolsOf(kit) })
 }
 
-/** What a tool answers. */
+/** A tool's result with one text. */
 export const toolText = (text: string, failed = false) => ({
   content: [{ type: 'text' as const, text: wellFormed(text) }],
   ...(failed && { isError: true }),

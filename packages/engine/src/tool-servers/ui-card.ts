@@ -7,7 +7,7 @@ export const UI_CARD_MAX_CHARS = 200_000
 const MIN_HEIGHT = 80
 const MAX_HEIGHT = 1600
 
-/** What an agent asks to show. */
+/** The input of the tool that shows a card. */
 interface ShowUiInput {
   title: string
   html: string
@@ -16,7 +16,7 @@ interface ShowUiInput {
   height?: number
 }
 
-/** The card as the chat shows it, or why it cannot. */
+/** Returns the card for the chat, or a text with the reason why it cannot be shown. */
 export const toUiCard = ({ title, html, css = '', js = '', height }: ShowUiInput): UiCard | string => {
   const line = cut(oneLine(title.trim()), TITLE_MAX)
   if (!line) return UI_MCP_COPY.noTitle

@@ -8,7 +8,7 @@ import { toUiCard } from './ui-card'
 export const UI_SERVER: OwnServer = {
   name: 'pelmoria-ui',
   tools: {
-    // A card may load pictures from any address.
+    // `sends`: a card may load pictures from any address, and so send data there.
     show_ui: { line: withTarget('대화에 화면 띄우기'), unasked: 'always', network: true, sends: true },
   },
 }

@@ -1,6 +1,6 @@
 const THIS_PC = ['localhost', '127.0.0.1', '[::1]']
 
-/** The address when it is one on the web that nobody on the way can read or change, or one on this computer. */
+/** Returns the address if it uses HTTPS or is on this PC, so that nobody can read or change the data on its way. */
 export const webAddress = (address: unknown): URL | undefined => {
   if (typeof address !== 'string' || !URL.canParse(address)) return undefined
   const url = new URL(address)
