@@ -133,7 +133,7 @@ export class ApprovalStore {
     this.late.add(id, call)
     const approval: Approval = { ...asked.approval, late: true }
     this.asked.set(id, { ...asked, approval })
-    this.wake(approval)
+    this.resolveWaiters(approval)
   }
 
   /** Gives a stricter origin to the late calls that the conversation's unwatched work has left. */
@@ -194,11 +194,11 @@ export class ApprovalStore {
     const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status })
     if (this.statements.get.get(id)?.status !== status) this.settledUnstored.set(id, approval)
     if (status !== 'approved' && status !== 'edited') this.late.remove(id)
-    this.wake(approval)
+    this.resolveWaiters(approval)
     return approval
   }
 
-  private wake(approval: Approval): void {
+  private resolveWaiters(approval: Approval): void {
     const waiters = this.waiters.get(approval.id) ?? []
     this.waiters.delete(approval.id)
     for (const wake of waiters) wake(approval)

@@ -30,7 +30,7 @@ export interface ApprovalDeps {
 const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 
 /** Tells somebody who answers a card on another device that it was already decided differently. */
-const lateAnswer = (status: ApprovalStatus, decision: ApprovalDecision): string | undefined => {
+const alreadyDecidedText = (status: ApprovalStatus, decision: ApprovalDecision): string | undefined => {
   if (status === 'interrupted') return CARD_REFUSALS.notAwaited
   if (status === 'declined') return decision === 'decline' ? undefined : CARD_REFUSALS.declinedBefore
   return status !== 'pending' && decision === 'decline' ? CARD_REFUSALS.allowedBefore : undefined
@@ -62,12 +62,12 @@ export const decideApproval = (
       log('secret.denied', sessionKey, { reason: decision === 'edit' ? 'edit' : 'device', tool })
       return { ok: false }
     }
-    vault?.settleOffer(id, decision === 'approve' && remember === true && !fromDevice)
+    vault?.closeOffer(id, decision === 'approve' && remember === true && !fromDevice)
   }
 
   const decided = approvals.decide(id, decision, updatedInput)
   if (!decided) {
-    const message = card && lateAnswer(card.status, decision)
+    const message = card && alreadyDecidedText(card.status, decision)
     return message ? { ok: false, message } : { ok: false }
   }
   const { sessionKey, status, rule } = decided

@@ -28,7 +28,7 @@ export const lateCallOf = (tag: string | null | undefined): string | null =>
  * The part of a call that must be the same. A shell command's description is left out, since agents word it differently
  * each time.
  */
-const essence = ({ tool, input }: Question): unknown => {
+const comparedInput = ({ tool, input }: Question): unknown => {
   if (!SHELL_TOOLS.includes(tool)) return input
   const { description, ...rest } = fields(input)
   return rest
@@ -37,7 +37,7 @@ const essence = ({ tool, input }: Question): unknown => {
 /** Whether consent to the card covers the question. An edited card still shows the summary of the old input. */
 export const isSameCall = (card: Approval, asked: Question): boolean =>
   card.tool === asked.tool &&
-  isDeepStrictEqual(essence(card), essence(asked)) &&
+  isDeepStrictEqual(comparedInput(card), comparedInput(asked)) &&
   (card.status === 'edited' || card.summary === asked.summary)
 
 const REMOVE = 'DELETE FROM late_calls WHERE approval_id = ?'

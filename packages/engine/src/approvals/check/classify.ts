@@ -3,8 +3,8 @@ import { type CardSources, callCard } from '../cards/call-card'
 import type { ImageEstimate, OwnCall } from '../own-tools'
 import { harnessTool, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
-import { staysHere } from './exposed-work'
-import { seesSecret, writesControlFile } from './guarded-files'
+import { sendsNothing } from './exposed-work'
+import { readsSecret, writesControlFile } from './guarded-files'
 import type { SecretPaths } from './secret-paths'
 import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
@@ -42,7 +42,7 @@ export const classify = (tool: string, input: unknown, context: ClassifyContext)
   const own = context.ownTools.find(tool, input, context)
   const asks =
     tool === 'AskUserQuestion' ||
-    seesSecret(tool, input, context, context.mode) ||
+    readsSecret(tool, input, context, context.mode) ||
     secrets.attachesSecret(own?.attaches, cwd)
   const verdict = asks ? ASK : own ? decideOwn(own, context) : decide(tool, input, context)
   return { ...verdict, summary: context.estimate?.summary ?? callCard(tool, input, context) }
@@ -77,7 +77,7 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   if (context.origin === 'exposed') {
     const runsInAsk = () =>
       decide(tool, input, { ...context, origin: 'owner', mode: 'ask' }).decision === 'auto'
-    if (!staysHere(tool, input, runsInAsk)) return ASK
+    if (!sendsNothing(tool, input, runsInAsk)) return ASK
   }
   if (!inRoom && (mode === 'all' || (mode === 'auto' && !stillAsks(tool, input, context)))) return AUTO
 

@@ -19,7 +19,7 @@ interface ConsentQuestion {
   /** Ask even if earlier consent covers the call. */
   everyTime?: boolean
   /** Whether the call would still act on what the question named. Checked after the person's answer. */
-  holds?(): Promise<boolean>
+  stillApplies?(): Promise<boolean>
   /** Called with the final input just before the call runs. */
   allowed?(input: unknown): void
 }
@@ -59,7 +59,7 @@ const terminalQuestion = async (
   return {
     summary: holder ? summary.replace('\n', () => `\n${holder}\n`) : summary,
     covers: () => [],
-    holds: async () => (await terminalHolder?.(key)) === holder,
+    stillApplies: async () => (await terminalHolder?.(key)) === holder,
   }
 }
 
@@ -80,7 +80,7 @@ const browserQuestion = async (
       const site = siteOf(agreed)
       return site === null ? [] : [`site ${site}`]
     },
-    holds: async () => (await frontNow()) === front,
+    stillApplies: async () => (await frontNow()) === front,
     // The page may navigate before the tool starts, so the browser allows the call only on this site.
     allowed: (agreed) => {
       if (!opens) browser?.allowedOn(key, tool, agreed, front ?? null)

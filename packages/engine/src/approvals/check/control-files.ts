@@ -41,7 +41,7 @@ const makesRepository = (file: string): boolean => {
 
 /** Returns a test whether writing to a path changes a control file. */
 export const controlFiles = (paths: PcPaths, cwd: string): ((written: string) => boolean) => {
-  const roots = paths.seen(cwd, '.')
+  const roots = paths.resolveAll(cwd, '.')
   const linked = LINKABLE.flatMap((name) => {
     const real = paths.real(paths.resolve(cwd, name))
     return real === paths.resolve(paths.real(cwd), name) ? [] : real
@@ -57,7 +57,7 @@ export const controlFiles = (paths: PcPaths, cwd: string): ((written: string) =>
 
   return (written) =>
     paths
-      .seen(cwd, written)
+      .resolveAll(cwd, written)
       .some(
         (file) =>
           hasControlName(file) || makesRepository(file) || linked.some((one) => paths.contains(one, file)),

@@ -20,7 +20,7 @@ export const readsOthers = (tool: string, own: OwnCall | null): boolean =>
  * Whether a call sends nothing out of the PC. Only for tools that are not ours. `runsInAsk` tells whether it would run
  * without asking in mode "ask", which decides about all tools that are not handled here.
  */
-export const staysHere = (tool: string, input: unknown, runsInAsk: () => boolean): boolean => {
+export const sendsNothing = (tool: string, input: unknown, runsInAsk: () => boolean): boolean => {
   if (tool === 'Bash') return bashOnlyLooks(textField(input, 'command'))
   if (tool === 'WebFetch') return false
   // A call that names things by id stays within the service. A URL could point to anybody's server.

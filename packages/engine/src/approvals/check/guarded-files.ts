@@ -13,7 +13,7 @@ interface Place {
 /**
  * Whether a call would read a key. In mode "ask" this includes commands whose text does not tell which files they read.
  */
-export const seesSecret = (
+export const readsSecret = (
   tool: string,
   input: unknown,
   { cwd, secrets }: Place,
@@ -25,7 +25,7 @@ export const seesSecret = (
 }
 
 /** Whether a call would print a secret that the person has just copied from the vault. */
-export const showsCopied = (tool: string, input: unknown, { cwd, secrets }: Place): boolean =>
+export const printsCopiedSecret = (tool: string, input: unknown, { cwd, secrets }: Place): boolean =>
   SHELL_TOOLS.includes(tool) &&
   secrets.onClipboard() &&
   new ShellPaths(tool, input, cwd, secrets).printsClipboard()

@@ -10,7 +10,7 @@ const MOST_FOLDERS = 200_000
 
 /** The paths below which the call would follow links, as "grep -R" does. */
 export const followedPaths = (tool: string, input: unknown, cwd: string, secrets: SecretPaths): string[] =>
-  SHELL_TOOLS.includes(tool) ? new ShellPaths(tool, input, cwd, secrets).followed() : []
+  SHELL_TOOLS.includes(tool) ? new ShellPaths(tool, input, cwd, secrets).followedPaths() : []
 
 /** Whether a link below these paths leads to a secret. A cloned project may contain such a link. */
 export const linksToSecret = async (paths: string[], secrets: SecretPaths): Promise<boolean> => {

@@ -44,7 +44,7 @@ export const mentionsKey = (
   const known = mentionsIn(before)
   const added = [...mentionsIn(text)].filter((mention) => mention !== '' && !known.has(mention))
   if (added.length === 0) return false
-  const seen = files.flatMap((file) => paths.seen(paths.home, file))
+  const seen = files.flatMap((file) => paths.resolveAll(paths.home, file))
   const folders = [...new Set(seen.map((file) => path.dirname(file)))]
   return (
     added.length * folders.length > MOST_MENTIONS ||

@@ -33,13 +33,13 @@ export class PcPaths {
     const ahead: string[] = []
     const missing: string[] = []
     let folder = ''
-    const follow = (way: string) => {
+    const enqueue = (way: string) => {
       const { root } = rules.parse(way)
       if (root) folder = root
       const names = way.slice(root.length).split(rules === win32 ? /[/\\]/ : '/')
       for (const name of names.reverse()) if (name !== '' && name !== '.') ahead.push(name)
     }
-    follow(rules.isAbsolute(path) ? path : rules.resolve(path))
+    enqueue(rules.isAbsolute(path) ? path : rules.resolve(path))
 
     let links = 0
     for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
@@ -56,7 +56,7 @@ export class PcPaths {
         const found = orNull(() => lstatSync(next, { throwIfNoEntry: false }))
         const target =
           found?.isSymbolicLink() && links++ < MOST_LINKS ? orNull(() => readlinkSync(next)) : null
-        if (target !== null) follow(target)
+        if (target !== null) enqueue(target)
         else if (found) folder = next
         else missing.push(name)
       }
@@ -67,13 +67,13 @@ export class PcPaths {
   }
 
   /** All absolute paths that `path` may mean: as written, and with links resolved. */
-  seen(folder: string, path: string): string[] {
+  resolveAll(folder: string, path: string): string[] {
     const resolved = this.resolve(folder, path)
-    return [...new Set([resolved, ...this.realOnes(folder, path)])]
+    return [...new Set([resolved, ...this.realPaths(folder, path)])]
   }
 
   /** Some programs resolve "link/../x" by the text alone, to a file beside the link. Others follow the link first. */
-  private realOnes(folder: string, path: string): string[] {
+  private realPaths(folder: string, path: string): string[] {
     const resolved = this.resolve(folder, path)
     if (!/(?:^|[/\\])\.\.(?:[/\\]|$)/.test(path)) return [this.real(resolved)]
     const followed = /^~(?=[/\\])/.test(path) ? this.home + path.slice(1) : path
@@ -91,7 +91,7 @@ export class PcPaths {
     const home = this.real(folder)
     return (
       this.contains(folder, this.resolve(folder, path)) &&
-      this.realOnes(folder, path).every((real) => this.contains(home, real))
+      this.realPaths(folder, path).every((real) => this.contains(home, real))
     )
   }
 }

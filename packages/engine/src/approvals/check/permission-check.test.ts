@@ -473,7 +473,7 @@ describe('the agent program asks first', () => {
 test('no search holds the engine up while the vault is being read, also for what was stored meanwhile', async () => {
   const waits = Array.from({ length: 4 }, () => Promise.resolve())
   const leak = vi.fn(() => null)
-  const vault = { reading: () => waits.shift() ?? null, leak, decide: vi.fn(), settleOffer() {} }
+  const vault = { preparing: () => waits.shift() ?? null, leak, decide: vi.fn(), closeOffer() {} }
   const { check } = setUp({ vault })
   const input = { command: 'ls' }
   expect([check.askTool('Bash', input), check.runsUnasked('Bash', input)]).toEqual([true, true])

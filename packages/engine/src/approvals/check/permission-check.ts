@@ -10,7 +10,7 @@ import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
-import { showsCopied } from './guarded-files'
+import { printsCopiedSecret } from './guarded-files'
 import { followedPaths, linksToSecret } from './linked-secrets'
 import { COPIED_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
@@ -106,14 +106,14 @@ export class PermissionCheck extends ToolGates {
   /** Closes the open cards. The tool calls behind them then get their answer. */
   closeApprovals(): void {
     const { conversation, deps } = this
-    this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', outlivesAgents))
+    this.reportClosed(deps.approvals.closePending(conversation.key, 'interrupted', outlivesAgents))
   }
 
   /** Lets the agents go on without an answer to their cards. Returns false if they wait for none. */
   makeWay(): boolean {
     if (this.awaited.size === 0) return false
     this.unanswered = this.conversation.turn
-    for (const id of [...this.awaited.keys()]) this.goOnWithout(id)
+    for (const id of [...this.awaited.keys()]) this.continueWithoutAnswer(id)
     return true
   }
 
@@ -121,7 +121,7 @@ export class PermissionCheck extends ToolGates {
    * Declines a question to the person. Any other card stays open; if it is allowed later, its call runs in a turn of
    * its own.
    */
-  private goOnWithout(id: string): void {
+  private continueWithoutAnswer(id: string): void {
     const { conversation, deps } = this
     const card = deps.approvals.get(id)
     const call = this.awaited.get(id) ?? null
@@ -130,7 +130,7 @@ export class PermissionCheck extends ToolGates {
     const endsWithTurn = isQuestion || conversation.kind === 'room' || card?.tool === SECRET_REQUEST
     if (call === null || endsWithTurn) {
       const closed = deps.approvals.closeOne(id, isQuestion ? 'declined' : 'interrupted')
-      this.tellClosed(closed ? [closed] : [])
+      this.reportClosed(closed ? [closed] : [])
     } else deps.approvals.makeLate(id, call)
   }
 
@@ -143,10 +143,10 @@ export class PermissionCheck extends ToolGates {
     const questions = deps.approvals
       .pending(conversation.key)
       .filter(({ tool }) => tool === 'AskUserQuestion')
-    this.tellClosed(questions.flatMap(({ id }) => deps.approvals.closeOne(id, 'declined') ?? []))
+    this.reportClosed(questions.flatMap(({ id }) => deps.approvals.closeOne(id, 'declined') ?? []))
   }
 
-  private tellClosed(closed: Approval[]): void {
+  private reportClosed(closed: Approval[]): void {
     const { conversation, deps } = this
     for (const approval of closed) {
       deps.emit({ type: 'approval.decided', approval })
@@ -172,8 +172,8 @@ export class PermissionCheck extends ToolGates {
     const { from, network } = callOrigin(this.conversation, call.agentId)
     const { vault } = this.deps
     // In a loop, since more secrets may be stored during each wait.
-    for (let reading = vault?.reading(); reading; reading = vault?.reading()) await reading
-    const settled = this.limit(call) ?? (await this.guard(call, turn))
+    for (let preparing = vault?.preparing(); preparing; preparing = vault?.preparing()) await preparing
+    const settled = this.applyFixedRules(call) ?? (await this.applyBrowserAndVaultRules(call, turn))
     if (settled) return settled
     const { tool } = call
     const desktop = tool.startsWith(DESKTOP_TOOL)
@@ -183,7 +183,7 @@ export class PermissionCheck extends ToolGates {
     }
     if (network && desktop) return this.refuse(REFUSALS.networkDesktop, 'network.tool-refused', { tool })
     if (desktop && !this.deps.desktopTargets) return deny(REFUSALS.noDesktop)
-    if (terminal && (await this.typesUnasked(call, from))) {
+    if (terminal && (await this.terminalRunsUnasked(call, from))) {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }
@@ -196,7 +196,7 @@ export class PermissionCheck extends ToolGates {
   }
 
   /** The rules that hold in every approval mode and need no other service. */
-  private limit({ tool, input, agentId, alwaysAsk }: ToolCall): ToolDecision | null {
+  private applyFixedRules({ tool, input, agentId, alwaysAsk }: ToolCall): ToolDecision | null {
     const leak = this.vaultLeak(input)
     if (leak) {
       const { name, field } = leak
@@ -213,7 +213,7 @@ export class PermissionCheck extends ToolGates {
   }
 
   /** The rules of the browser and of the vault. */
-  private async guard(call: ToolCall, turn: RunningTurn): Promise<ToolDecision | null> {
+  private async applyBrowserAndVaultRules(call: ToolCall, turn: RunningTurn): Promise<ToolDecision | null> {
     const { conversation, deps } = this
     const { browser, vault } = deps
     const { tool, input, agentId } = call
@@ -235,7 +235,7 @@ export class PermissionCheck extends ToolGates {
    * Whether a call to the terminal runs without a card. Only in the person's own turn, for a harmless line that the
    * shell gets exactly as shown.
    */
-  private async typesUnasked(call: ToolCall, from: TurnOrigin): Promise<boolean> {
+  private async terminalRunsUnasked(call: ToolCall, from: TurnOrigin): Promise<boolean> {
     const { tool, input, agentId, helper, alwaysAsk } = call
     const { conversation, deps } = this
     const trusted =
@@ -245,7 +245,7 @@ export class PermissionCheck extends ToolGates {
     const continuesLine = this.terminalUnfinished || this.startingLines.size > 0
     const command = typedText(input)
     const known = (await deps.terminalFolders?.(conversation.key)) ?? []
-    const folders = this.terminalFolders.follow(command, known, conversation.cwd, deps.secrets)
+    const folders = this.terminalFolders.track(command, known, conversation.cwd, deps.secrets)
     if (!trusted || continuesLine || !folders || !isWholeLine(input, deps.secrets.paths.platform))
       return false
     for (const cwd of folders) {
@@ -261,7 +261,7 @@ export class PermissionCheck extends ToolGates {
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
     const { tool, input, alwaysAsk } = call
     const { key, kind, cwd } = this.conversation
-    const estimate = tool === IMAGE_RUN ? await this.priced(input) : null
+    const estimate = tool === IMAGE_RUN ? await this.estimatePrice(input) : null
     const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
     // A person who asked for a plan wants to see it first, in every approval mode.
     const isPlan = tool === 'ExitPlanMode' && from === false
@@ -286,7 +286,7 @@ export class PermissionCheck extends ToolGates {
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
     const copiedNote = (input: unknown) =>
-      showsCopied(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
+      printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
     const target = copiedNote(input)
     const notes = [from === 'exposed' && !asksAnyway() && EXPOSED_NOTE, target]
     const summary = [question.summary, ...notes].filter(Boolean).join('\n')
@@ -295,9 +295,9 @@ export class PermissionCheck extends ToolGates {
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
     // The person may have copied a secret since the card was shown.
-    const holds = async () =>
-      (target || !copiedNote(approval.input)) && (!question.holds || (await question.holds()))
-    if (decision.behavior === 'allow' && !(await holds())) {
+    const stillApplies = async () =>
+      (target || !copiedNote(approval.input)) && (!question.stillApplies || (await question.stillApplies()))
+    if (decision.behavior === 'allow' && !(await stillApplies())) {
       const again = await this.consent({ ...call, input: approval.input }, from, turn)
       return again.behavior === 'allow' ? { ...decision, ...again } : again
     }
@@ -308,7 +308,7 @@ export class PermissionCheck extends ToolGates {
     return decision
   }
 
-  private async priced(input: unknown): Promise<ImageEstimate | null> {
+  private async estimatePrice(input: unknown): Promise<ImageEstimate | null> {
     const { key, cwd } = this.conversation
     try {
       return (await this.deps.toolEstimate?.(key, cwd, input)) ?? null
@@ -328,7 +328,7 @@ export class PermissionCheck extends ToolGates {
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
     const late = from === null ? null : { origin: from, cwd: conversation.cwd, target }
-    const known = late && this.lateAnswer({ tool, input, summary }, turn, late)
+    const known = late && this.earlierAnswer({ tool, input, summary }, turn, late)
     if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
       // The price on the card is that of exactly this run.
@@ -339,7 +339,7 @@ export class PermissionCheck extends ToolGates {
     const withdraw = () => {
       // The agent has cancelled only this call. It or another sub-agent may still wait for other cards.
       const closed = deps.approvals.closeOne(approval.id, 'interrupted')
-      if (closed) this.tellClosed([closed])
+      if (closed) this.reportClosed([closed])
     }
     signal?.addEventListener('abort', withdraw, { once: true })
     deps.emit({ type: 'approval.requested', approval })
@@ -347,7 +347,7 @@ export class PermissionCheck extends ToolGates {
     conversation.refreshView()
     this.awaited.set(approval.id, late)
     const answer = deps.approvals.waitFor(approval.id)
-    if (turn && turn === this.unanswered) this.goOnWithout(approval.id)
+    if (turn && turn === this.unanswered) this.continueWithoutAnswer(approval.id)
     const settled = await answer
     this.awaited.delete(approval.id)
     signal?.removeEventListener('abort', withdraw)
@@ -359,7 +359,7 @@ export class PermissionCheck extends ToolGates {
    * The answer to the same question from an earlier turn whose agent went on without it. Status "pending": still
    * unanswered. Null: ask now.
    */
-  private lateAnswer(
+  private earlierAnswer(
     question: Pick<Approval, 'tool' | 'input' | 'summary'>,
     turn: RunningTurn,
     { origin, cwd, target }: LateCall,
@@ -378,7 +378,7 @@ export class PermissionCheck extends ToolGates {
     if (!isWatched(origin)) return { status: 'pending', input: question.input }
     // The person is here, so a new card replaces the late one, and the agent waits for its answer.
     const closed = approvals.closeOne(open.id, 'interrupted')
-    this.tellClosed(closed ? [closed] : [])
+    this.reportClosed(closed ? [closed] : [])
     return null
   }
 

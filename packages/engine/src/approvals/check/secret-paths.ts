@@ -52,7 +52,7 @@ export class SecretPaths {
     const { paths, env } = this
     const { platform } = paths
     const folders = secretFolders({ platform, env, inHome: (...parts) => paths.inHome(...parts) })
-    return [...folders, ...this.vaultHomes].flatMap((home) => paths.seen(paths.home, home))
+    return [...folders, ...this.vaultHomes].flatMap((home) => paths.resolveAll(paths.home, home))
   }
 
   secretPath(path: string): boolean {
@@ -101,7 +101,7 @@ export class SecretPaths {
     const { paths } = this
     let homes: string[] | undefined
     return (written, { reads, descends }) =>
-      paths.seen(cwd, written).some((path) => {
+      paths.resolveAll(cwd, written).some((path) => {
         if (PROCESS_PATH.test(path) || (descends && ABOVE_PROCESS_PATH.test(path))) return true
         if (reads && hasSecretName(path)) return true
         homes ??= this.homes()
@@ -118,7 +118,7 @@ export class SecretPaths {
   /** Whether one of the files that the call would send is a key. */
   attachesSecret(files: unknown, cwd: string): boolean {
     const paths = Array.isArray(files) ? files.filter((file) => typeof file === 'string') : []
-    return paths.flatMap((path) => this.paths.seen(cwd, path)).some((path) => this.secretPath(path))
+    return paths.flatMap((path) => this.paths.resolveAll(cwd, path)).some((path) => this.secretPath(path))
   }
 
   /** Whether the file is one of Claude's own plans or memories. */
@@ -136,7 +136,7 @@ export class SecretPaths {
   isSensitive(cwd: string, path: string): boolean {
     const homes = this.homes()
     return this.paths
-      .seen(cwd, path)
+      .resolveAll(cwd, path)
       .some(
         (seen) =>
           SENSITIVE_PATH.test(seen) ||

@@ -35,7 +35,7 @@ const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
 const ANY_PROCESS = /^\/proc\/[^/]*[*?[][^/]*/
 
 /** If the beginning of a path is unknown, it may be the home folder or a process. */
-const untold = (path: Argument): Argument[] => {
+const withGuessedStart = (path: Argument): Argument[] => {
   const { text, unknown } = path
   if (!unknown || !text.startsWith('/')) return []
   return [`~${text}`, ...(text === '/environ' ? [`/proc/0${text}`] : [])].map((text) => ({
@@ -88,7 +88,7 @@ export class ShellPaths {
     // `input.cwd` is set only for a command that runs in another folder.
     const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))
     this.isPlaced = start !== secrets.paths.resolve(cwd, '')
-    this.commands = this.followFolders(commands, start)
+    this.commands = this.locateCommands(commands, start)
   }
 
   /** Whether the call names the vault's key, or would print a secret. */
@@ -107,7 +107,7 @@ export class ShellPaths {
   }
 
   /** The paths below which the call would follow links. */
-  followed(): string[] {
+  followedPaths(): string[] {
     return this.commands.flatMap(([command, folders]) => {
       const uses = followsLinks(command) ? this.usesOf(command) : []
       return uses.flatMap(({ path, descends }) => (descends ? this.filesOf(path, folders) : []))
@@ -122,7 +122,7 @@ export class ShellPaths {
     this.opensNames ??= this.commands.some(([command]) => opensNamed(command))
     const uses = pathUses(command)
     if (this.opensNames) return uses
-    return uses.flatMap((use) => (use.says ? [] : use.lists ? { ...use, descends: false } : use))
+    return uses.flatMap((use) => (use.printsPath ? [] : use.lists ? { ...use, descends: false } : use))
   }
 
   /** Whether the call would print a secret only because one was just copied. */
@@ -159,11 +159,11 @@ export class ShellPaths {
     const { text, pattern } = path
     if (use.filter) return namesSecret(text)
     if (STANDARD_STREAM.test(text)) return false
-    if (use.says) return this.filesOf(path, folders).some((file) => reaches(file, { reads, descends }))
+    if (use.printsPath) return this.filesOf(path, folders).some((file) => reaches(file, { reads, descends }))
     if (path.unknown || /^~[^/]/.test(text)) this.unclear = true
     if (reads && pattern && !ifExists && namesSecret(text)) return true
 
-    const files = [path, ...untold(path)].flatMap((one) => this.filesOf(one, folders))
+    const files = [path, ...withGuessedStart(path)].flatMap((one) => this.filesOf(one, folders))
     const isTooWide = reads && pattern && this.matchesLeft < 0
     if (isTooWide) this.unclear = true
     // In zsh "**" matches all folders below.
@@ -238,7 +238,7 @@ export class ShellPaths {
    * Finds the folders in which each command may run. A "cd" may fail or be skipped, so only the commands joined to it
    * by "&&" are sure to run in its folder.
    */
-  private followFolders(commands: readonly Command[], start: string): [Command, string[]][] {
+  private locateCommands(commands: readonly Command[], start: string): [Command, string[]][] {
     const visited = this.visited.add(this.cwd).add(start)
     let current = [...visited]
     return commands.map((command) => {
@@ -248,7 +248,9 @@ export class ShellPaths {
       if (!program || !ENTERS_FOLDER.test(program.text)) return [command, folders]
 
       const [target = HOME, ...more] = args.filter(({ text }) => !FOLDER_OPTION.test(text))
-      const entered = this.filesOf(target, folders).flatMap((path) => this.secrets.paths.seen(this.cwd, path))
+      const entered = this.filesOf(target, folders).flatMap((path) =>
+        this.secrets.paths.resolveAll(this.cwd, path),
+      )
       const isClear =
         entered.length > 0 && more.length === 0 && !target.unknown && !/^(?:[-+]|~[^/])/.test(target.text)
       const next = [...new Set(entered)].filter((folder, index) => index === 0 || existsSync(folder))

@@ -16,7 +16,7 @@ export class TerminalFolders {
    * Returns the folders in which the line may run, or null if they are too many. Then adds the folders that the line
    * may enter.
    */
-  follow(command: string, known: string[], cwd: string, secrets: SecretPaths): string[] | null {
+  track(command: string, known: string[], cwd: string, secrets: SecretPaths): string[] | null {
     if (this.entered.size > MOST_FOLDERS) return null
     const starts = [...new Set([cwd, ...known, ...this.entered])]
     for (const start of starts) {

@@ -48,10 +48,10 @@ export class ToolGates {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
     if (isVaultGated(tool)) return true
-    const reading = this.deps.vault?.reading() // the full check waits until this has ended
-    if (!reading && this.vaultLeak(input)) return true
+    const preparing = this.deps.vault?.preparing() // the full check waits until this has ended
+    if (!preparing && this.vaultLeak(input)) return true
     if (PERSONS_OWN.includes(tool)) return false
-    if (reading) return true
+    if (preparing) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
     // the full check records that the agent has read it
@@ -72,7 +72,7 @@ export class ToolGates {
     if (isVaultGated(tool)) return false
     // The call has already run. Waiting for the search index of the vault would stall the engine, so this search is
     // skipped.
-    if (!this.deps.vault?.reading() && this.vaultLeak(input)) return false
+    if (!this.deps.vault?.preparing() && this.vaultLeak(input)) return false
     if (this.conversation.kind === 'check' || this.inHandoff) return false
     if (this.refuseChange(tool, input) !== null) return false
     if (this.ownCall(tool, input)?.onSite || tool.startsWith(DESKTOP_TOOL)) return false

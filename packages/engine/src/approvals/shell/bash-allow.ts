@@ -18,7 +18,7 @@ const FIND_TESTS =
 /**
  * No word may be an action of "find". An empty pattern may shift the words, so even a value such as "-7" is checked.
  */
-const finds: Test = (args) =>
+const harmlessFind: Test = (args) =>
   args.every((word, index) => {
     const { text, final } = word
     // An unquoted "*.ts" expands to names that end in ".ts", which are never actions.
@@ -31,7 +31,7 @@ const finds: Test = (args) =>
  * grep itself has no dangerous option, so "grep x *" is allowed. But Claude's shell replaces grep by a program with
  * more options, so no list in braces may produce one.
  */
-const greps: Test = (args) =>
+const harmlessGrep: Test = (args) =>
   readGrep(args).known && args.every(({ text, parts }) => parts[0]?.kind !== 'brace' || !/[{,}]-/.test(text))
 
 // Numbers, "$" and /patterns/ around p, = and q. In any order these contain no other command.
@@ -49,7 +49,7 @@ const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
  * Depending on the version, options may follow an operand or not, so either word may be the script. It must be a
  * printing one in both cases.
  */
-const sedPrints = harmless(
+const harmlessSed = harmless(
   readSed,
   (reading) => scriptsPrint(reading) && reading.options.some(({ name }) => name === '-n'),
 )
@@ -62,7 +62,7 @@ const COMPARES_NUMBERS = /^-(?:eq|ne|lt|le|gt|ge)$/
  * Shells evaluate the word after "-v" or "-t" as an expression, and some also those around "-eq". That can run a
  * command.
  */
-const compares: Test = (args) =>
+const harmlessCondition: Test = (args) =>
   args.every(({ text, final }, index) => {
     if (!final) return false
     if (!COMPARES_NUMBERS.test(text))
@@ -75,7 +75,7 @@ const FORMAT_PART =
   /[^%\\]+|\\(?:[abefnrtv\\"']|033|x1[bB]|0(?!\d))|%%|%[-+ #0]*(?:[1-9]\d*)?(?:\.\d*)?([sbqcdiouxXeEfFgG])/gy
 
 /** zsh evaluates a value as an expression when it prints it as a number. */
-const prints: Test = (args) => {
+const harmlessPrintf: Test = (args) => {
   const texts = args.map(({ text }) => text)
   const [format, ...values] = texts[0] === '--' ? texts.slice(1) : texts
   if (format === undefined || /^-(?!-$)/.test(texts[0] ?? '') || !args.every(({ final }) => final))
@@ -151,7 +151,7 @@ const LSOF = harmless(
     [...operands, ...rest].every(({ text }) => /^(?!\+)|^\+(?:[Dd]|[cL]\d*)$/.test(text)),
 )
 
-const listsProcesses: Test = (args) =>
+const harmlessPs: Test = (args) =>
   args.every(
     ({ text, final }, index) =>
       final || (/^-[a-z]*[pCuU]$/.test(args[index - 1]?.text ?? '') && /^\$(?:[$!]|\w+)$/.test(text)),
@@ -161,7 +161,7 @@ const listsProcesses: Test = (args) =>
 const JQ_SHOWS_ENVIRONMENT = /\$ENV\b|(?<![\w.$"])env\b(?!\s*:)/
 
 /** A filter from a file is not checked, so it is not allowed. */
-const queriesJson: Test = (args) => {
+const harmlessJq: Test = (args) => {
   const { known, operands, rest } = readJq(args)
   const filters = known ? [...operands, ...rest].slice(0, 1) : args
   return (
@@ -195,12 +195,12 @@ const BASH_ALLOW = new Map<string, Test>([
     always,
   ),
   ['command', firstIs('-v')],
-  ['printf', prints],
-  ['test', compares],
-  ['ps', listsProcesses],
-  ['jq', queriesJson],
+  ['printf', harmlessPrintf],
+  ['test', harmlessCondition],
+  ['ps', harmlessPs],
+  ['jq', harmlessJq],
   ['lsof', LSOF],
-  ...names('grep egrep fgrep', greps),
+  ...names('grep egrep fgrep', harmlessGrep),
   ['rg', harmless(readRg)],
   ['tree', TREE],
   ['sort', SORT],
@@ -209,8 +209,8 @@ const BASH_ALLOW = new Map<string, Test>([
   ['xxd', XXD],
   ['date', DATE],
   ['hostname', HOSTNAME],
-  ['find', finds],
-  ['sed', (args) => sedPrints(args) && sedPrintsInOrder(args)],
+  ['find', harmlessFind],
+  ['sed', (args) => harmlessSed(args) && sedPrintsInOrder(args)],
   ['git', gitLook],
   ['gh', firstIs('pr issue run repo', firstIs(GH_LOOK, GH))],
   ...PROJECT_CHECKS,

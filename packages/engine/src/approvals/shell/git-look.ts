@@ -29,7 +29,7 @@ const NAME = /^\w[\w./@-]*$/
 
 /** Some subcommands pass their arguments on without the "--", so a word after it could become an option. */
 const noOptionBehind = ({ rest }: Reading<Word>) => rest.every(({ text }) => !text.startsWith('-'))
-const looks = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionBehind)
+const readsOnly = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionBehind)
 
 const history = (operand: RegExp): Test =>
   harmless({ options: LOG_OPTIONS, also: COUNT }, operandsAre(operand))
@@ -42,37 +42,40 @@ const lists = harmless(LISTING, operandsAre(/^[^-]/))
 const nothing: Test = (args) => args.length === 0
 
 const SUBCOMMANDS = new Map<string, Test>([
-  ['log', looks(LOG_OPTIONS, COUNT)],
-  ['show', looks(LOG_OPTIONS, COUNT)],
-  ['diff', looks(`${DIFF_OPTIONS} -r --cached --staged --merge-base --no-index --cc --ours --theirs --base`)],
-  ['shortlog', looks(`${COMMIT_OPTIONS} -s -n -e -c -w=? --summary --numbered --email --group=`, COUNT)],
+  ['log', readsOnly(LOG_OPTIONS, COUNT)],
+  ['show', readsOnly(LOG_OPTIONS, COUNT)],
+  [
+    'diff',
+    readsOnly(`${DIFF_OPTIONS} -r --cached --staged --merge-base --no-index --cc --ours --theirs --base`),
+  ],
+  ['shortlog', readsOnly(`${COMMIT_OPTIONS} -s -n -e -c -w=? --summary --numbered --email --group=`, COUNT)],
   [
     'status',
-    looks(`-s -b -v -z -u=? --short --branch --long --verbose --porcelain=? --show-stash --untracked-files=? --ignored=?
+    readsOnly(`-s -b -v -z -u=? --short --branch --long --verbose --porcelain=? --show-stash --untracked-files=? --ignored=?
       --ignore-submodules=? --ahead-behind --no-ahead-behind --renames --no-renames --column=? --no-column`),
   ],
   [
     'rev-parse',
-    looks(`-q --quiet --verify --short=? --abbrev-ref=? --symbolic --symbolic-full-name --all --branches=? --tags=?
+    readsOnly(`-q --quiet --verify --short=? --abbrev-ref=? --symbolic --symbolic-full-name --all --branches=? --tags=?
       --remotes=? --show-toplevel --show-prefix --show-cdup --show-superproject-working-tree --show-object-format=?
       --git-dir --git-common-dir --absolute-git-dir --git-path= --path-format=? --is-inside-work-tree
       --is-inside-git-dir --is-bare-repository --is-shallow-repository`),
   ],
   [
     'ls-files',
-    looks(`-c -d -m -o -i -s -u -k -t -v -z -x= --cached --deleted --modified --others --ignored --stage --unmerged
+    readsOnly(`-c -d -m -o -i -s -u -k -t -v -z -x= --cached --deleted --modified --others --ignored --stage --unmerged
       --killed --directory --no-empty-directory --eol --exclude= --exclude-standard --error-unmatch --full-name
       --recurse-submodules --deduplicate --abbrev=? --format=`),
   ],
   [
     'blame',
-    looks(`-L= -b -l -t -p -f -n -s -e -w -c -M=? -C=? --root --porcelain --line-porcelain --incremental --show-name
+    readsOnly(`-L= -b -l -t -p -f -n -s -e -w -c -M=? -C=? --root --porcelain --line-porcelain --incremental --show-name
       --show-number --show-email --show-stats --date= --since= --abbrev=? --ignore-rev= --first-parent --color-lines
       --color-by-age`),
   ],
   [
     'describe',
-    looks(`--all --tags --contains --abbrev=? --candidates= --exact-match --long --match= --exclude= --always
+    readsOnly(`--all --tags --contains --abbrev=? --candidates= --exact-match --long --match= --exclude= --always
       --first-parent --dirty=? --broken=?`),
   ],
   ['grep', harmless(readGitGrep)],

@@ -13,7 +13,7 @@ export interface PathUse {
   /** It only lists the names of the files below. */
   lists?: boolean
   /** It only prints the path itself. That matters if another command opens the printed files. */
-  says?: boolean
+  printsPath?: boolean
   /** It prints too little of each file to treat a pattern such as "*.ts" as one that matches keys. */
   skims?: boolean
   /** The word may be something else, such as a branch. It counts only if the file exists. */
@@ -30,7 +30,7 @@ const READS: Use = { reads: true }
 const SEARCHES: Use = { reads: true, descends: true, skims: true }
 const LISTS: Use = { descends: true, lists: true }
 
-const as = (use: Use, paths: readonly Argument[]): PathUse[] => paths.map((path) => ({ ...use, path }))
+const withUse = (use: Use, paths: readonly Argument[]): PathUse[] => paths.map((path) => ({ ...use, path }))
 const isOption = ({ text }: Argument) => text.startsWith('-')
 const orHere = (paths: Argument[]) => (paths.length > 0 ? paths : [HERE])
 
@@ -48,7 +48,7 @@ const candidates = (args: readonly Argument[]): Argument[] => {
 const all =
   (use: Use): Uses =>
   (args) =>
-    as(use, candidates(args))
+    withUse(use, candidates(args))
 
 /** Checking the first ones is enough, since a script can build any path anyway. */
 const MOST_EMBEDDED = 100
@@ -97,13 +97,13 @@ const behindPattern =
     const moves = args.filter(({ text, pattern, unknown }) => unknown || (pattern && !/^[^-*?[]/.test(text)))
     const unsure = !known || moves.some(({ text }) => !/^--[\w-]+=/.test(text))
     return [
-      ...as(use, here ? [HERE] : paths),
-      ...as(READS, valuesOf(/^(?:-f|--file)$/)),
-      ...as(
+      ...withUse(use, here ? [HERE] : paths),
+      ...withUse(READS, valuesOf(/^(?:-f|--file)$/)),
+      ...withUse(
         { filter: true },
         valuesOf(/^(?:-g|--i?glob|--include)$/).filter(({ text }) => !text.startsWith('!')),
       ),
-      ...as(
+      ...withUse(
         { ...use, ifExists: true },
         candidates(args.filter((arg) => unsure || (arg.pattern && !isOption(arg)))),
       ),
@@ -130,7 +130,7 @@ const pathspecs = (args: Argument[]): PathUse[] => {
   const specs = args
     .slice(end < 0 ? args.length : end + 1)
     .filter(({ text }) => !/^:(?:[!^]|\(exclude)/.test(text))
-  return as(
+  return withUse(
     { filter: true },
     specs.map((spec) => ({ ...spec, text: spec.text.replace(/^:(?:\([^)]*\))?/, '') })),
   )
@@ -142,9 +142,9 @@ const git: Uses = (args, piped) => {
   const rest = args.slice(at + 1)
   const subcommand = args[at]?.text ?? ''
   const searchesAny = rest.some(({ text }) => text === '--no-index')
-  const folder = as({ descends: searchesAny }, candidates(args.slice(0, Math.max(at, 0))))
+  const folder = withUse({ descends: searchesAny }, candidates(args.slice(0, Math.max(at, 0))))
   if (subcommand === 'grep') return [...folder, ...gitGrep(rest, piped), ...pathspecs(rest)]
-  if (!/^(?:diff|show|log|blame|cat-file)$/.test(subcommand)) return as({}, candidates(args))
+  if (!/^(?:diff|show|log|blame|cat-file)$/.test(subcommand)) return withUse({}, candidates(args))
   const isText = /^(?:-[SG]|--(?:grep|author|committer))$/
   const operands = rest.filter((arg, index) => !isOption(arg) && !isText.test(rest[index - 1]?.text ?? ''))
   const lineRanges = rest.filter(({ text }) => text.startsWith('-L'))
@@ -153,8 +153,8 @@ const git: Uses = (args, piped) => {
   )
   return [
     ...folder,
-    ...as({ ...SEARCHES, descends: subcommand === 'diff', ifExists: true }, operands),
-    ...as(READS, inCommits),
+    ...withUse({ ...SEARCHES, descends: subcommand === 'diff', ifExists: true }, operands),
+    ...withUse(READS, inCommits),
     ...pathspecs(rest),
   ]
 }
@@ -173,13 +173,13 @@ const find: Uses = (args, piped) => {
   )
   const started = args.findIndex(({ text }) => /^-(?:exec|ok)/.test(text)) + 1
   return [
-    ...as({ descends: true, lists }, orHere(args.slice(start, end < 0 ? undefined : end))),
+    ...withUse({ descends: true, lists }, orHere(args.slice(start, end < 0 ? undefined : end))),
     ...(started > 0 ? anyWord(args.slice(started), piped) : []),
   ]
 }
 
 const ls: Uses = (args) =>
-  as(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--?rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
+  withUse(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--?rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
 
 /** A copied or renamed folder can be read at its new place. The last operand is the target. */
 const copies =
@@ -188,14 +188,14 @@ const copies =
     const paths = candidates(args)
     const sources = paths.length > 1 ? paths.slice(0, -1) : paths
     const descends = args.some(({ text }) => isDeep(text))
-    return [...as({ descends }, sources), ...as({}, paths.slice(sources.length))]
+    return [...withUse({ descends }, sources), ...withUse({}, paths.slice(sources.length))]
   }
 
-const packs: Uses = (args) => as({ descends: true }, candidates(args))
+const packs: Uses = (args) => withUse({ descends: true }, candidates(args))
 const tar: Uses = (args, piped) =>
   /^-?[a-zA-Z]*c|^--create/.test(args[0]?.text ?? '') || args.some(({ text }) => /^-c|^--create/.test(text))
     ? packs(args, piped)
-    : as({}, candidates(args))
+    : withUse({}, candidates(args))
 
 /** A jq filter can import files from any folder. */
 const jq: Uses = (args, piped) => [
@@ -206,10 +206,11 @@ const jq: Uses = (args, piped) => [
 ]
 
 /** With "--files0-from", du prints the lines of that file in its errors, whatever it contains. */
-const du: Uses = (args) => as({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
+const du: Uses = (args) =>
+  withUse({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
 
 const PATH_USES = new Map<string, Uses>([
-  ...names<Uses>('echo printf', (args) => pathsIn({ says: true }, args)),
+  ...names<Uses>('echo printf', (args) => pathsIn({ printsPath: true }, args)),
   ...names<Uses>('tr true false pwd which where dirname basename ps id uname for', () => []),
   ...names(
     `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc
@@ -226,13 +227,13 @@ const PATH_USES = new Map<string, Uses>([
   ...names('bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
   [
     'awk',
-    (args) => [...as({ reads: true, skims: true, ifExists: true }, candidates(args)), ...embedded(args)],
+    (args) => [...withUse({ reads: true, skims: true, ifExists: true }, candidates(args)), ...embedded(args)],
   ],
   ...names('ag ack ugrep', all({ ...SEARCHES, ifExists: true })),
   ['git', git],
   ['find', find],
   ...names<Uses>('fd fdfind', (args) =>
-    as(
+    withUse(
       { descends: true, lists: !args.some(({ text }) => /^(?:-[xX]$|--exec)/.test(text)) },
       candidates(args),
     ),
@@ -249,11 +250,11 @@ const PATH_USES = new Map<string, Uses>([
   ...names('zip 7z', packs),
   ['tar', tar],
   ['gh', all({})],
-  ['tree', (args) => as(LISTS, orHere(candidates(args)))],
+  ['tree', (args) => withUse(LISTS, orHere(candidates(args)))],
 ])
 
 /** Any word of an unknown program may be a path or a script. */
-const anyWord: Uses = (args) => [...as({}, candidates(args)), ...embedded(args)]
+const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embedded(args)]
 
 /** Whether the arguments may be a script, because the program is unknown. */
 export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))
@@ -265,10 +266,10 @@ export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
   // Options before the program may change the folder, as in "env -C /a".
   const before = args.slice(0, args.length - rest.length - 1).filter(({ text }) => /^[~/.]/.test(text))
   return [
-    ...as(READS, reads),
+    ...withUse(READS, reads),
     // The program may be a script file that the shell reads, as in ". a".
     ...(program
-      ? [...as({ descends: true }, before), ...pathsIn({}, [program]), ...uses(rest, isPipe(after))]
+      ? [...withUse({ descends: true }, before), ...pathsIn({}, [program]), ...uses(rest, isPipe(after))]
       : []),
   ]
 }

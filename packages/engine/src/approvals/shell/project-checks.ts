@@ -17,7 +17,7 @@ const check = (syntax: Syntax, refused = /^[-@]/): Test => {
 }
 
 /** Words after "--" are passed to another program. */
-const handsOn =
+const withInnerArgs =
   (own: Test, other: Test): Test =>
   (args) => {
     const end = args.findIndex(({ text }) => text === '--')
@@ -64,8 +64,8 @@ const NPM = harmless({
   style: 'words',
 })
 const NPM_RUN_SCRIPTS = 'test build lint tc typecheck'
-const NPM_SCRIPT = handsOn(NPM, SCRIPT)
-const OTHER_SCRIPT = handsOn(SCRIPT, SCRIPT)
+const NPM_SCRIPT = withInnerArgs(NPM, SCRIPT)
+const OTHER_SCRIPT = withInnerArgs(SCRIPT, SCRIPT)
 
 const PYTEST = check({
   options: `-q -v -x -s -l -h -V -k= -m= -r= -n= -p= --quiet --verbose --exitfirst --maxfail= --tb= --lf --ff --nf --sw
@@ -90,7 +90,7 @@ const PRETTIER: Syntax = {
   style: 'words',
 }
 const readPrettier = optionReader(PRETTIER)
-const prettierLooks = check(PRETTIER, /^[-@]|^false$/)
+const harmlessPrettier = check(PRETTIER, /^[-@]|^false$/)
 
 const CARGO = check({
   options: `-q -v -r -p= -j= -F= --quiet --verbose --release --package= --workspace --all --exclude= --lib --bins --bin=
@@ -143,14 +143,14 @@ export const PROJECT_CHECKS: [program: string, Test][] = [
   ['eslint', ESLINT],
   [
     'prettier',
-    (args) => prettierLooks(args) && readPrettier(args).options.some(({ name }) => name === '--check'),
+    (args) => harmlessPrettier(args) && readPrettier(args).options.some(({ name }) => name === '--check'),
   ],
   [
     'cargo',
     anyOf(
       firstIs('build check', CARGO),
-      firstIs('test', handsOn(CARGO, CARGO_TEST)),
-      firstIs('clippy', handsOn(CARGO, CLIPPY)),
+      firstIs('test', withInnerArgs(CARGO, CARGO_TEST)),
+      firstIs('clippy', withInnerArgs(CARGO, CLIPPY)),
     ),
   ],
   ['go', firstIs('test build vet', GO)],

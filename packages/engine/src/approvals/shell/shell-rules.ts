@@ -24,11 +24,11 @@ const PUSH_DELETES = /^(?:-[a-zA-Z]*d|--pru|:.)/
 const FIND_ACTS = /^-(?:exec(?:dir)?|ok(?:dir)?|delete|fprint[0f]?|fls)$/
 
 /** Removes a leading "time" or "timeout 30". */
-const timed = (words: Word[]): Word[] => {
+const withoutTimer = (words: Word[]): Word[] => {
   const [first, second] = words.map(({ text }) => text)
   const skips = first === 'timeout' && /^\d+[smhd]?$/.test(second ?? '') ? 2 : first === 'time' ? 1 : 0
   const rest = words.slice(skips)
-  return skips === 0 || rest[0]?.text.startsWith('-') ? words : timed(rest)
+  return skips === 0 || rest[0]?.text.startsWith('-') ? words : withoutTimer(rest)
 }
 
 /** The words that a rule is compared with. For git, "-C folder" is left out. */
@@ -69,7 +69,7 @@ const piecesOf = (command: string): Piece[] | null => {
   const [shell, flag, script, ...more] = pieces?.length === 1 ? (pieces[0]?.words ?? []) : []
   const isHandedOn = script?.final && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
   const own = isHandedOn && SHELL.test(shell?.text ?? '') ? readPieces(script.text) : pieces
-  return own?.map((piece) => ({ ...piece, words: timed(piece.words) })) ?? null
+  return own?.map((piece) => ({ ...piece, words: withoutTimer(piece.words) })) ?? null
 }
 
 /** Whether a command may run without asking in mode "ask". */

@@ -95,14 +95,14 @@ class LineReader implements Line {
     return this.at < this.text.length
   }
 
-  private take(token: RegExp): string | undefined {
+  private consume(token: RegExp): string | undefined {
     token.lastIndex = this.at
     const found = token.exec(this.text)?.[0]
     this.at += found?.length ?? 0
     return found
   }
 
-  private sees(token: RegExp): string | undefined {
+  private peek(token: RegExp): string | undefined {
     token.lastIndex = this.at
     return token.exec(this.text)?.[0]
   }
@@ -113,7 +113,7 @@ class LineReader implements Line {
     for (;;) {
       const piece = this.readPiece(after, closer)
       this.pieces.push(piece)
-      const operator = this.take(OPERATOR)
+      const operator = this.consume(OPERATOR)
       if (operator === undefined) this.at++
       if (operator === undefined || (operator === closer && groups === 0)) return
       if (operator === '(' || operator === ')') {
@@ -130,17 +130,17 @@ class LineReader implements Line {
     const start = this.at
     const words: Word[] = []
     const redirects: Piece['redirects'] = []
-    for (this.take(BLANKS); this.step(); this.take(BLANKS)) {
-      if (this.take(HARMLESS_REDIRECT_HERE)) continue
-      const operator = this.take(REDIRECT)?.replace(/^\d/, '')
+    for (this.consume(BLANKS); this.step(); this.consume(BLANKS)) {
+      if (this.consume(HARMLESS_REDIRECT_HERE)) continue
+      const operator = this.consume(REDIRECT)?.replace(/^\d/, '')
       if (operator) {
         this.certain = false
-        this.take(BLANKS)
+        this.consume(BLANKS)
         const redirect = { operator, target: this.readWord(closer) }
         redirects.push(redirect)
         if (/^<<-?$/.test(operator)) this.documents.push(redirect)
-      } else if (this.take(/#[^\n]*|\\\n/y)) this.certain = false
-      else if (this.sees(OPERATOR) || this.text[this.at] === closer) break
+      } else if (this.consume(/#[^\n]*|\\\n/y)) this.certain = false
+      else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
     }
     return { words, after, redirects, source: this.text.slice(start, this.at) }
@@ -149,7 +149,7 @@ class LineReader implements Line {
   private readDocuments(): void {
     for (const document of this.documents.splice(0)) {
       const lines: string[] = []
-      for (let line = this.take(/[^\n]*\n?/y); line; line = this.take(/[^\n]*\n?/y)) {
+      for (let line = this.consume(/[^\n]*\n?/y); line; line = this.consume(/[^\n]*\n?/y)) {
         if (line.trim() === document.target.text) break
         lines.push(line)
       }
@@ -163,19 +163,19 @@ class LineReader implements Line {
     let listEnd = -1
     let hasBrace = false
     while (this.step()) {
-      if (add('text', this.take(PLAIN) ?? '')) continue
+      if (add('text', this.consume(PLAIN) ?? '')) continue
       const char = this.text.charAt(this.at)
       if (char === '(' && parts.length === 1 && parts[0]?.text.endsWith('=')) {
         this.certain = false
-        add('text', (this.take(/\([^)]*\)?/y) ?? '').replace(/[()'"]/g, ''))
-      } else if (this.take(/[<>]\(/y)) parts.push(this.readSubstitution(')'))
+        add('text', (this.consume(/\([^)]*\)?/y) ?? '').replace(/[()'"]/g, ''))
+      } else if (this.consume(/[<>]\(/y)) parts.push(this.readSubstitution(')'))
       else if (char === closer || /[ \t\n;&|()<>]/.test(char)) break
       else if (char === '$' || char === '`') parts.push(this.readExpansion(false))
       else if (char === '"') this.readDoubleQuotes(parts)
       else if (char === "'") add('text', this.readSingleQuotes())
       else if (char === '\\') add('text', this.readEscape())
       else {
-        const list = char === '{' ? this.sees(SIMPLE_LIST) : undefined
+        const list = char === '{' ? this.peek(SIMPLE_LIST) : undefined
         if (list && /,|\.\./.test(list)) listEnd = this.at + list.length
         if (/[{}\s]/.test(char) && this.at >= listEnd) this.certain = false
         hasBrace ||= char === '{'
@@ -191,7 +191,7 @@ class LineReader implements Line {
   }
 
   private readSingleQuotes(): string {
-    const quoted = this.take(/'[^']*'?/y) ?? ''
+    const quoted = this.consume(/'[^']*'?/y) ?? ''
     const isClosed = quoted.length > 1 && quoted.endsWith("'")
     // In fish a backslash before the closing quote keeps the text quoted.
     if (!isClosed || /(?<!\\)(?:\\\\)*\\'$/.test(quoted)) this.certain = false
@@ -208,8 +208,8 @@ class LineReader implements Line {
 
   private readDoubleQuotes(parts: Part[]): void {
     for (this.at++; this.step(); ) {
-      if (this.take(/"/y)) return
-      const text = this.take(QUOTED_PLAIN) ?? this.take(/\\.?/sy)
+      if (this.consume(/"/y)) return
+      const text = this.consume(QUOTED_PLAIN) ?? this.consume(/\\.?/sy)
       if (text === undefined) parts.push(this.readExpansion(true))
       else if (/^\\[\r\n]/.test(text)) this.certain = false
       else parts.push({ kind: 'text', text: text.replace(/^\\(["\\$`])/, '$1') })
@@ -219,25 +219,25 @@ class LineReader implements Line {
 
   /** Parses what begins with "$" or a backquote. */
   private readExpansion(quoted: boolean): Part {
-    if (this.take(/`/y)) return this.readSubstitution('`')
-    if (this.take(/\$\(/y)) return this.readSubstitution(')')
+    if (this.consume(/`/y)) return this.readSubstitution('`')
+    if (this.consume(/\$\(/y)) return this.readSubstitution(')')
     this.at++
-    const name = this.take(NAME)
+    const name = this.consume(NAME)
     if (name) {
-      if (this.sees(ZSH_SUFFIX)) this.certain = false
+      if (this.peek(ZSH_SUFFIX)) this.certain = false
       return { kind: 'variable', text: `$${name}`, name, splits: !quoted }
     }
-    if (this.sees(quoted ? /["\s|)/.,;:\\]/y : /\s|$/y) !== undefined) return { kind: 'text', text: '$' }
+    if (this.peek(quoted ? /["\s|)/.,;:\\]/y : /\s|$/y) !== undefined) return { kind: 'text', text: '$' }
 
-    const braced = this.take(/\{[^}]*\}?/y) ?? ''
+    const braced = this.consume(/\{[^}]*\}?/y) ?? ''
     if (!/^\{\w+\}$/.test(braced)) this.certain = false
     const [, inner, all, fallback] = /^\{(\w+)(\[[@*]\])?(?::?[-=+](.*))?\}$/s.exec(braced) ?? []
     if (inner)
       return { kind: 'variable', text: `$${braced}`, name: inner, splits: !quoted || !!all, fallback }
     if (braced || quoted) return { kind: 'computed', text: `$${braced}` }
-    const escapes = this.take(/'(?:[^'\\]|\\.)*'?/sy)
+    const escapes = this.consume(/'(?:[^'\\]|\\.)*'?/sy)
     if (escapes) return { kind: 'text', text: decodeEscapes(escapes.slice(1, -1)) }
-    return this.sees(/"/y) ? { kind: 'text', text: '' } : { kind: 'computed', text: '$' }
+    return this.peek(/"/y) ? { kind: 'text', text: '' } : { kind: 'computed', text: '$' }
   }
 
   private readSubstitution(closer: ')' | '`'): Part {

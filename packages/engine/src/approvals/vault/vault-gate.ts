@@ -39,9 +39,9 @@ export interface VaultGate {
   /** Decides about the calls that `isVaultGated` names. */
   decide(call: VaultCall): Promise<ToolDecision>
   /** Null if `leak` is ready. Otherwise, as after storing a large file, resolves when it is. */
-  reading(): Promise<void> | null
+  preparing(): Promise<void> | null
   /** The first stored secret that occurs in the text. */
   leak(text: string): Pick<SecretValue, 'name' | 'field'> | null
   /** Called when the card is decided. If `accepted`, the grant that it offered is stored. */
-  settleOffer(approvalId: string, accepted: boolean): void
+  closeOffer(approvalId: string, accepted: boolean): void
 }

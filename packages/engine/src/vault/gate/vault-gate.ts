@@ -30,9 +30,9 @@ const NO_TOOL: ToolDecision = { behavior: 'deny', message: REFUSALS.noVaultTool 
 
 export const vaultGate = (parts: GateParts): VaultGate => ({
   decide: (call) => vaultDecision(call, parts),
-  reading: () => parts.scanners.vaultScanner().building(),
+  preparing: () => parts.scanners.vaultScanner().building(),
   leak: (text) => parts.scanners.vaultScanner().find(text),
-  settleOffer: (id, accepted) => parts.offers.settle(id, accepted),
+  closeOffer: (id, accepted) => parts.offers.settle(id, accepted),
 })
 
 /** Decides about one call that uses stored secrets. No agent ever sees their values. */
