@@ -60,7 +60,7 @@ export const setUp = ({
       clock,
       emit,
       log,
-      valuesChanged: () => scanners.drop(),
+      valuesChanged: () => scanners.invalidate(),
     })
   }
   const vault = store && agentsOf(store)

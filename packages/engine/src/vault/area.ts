@@ -39,7 +39,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
     forgetProviders()
   }
   const valuesChanged = () => {
-    scanners.drop()
+    scanners.invalidate()
     if (!stopped) scanners.prepare()
     grantsChanged()
   }

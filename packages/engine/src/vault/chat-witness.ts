@@ -11,7 +11,7 @@ const KEY = 'vault.chatGrants'
 export class ChatWitness {
   constructor(private readonly settings: Settings) {}
 
-  witnessed({ chatGrants = [] }: VaultBody): ChatGrant[] {
+  validGrants({ chatGrants = [] }: VaultBody): ChatGrant[] {
     const ids = this.ids()
     return chatGrants.filter(({ id }) => ids.includes(id))
   }

@@ -48,7 +48,7 @@ export const vaultForAgents = (needs: AgentNeeds) => {
   }
   const onEvent: EventListener = (event) => {
     if (event.type !== 'approval.decided') return
-    offers.settle(event.approval.id, false) // drops the offer of a card that was closed without an answer
+    offers.close(event.approval.id, false) // drops the offer of a card that was closed without an answer
     requests.prune()
   }
   return {

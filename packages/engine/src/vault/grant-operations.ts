@@ -5,7 +5,8 @@ import { textField } from './item-operations'
 import type { StoreParts } from './store-parts'
 import type { VaultBody } from './vault-body'
 
-const named = (body: VaultBody | undefined, name: string) => body?.items.find((item) => item.name === name)
+const itemNamed = (body: VaultBody | undefined, name: string) =>
+  body?.items.find((item) => item.name === name)
 
 /** A grant of the item, or a chat grant for it. */
 const grantOf = (body: VaultBody, item: VaultItem, grantId: string): VaultGrant | undefined =>
@@ -15,7 +16,7 @@ const grantOf = (body: VaultBody, item: VaultItem, grantId: string): VaultGrant 
 /** Adds, finds, counts and revokes standing grants. */
 export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
   /** Saves if `change` returns true. */
-  const count = (change: (body: VaultBody) => boolean): void => {
+  const updateQuietly = (change: (body: VaultBody) => boolean): void => {
     try {
       const { body, save } = files.edit()
       if (change(body)) save()
@@ -30,15 +31,18 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
      */
     addGrant(name: string, use: GrantUse): VaultGrant | null {
       const { body, save } = files.edit()
-      const item = named(body, name)
+      const item = itemNamed(body, name)
       if (!item || !useFits(use, item)) return null
-      const witnessed = witness.witnessed(body)
-      const own = [...item.grants, ...witnessed.filter((grant) => grant.item === item.id).map(withoutItem)]
+      const validChatGrants = witness.validGrants(body)
+      const own = [
+        ...item.grants,
+        ...validChatGrants.filter((grant) => grant.item === item.id).map(withoutItem),
+      ]
       const existing = own.find((grant) => sameUse(grant.use, use))
       if (existing) return existing
 
       const grant = { id: randomUUID(), use, createdAt: clock.now(), uses: 0 }
-      if (use.kind === 'chat') body.chatGrants = [...witnessed, { ...grant, item: item.id, use }]
+      if (use.kind === 'chat') body.chatGrants = [...validChatGrants, { ...grant, item: item.id, use }]
       else item.grants.push(grant)
       save()
       if (use.kind === 'chat') witness.add(grant.id)
@@ -60,7 +64,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
     },
 
     fillGrant(name: string, origin: string, field: string): VaultGrant | null {
-      const login = named(files.read(), name)
+      const login = itemNamed(files.read(), name)
       const grant = login?.grants.find(
         ({ use }) =>
           use.kind === 'fill' && use.origin === origin && use.fields.includes(field) && useFits(use, login),
@@ -72,7 +76,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
     runGrants(names: readonly string[], use: RunUse): { name: string; id: string }[] | null {
       const body = files.read()
       const found = names.flatMap((name) => {
-        const grant = named(body, name)?.grants.find((one) => sameUse(one.use, use))
+        const grant = itemNamed(body, name)?.grants.find((one) => sameUse(one.use, use))
         return grant ? [{ name, id: grant.id }] : []
       })
       return names.length > 0 && found.length === names.length ? found : null
@@ -82,7 +86,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
     chatSecret(provider: ProviderId): { name: string; field: string; grantId: string; value: string } | null {
       const body = files.read()
       if (!body) return null
-      for (const grant of witness.witnessed(body)) {
+      for (const grant of witness.validGrants(body)) {
         const item = body.items.find(({ id }) => id === grant.item)
         const field = textField(item, grant.use.field)
         if (grant.use.provider === provider && field && chatValid(grant, item)) {
@@ -94,8 +98,8 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
 
     /** Never throws. */
     noteGrantUse(name: string, grantId: string): void {
-      count((body) => {
-        const item = named(body, name)
+      updateQuietly((body) => {
+        const item = itemNamed(body, name)
         const grant = item && grantOf(body, item, grantId)
         if (!grant) return false
         grant.uses++
@@ -106,7 +110,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
 
     /** Never throws. */
     markUsed(names: readonly string[], by: SecretUser): void {
-      count((body) => {
+      updateQuietly((body) => {
         const used = body.items.filter(({ name }) => names.includes(name))
         for (const item of used) Object.assign(item, { lastUsedAt: clock.now(), lastUsedBy: by })
         return used.length > 0

@@ -27,7 +27,7 @@ export const isInterpreter = async (
     if (!own || realpathSync(own) !== program) return false
     const { size, ctimeMs } = statSync(program)
     const state = JSON.stringify([kind, program, size, ctimeMs])
-    const answer = known.get(state) ?? tellsVersion(program, VERSION[kind], PATH)
+    const answer = known.get(state) ?? checkVersion(program, VERSION[kind], PATH)
     known.set(state, answer)
     return await answer.catch(() => known.delete(state) && false)
   } catch {
@@ -35,7 +35,7 @@ export const isInterpreter = async (
   }
 }
 
-const tellsVersion = async (program: string, version: RegExp, PATH: string): Promise<boolean> => {
+const checkVersion = async (program: string, version: RegExp, PATH: string): Promise<boolean> => {
   const options = { env: { PATH }, timeout: PROBE_MS, killSignal: 'SIGKILL' } as const
   const { code, stdout, stderr } = await runProcess(program, ['--version'], options)
   if (code === null) throw new Error('The program was ended before it told its version.')

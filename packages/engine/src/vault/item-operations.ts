@@ -29,7 +29,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     const opened = files.open()
     if (opened.state !== 'ok') return { state: opened.state, secrets: [] }
     const { items, neverSave = [] } = opened.body
-    const chatGrants = witness.witnessed(opened.body)
+    const chatGrants = witness.validGrants(opened.body)
     return {
       state: 'ok',
       secrets: items.map((item) => viewOf(item, chatGrants)),
@@ -51,8 +51,8 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
 
     const item = buildItem(input, old, clock.now())
     body.items = old ? body.items.map((one) => (one === old ? item : one)) : [...body.items, item]
-    const unfit = takeChatGrants(body, (grant) => grant.item === item.id && !chatValid(grant, item))
-    const view = viewOf(item, witness.witnessed(body))
+    const unfit = removeChatGrants(body, (grant) => grant.item === item.id && !chatValid(grant, item))
+    const view = viewOf(item, witness.validGrants(body))
     save()
     witness.remove(unfit)
 
@@ -69,7 +69,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
     const item = body.items.find((one) => one.id === id)
     if (!item) return false
     body.items = body.items.filter((one) => one !== item)
-    const chatGrants = takeChatGrants(body, (grant) => grant.item === id)
+    const chatGrants = removeChatGrants(body, (grant) => grant.item === id)
     save()
     witness.remove(chatGrants)
     log('secret.removed', summaryOf(item))
@@ -121,7 +121,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
 export const textField = (item: VaultItem | undefined, field: string): VaultField | undefined =>
   item?.fields.find(({ name, type }) => name === field && type === 'text')
 
-const takeChatGrants = (body: VaultBody, goes: (grant: ChatGrant) => boolean): ChatGrant[] => {
+const removeChatGrants = (body: VaultBody, goes: (grant: ChatGrant) => boolean): ChatGrant[] => {
   const taken = body.chatGrants?.filter(goes) ?? []
   body.chatGrants &&= body.chatGrants.filter((grant) => !taken.includes(grant))
   return taken

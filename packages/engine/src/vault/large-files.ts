@@ -16,7 +16,7 @@ export const largeFilesOf = ({ items }: VaultBody): string[] =>
 const isLarge = ({ type, value }: VaultField) => type === 'file' && value.length >= LARGE
 
 /** True for a body that an older version wrote or that is about to be saved. */
-export const holdsLargeFiles = ({ items }: VaultBody): boolean =>
+export const hasLargeFiles = ({ items }: VaultBody): boolean =>
   items.some(({ fields }) => fields.some(isLarge))
 
 /**

@@ -54,7 +54,7 @@ export const loginOperations = (
   /**
    * Unlocks the keychain while the person reads the offer or the card. The save itself is synchronous and cannot wait.
    */
-  const expectSave = () => void files.ready()
+  const unlockKeychain = () => void files.ready()
 
   const newLoginName = (
     origin: string,
@@ -62,7 +62,7 @@ export const loginOperations = (
     name?: string,
   ): { name: string } | { why: string } => {
     if (!isLoginOrigin(origin)) return { why: VAULT_COPY.origin(origin) }
-    expectSave()
+    unlockKeychain()
     const body = files.read()
     if (!body) return { why: VAULT_STORE_COPY.closed }
     const [kept] = loginsFor(body, origin, username)
@@ -94,7 +94,7 @@ export const loginOperations = (
       if (!body || body.neverSave?.includes(origin)) return null
       const logins = loginsFor(body, origin, username)
       if (logins.some((login) => textField(login, 'password')?.value === password)) return null
-      expectSave()
+      unlockKeychain()
       const [kept] = logins
       return kept
         ? { kind: 'update', id: kept.id, name: kept.name }

@@ -28,14 +28,14 @@ export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCop
   const copy = path.join(path.dirname(script), name)
   const note = path.join(tmpRoot, 'copies', name)
   writeFileSync(copy, bytes, { flag: 'wx', mode: 0o500 })
-  tryTo(() => {
+  ignoreErrors(() => {
     mkdirSync(path.dirname(note), { recursive: true, mode: 0o700 })
     writeFileSync(note, copy, { mode: 0o600 })
   })
   return {
     path: copy,
     remove: () =>
-      tryTo(() => {
+      ignoreErrors(() => {
         rmSync(copy, { force: true })
         rmSync(note, { force: true })
       }),
@@ -44,17 +44,17 @@ export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCop
 
 /** Removes copies that remained after a crash. Each copy has a small file with its path in `tmpRoot`. */
 export const removeLeftCopies = (tmpRoot: string): void =>
-  tryTo(() => {
+  ignoreErrors(() => {
     const notes = path.join(tmpRoot, 'copies')
     for (const name of readdirSync(notes).filter((one) => COPY_NAME.test(one))) {
-      tryTo(() => {
+      ignoreErrors(() => {
         const copy = readFileSync(path.join(notes, name), 'utf8')
         if (path.basename(copy) === name) rmSync(copy)
       })
     }
   })
 
-const tryTo = (tidy: () => void): void => {
+const ignoreErrors = (tidy: () => void): void => {
   try {
     tidy()
   } catch {

@@ -28,7 +28,7 @@ export type CardKeys = SealedFile<{ invokeUrl: string; secret: string }>
 /** "image-keys.json": the keys of picture and video providers. */
 export const safeStorageVault = (file: string, sealer: Sealer) => {
   /** The keys of the other providers. Throws if the file exists but cannot be read, so that they are not lost. */
-  const others = (provider: string) =>
+  const otherKeys = (provider: string) =>
     Object.entries(fields(parseJson(readIfPresent(file)?.toString() ?? ''))).filter(
       ([id, sealed]) => id !== provider && typeof sealed === 'string',
     )
@@ -40,9 +40,9 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
     get: (provider: string): string | null => open(sealer, fields(readJson(file))[provider]),
     set(provider: string, key: string): void {
       const sealed = seal(sealer, key, IMAGE_KEYS_COPY.unavailable)
-      write(file, Object.fromEntries([...others(provider), [provider, sealed]]))
+      write(file, Object.fromEntries([...otherKeys(provider), [provider, sealed]]))
     },
-    clear: (provider: string): void => write(file, Object.fromEntries(others(provider))),
+    clear: (provider: string): void => write(file, Object.fromEntries(otherKeys(provider))),
   }
 }
 

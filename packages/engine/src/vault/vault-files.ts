@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import path from 'node:path'
 import type { VaultState } from '@pelmoria/contract'
 import { type Core, readIfPresent, writePrivateFile } from '../core'
-import { holdsLargeFiles, LargeFiles, largeFilesOf } from './large-files'
+import { hasLargeFiles, LargeFiles, largeFilesOf } from './large-files'
 import type { Sealer } from './sealer'
 import { VAULT_STORE_COPY } from './texts'
 import { decryptBody, emptyBody, encryptBody, type VaultBody } from './vault-body'
@@ -36,7 +36,7 @@ export class VaultFiles {
   private corruptLogged = false
   /** The generation of an older copy whose correction could not be written yet. */
   private unrepaired?: number
-  private rollbackUntold = false
+  private unreportedRollback = false
 
   constructor(private readonly deps: VaultFilesDeps) {
     this.folder = vaultFolder(deps.dataDir)
@@ -72,7 +72,7 @@ export class VaultFiles {
     }
     const isOlderCopy = body.gen < this.storedGeneration()
     if (isOlderCopy) this.dropGrants(body)
-    const isCurrent = !isOlderCopy && !holdsLargeFiles(body)
+    const isCurrent = !isOlderCopy && !hasLargeFiles(body)
     return { state: 'ok', key, body: isCurrent ? body : this.rewrite(key, body) }
   }
 
@@ -99,8 +99,8 @@ export class VaultFiles {
 
   /** Whether an older copy of the file was found, and its grants removed, since the last call. */
   takeRollback(): boolean {
-    const untold = this.rollbackUntold
-    this.rollbackUntold = false
+    const untold = this.unreportedRollback
+    this.unreportedRollback = false
     return untold
   }
 
@@ -125,7 +125,7 @@ export class VaultFiles {
       this.unsealed = { text, key }
       return key
     } catch {
-      return works(sealer) ? 'foreign' : 'unavailable'
+      return sealerWorks(sealer) ? 'foreign' : 'unavailable'
     }
   }
 
@@ -133,7 +133,7 @@ export class VaultFiles {
   private dropGrants(body: VaultBody): void {
     for (const item of body.items) item.grants = []
     body.chatGrants = []
-    this.rollbackUntold = true
+    this.unreportedRollback = true
     if (this.unrepaired !== body.gen) this.deps.log('vault.rollback', null, { items: body.items.length })
   }
 
@@ -163,7 +163,7 @@ export class VaultFiles {
 
   private seal(text: string): string {
     const { sealer } = this.deps
-    if (!sealer || !works(sealer)) throw new Error(VAULT_STORE_COPY.unavailable)
+    if (!sealer || !sealerWorks(sealer)) throw new Error(VAULT_STORE_COPY.unavailable)
     return sealer.seal(text).toString('base64')
   }
 
@@ -192,7 +192,7 @@ export class VaultFiles {
   }
 }
 
-const works = (sealer: Sealer): boolean => {
+const sealerWorks = (sealer: Sealer): boolean => {
   const probe = randomBytes(8).toString('hex')
   try {
     return sealer.open(sealer.seal(probe)) === probe

@@ -48,7 +48,7 @@ export class SecretPaths {
   }
 
   /** The folders that contain secrets, as written and with links resolved. */
-  private homes(): string[] {
+  private allSecretFolders(): string[] {
     const { paths, env } = this
     const { platform } = paths
     const folders = secretFolders({ platform, env, inHome: (...parts) => paths.inHome(...parts) })
@@ -59,7 +59,7 @@ export class SecretPaths {
     return (
       hasSecretName(path) ||
       PROCESS_PATH.test(path) ||
-      this.homes().some((home) => this.paths.contains(home, path))
+      this.allSecretFolders().some((home) => this.paths.contains(home, path))
     )
   }
 
@@ -104,7 +104,7 @@ export class SecretPaths {
       paths.resolveAll(cwd, written).some((path) => {
         if (PROCESS_PATH.test(path) || (descends && ABOVE_PROCESS_PATH.test(path))) return true
         if (reads && hasSecretName(path)) return true
-        homes ??= this.homes()
+        homes ??= this.allSecretFolders()
         return homes.some((home) => paths.contains(home, path) || (descends && paths.contains(path, home)))
       })
   }
@@ -134,7 +134,7 @@ export class SecretPaths {
 
   /** Whether writing the file would change keys or the system. */
   isSensitive(cwd: string, path: string): boolean {
-    const homes = this.homes()
+    const homes = this.allSecretFolders()
     return this.paths
       .resolveAll(cwd, path)
       .some(

@@ -20,7 +20,7 @@ export class GrantOffers {
   }
 
   /** Removes the card's offer. If the person accepted it, stores the grant. */
-  settle(approvalId: string, accepted: boolean): void {
+  close(approvalId: string, accepted: boolean): void {
     const offer = this.offers.get(approvalId)
     this.offers.delete(approvalId)
     if (offer && accepted && this.grantAll(offer)) this.granted()
@@ -29,21 +29,21 @@ export class GrantOffers {
   /** Adds the grant to every item, or to none if one fails. */
   private grantAll({ names, use }: Offer): boolean {
     const made = names.flatMap((name) => {
-      const grant = unlessClosed(() => this.store.addGrant(name, use))
+      const grant = orNullIfClosed(() => this.store.addGrant(name, use))
       return grant ? { name, grant } : []
     })
     if (made.length === names.length) return true
     const { secrets } = this.store.list()
     for (const { name, grant } of made) {
       const item = secrets.find((one) => one.name === name)
-      if (item) unlessClosed(() => this.store.revokeGrant(item.id, grant.id))
+      if (item) orNullIfClosed(() => this.store.revokeGrant(item.id, grant.id))
     }
     return false
   }
 }
 
 /** Returns null if the vault cannot be written. The call is allowed once all the same, and the next one asks again. */
-const unlessClosed = <Answer>(write: () => Answer): Answer | null => {
+const orNullIfClosed = <Answer>(write: () => Answer): Answer | null => {
   try {
     return write()
   } catch {

@@ -32,7 +32,7 @@ export const vaultGate = (parts: GateParts): VaultGate => ({
   decide: (call) => vaultDecision(call, parts),
   preparing: () => parts.scanners.vaultScanner().building(),
   leak: (text) => parts.scanners.vaultScanner().find(text),
-  closeOffer: (id, accepted) => parts.offers.settle(id, accepted),
+  closeOffer: (id, accepted) => parts.offers.close(id, accepted),
 })
 
 /** Decides about one call that uses stored secrets. No agent ever sees their values. */

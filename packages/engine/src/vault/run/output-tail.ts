@@ -10,17 +10,17 @@ export const outputTail = (stream: Readable | null | undefined, scanner: SecretS
   // Two buffers that replace each other. Cutting a single text after every chunk would copy it each time.
   let older = ''
   let newer = ''
-  const keep = (text: string) => {
+  const append = (text: string) => {
     newer += text
     if (newer.length < RUN_TAIL) return
     older = newer
     newer = ''
   }
-  stream?.setEncoding('utf8').on('data', (chunk: string) => keep(redactor.push(chunk)))
+  stream?.setEncoding('utf8').on('data', (chunk: string) => append(redactor.push(chunk)))
   stream?.on('error', () => {}) // the stream closes after an error
   return (): { text: string; redacted: number } => {
     stream?.destroy()
-    keep(redactor.end())
+    append(redactor.end())
     return { text: (older + newer).slice(-RUN_TAIL), redacted: redactor.redacted }
   }
 }

@@ -7,10 +7,10 @@ test('after a drop the scanner is built anew only when a value has changed', () 
   const stored: SecretValue = { name: 'a', field: 'KEY', type: 'text', value: 'the-old-value' }
   const cache = new ScannerCache({ secretValues: () => [{ ...stored }] }, new FakeClock())
   const first = cache.vaultScanner()
-  cache.drop()
+  cache.invalidate()
   expect(cache.vaultScanner()).toBe(first)
   stored.value = 'the-new-value'
-  cache.drop()
+  cache.invalidate()
   expect(cache.vaultScanner().redact('the-old-value the-new-value').text).toBe('the-old-value [비밀:a.KEY]')
 })
 
@@ -24,18 +24,21 @@ test("a run's own values do not displace the vault's scanner", () => {
   expect(withUser()).toBe(forRun)
 })
 
-test.each(['30 s', 'drop', 'endBackOff'] as const)('a closed vault is asked again after %s', async (what) => {
-  const secretValues = vi.fn<() => SecretValue[] | null>().mockReturnValueOnce(null)
-  secretValues.mockReturnValue([{ name: 'a', field: 'KEY', type: 'text', value: 'long-enough' }])
-  const clock = new FakeClock()
-  const cache = new ScannerCache({ secretValues }, clock)
-  const finds = () => cache.vaultScanner().find('long-enough') !== null
+test.each(['30 s', 'invalidate', 'endBackOff'] as const)(
+  'a closed vault is asked again after %s',
+  async (what) => {
+    const secretValues = vi.fn<() => SecretValue[] | null>().mockReturnValueOnce(null)
+    secretValues.mockReturnValue([{ name: 'a', field: 'KEY', type: 'text', value: 'long-enough' }])
+    const clock = new FakeClock()
+    const cache = new ScannerCache({ secretValues }, clock)
+    const finds = () => cache.vaultScanner().find('long-enough') !== null
 
-  expect(finds()).toBe(false)
-  await clock.advance(29_999)
-  expect(finds()).toBe(false)
-  if (what === '30 s') await clock.advance(1)
-  else cache[what]()
-  expect([finds(), finds()]).toEqual([true, true])
-  expect(secretValues).toHaveBeenCalledTimes(2)
-})
+    expect(finds()).toBe(false)
+    await clock.advance(29_999)
+    expect(finds()).toBe(false)
+    if (what === '30 s') await clock.advance(1)
+    else cache[what]()
+    expect([finds(), finds()]).toEqual([true, true])
+    expect(secretValues).toHaveBeenCalledTimes(2)
+  },
+)

@@ -12,7 +12,7 @@ const NO_SCAN = new SecretScanner([])
 /** Caches the scanner that searches tool calls for secrets, until the vault changes. */
 export class ScannerCache {
   private vaultScan: SecretScanner | null = null
-  /** The last scanner. `drop` does not clear it, since most writes change no secret value. */
+  /** The last scanner. `invalidate` does not clear it, since most writes change no secret value. */
   private built = NO_SCAN
   /** The last scanner for a run that also hides values that are not secret, such as a username. */
   private builtForRun = NO_SCAN
@@ -59,7 +59,7 @@ export class ScannerCache {
   }
 
   /** Call after each write to the vault. */
-  drop(): void {
+  invalidate(): void {
     this.vaultScan = null
     this.builtForRun = NO_SCAN
     this.endBackOff()

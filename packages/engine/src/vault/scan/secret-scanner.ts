@@ -92,7 +92,7 @@ export class SecretScanner {
       if (start < end) taken.fill(pieces.push({ start, end, found }), start, end)
       return false
     })
-    return joined(pieces.sort((a, b) => a.start - b.start))
+    return joinAdjacent(pieces.sort((a, b) => a.start - b.start))
   }
 
   redact(text: string): Redacted {
@@ -158,7 +158,7 @@ export class SecretScanner {
   }
 }
 
-const joined = (pieces: readonly Match[]): Match[] => {
+const joinAdjacent = (pieces: readonly Match[]): Match[] => {
   const matches: Match[] = []
   for (const piece of pieces) {
     const last = matches.at(-1)

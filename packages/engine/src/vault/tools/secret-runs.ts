@@ -41,7 +41,7 @@ export class SecretRuns {
 
   async run(caller: RunCaller, input: unknown, cancel: AbortSignal): Promise<Answer> {
     const stopper = new AbortController()
-    const answer = this.carryOut(caller, input, AbortSignal.any([cancel, stopper.signal]))
+    const answer = this.execute(caller, input, AbortSignal.any([cancel, stopper.signal]))
     this.running.set(stopper, answer)
     return answer.finally(() => this.running.delete(stopper))
   }
@@ -55,7 +55,7 @@ export class SecretRuns {
     await Promise.allSettled(this.running.values())
   }
 
-  private async carryOut(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
+  private async execute(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
     const { store, scanners, takeRun, clock, log } = this.deps
     // Taken even if the call cannot run. Otherwise the decision would apply to the next call with the same input.
     const decision = takeRun(caller.key, runKey(input))
