@@ -120,7 +120,7 @@ export class CheckService {
     logFailure(() => {
       this.sync()
       this.eventStarts.retry()
-      this.eventStarts.look(this.jobs.succeededAt, { fire: true })
+      this.eventStarts.recordSuccesses(this.jobs.succeededAt, { fire: true })
     })
   }
 
@@ -136,7 +136,7 @@ export class CheckService {
     for (const check of checks) this.putIfChanged(check)
     for (const id of this.changeKeys.keys()) if (!checks.some((check) => check.id === id)) this.drop(id)
     if (this.jobs.events.length > 0 || followers.length > 0 || this.eventStarts.hasWaiting) this.armPoll()
-    this.eventStarts.look(this.jobs.succeededAt, { fire: false })
+    this.eventStarts.recordSuccesses(this.jobs.succeededAt, { fire: false })
   }
 
   /** Each `put` makes the pages ask for the list, which syncs again. Without this check that would never end. */

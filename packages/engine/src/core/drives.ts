@@ -32,23 +32,23 @@ const driveOf = (folder: string): string | null => {
  * Runs `ls` as a separate process, since a blocked file call would keep this process from ending. On Windows every file
  * call ends after some time.
  */
-const lookAt = (folder: string): Promise<unknown> =>
+const probe = (folder: string): Promise<unknown> =>
   process.platform === 'win32' ? stat(folder) : promisify(execFile)('ls', ['-d', '--', folder])
 
 /** How long a result is used before the drive is checked again. */
 const FRESH_MS = 3000
 
-interface Look {
+interface DriveCheck {
   began: number
   /** The time until which the result is used. */
   until: number
   /** Whether the drive responds. Resolves when that is known, which may take very long. */
-  answers: Promise<boolean>
+  responds: Promise<boolean>
 }
 
 export class Drives {
   /** One check for each drive at a time. A few that never end would block all other file access. */
-  private readonly looks = new Map<string, Look>()
+  private readonly checks = new Map<string, DriveCheck>()
   /** The unreachable drives, each with a callback for when it responds again. */
   private readonly away = new Map<string, () => void>()
 
@@ -58,7 +58,7 @@ export class Drives {
    */
   constructor(
     private readonly driveOf: (folder: string) => string | null,
-    private readonly lookAt: (folder: string) => Promise<unknown>,
+    private readonly probe: (folder: string) => Promise<unknown>,
     private readonly patience: number,
     private readonly wakeTime: number,
   ) {}
@@ -70,8 +70,8 @@ export class Drives {
   readonly isReachable = async (folder: string, back?: () => void): Promise<boolean> => {
     const drive = this.driveOf(folder)
     if (drive === null) return true
-    const look = this.lookOf(drive, folder)
-    if (!this.away.has(drive)) return this.answers(drive, look, this.patience, back)
+    const check = this.checkDrive(drive, folder)
+    if (!this.away.has(drive)) return this.responds(drive, check, this.patience, back)
     if (back) this.away.set(drive, back)
     return false
   }
@@ -79,14 +79,14 @@ export class Drives {
   /** Like `isReachable`, but also waits for a sleeping disk to wake up. For work that should not be skipped. */
   readonly canWake = async (folder: string): Promise<boolean> => {
     const drive = this.driveOf(folder)
-    return drive === null || this.answers(drive, this.lookOf(drive, folder), this.wakeTime)
+    return drive === null || this.responds(drive, this.checkDrive(drive, folder), this.wakeTime)
   }
 
   /** Whether the folder's drive did not respond at the last check. Also starts a new check for the next call. */
   readonly isAway = (folder: string): boolean => {
     const drive = this.away.size > 0 ? this.driveOf(folder) : null
     if (drive === null || !this.away.has(drive)) return false
-    this.lookOf(drive, folder)
+    this.checkDrive(drive, folder)
     return true
   }
 
@@ -99,40 +99,45 @@ export class Drives {
     } else work()
   }
 
-  private async answers(drive: string, look: Look, patience: number, back?: () => void): Promise<boolean> {
-    const ms = Math.max(0, look.began + patience - performance.now())
-    const answers = await bounded(look.answers, { ms }).catch(() => false)
-    if (!answers) this.away.set(drive, back ?? this.away.get(drive) ?? (() => {}))
-    return answers
+  private async responds(
+    drive: string,
+    check: DriveCheck,
+    patience: number,
+    back?: () => void,
+  ): Promise<boolean> {
+    const ms = Math.max(0, check.began + patience - performance.now())
+    const responds = await bounded(check.responds, { ms }).catch(() => false)
+    if (!responds) this.away.set(drive, back ?? this.away.get(drive) ?? (() => {}))
+    return responds
   }
 
-  private lookOf(drive: string, folder: string): Look {
-    const present = this.looks.get(drive)
+  private checkDrive(drive: string, folder: string): DriveCheck {
+    const present = this.checks.get(drive)
     if (present && performance.now() < present.until) return present
     const began = performance.now()
-    const ended = (answers: boolean): boolean => {
-      look.until = answers ? performance.now() + FRESH_MS : 0
-      if (answers) {
+    const ended = (responds: boolean): boolean => {
+      check.until = responds ? performance.now() + FRESH_MS : 0
+      if (responds) {
         const back = this.away.get(drive)
         this.away.delete(drive)
         back?.()
       }
-      return answers
+      return responds
     }
-    const answers = this.lookAt(folder).then(
+    const responds = this.probe(folder).then(
       () => ended(true),
       // a quick failure means that the drive responds but the folder does not exist
       () => ended(performance.now() - began < this.patience),
     )
-    const look: Look = { began, until: Number.POSITIVE_INFINITY, answers }
-    this.looks.set(drive, look)
-    return look
+    const check: DriveCheck = { began, until: Number.POSITIVE_INFINITY, responds }
+    this.checks.set(drive, check)
+    return check
   }
 }
 
 export const { mayBeAway, isReachable, canWake, isAway, whenReachable } = new Drives(
   driveOf,
-  lookAt,
+  probe,
   2000,
   15_000,
 )

@@ -12,7 +12,7 @@ export const localDate = (now: number): string =>
  * Makes this process use the PC's new time zone after a change, since it reads the time zone only once. Has no effect
  * on Windows.
  */
-export const noticeTimeZone = (): void => {
+export const refreshTimeZone = (): void => {
   // Deleting the variable makes Node.js read the time zone again, even if the variable was not set.
   if (process.env.TZ === undefined) delete process.env.TZ
 }

@@ -12,7 +12,7 @@ const hasEnded = (pid: number): boolean => {
 }
 
 /** The folders with this name whose process has ended without removing them. The name is followed by the process id. */
-const leftFolders = async (name: string, place: string): Promise<string[]> => {
+const leftoverFolders = async (name: string, place: string): Promise<string[]> => {
   const entries = (await readdir(place)).filter((entry) => {
     const [, pid] = /^(\d+)-/.exec(entry.slice(name.length)) ?? []
     return entry.startsWith(name) && pid && hasEnded(Number(pid))
@@ -22,7 +22,7 @@ const leftFolders = async (name: string, place: string): Promise<string[]> => {
 
 /** Creates a temporary folder. First removes those that killed processes have left, since they can be large. */
 export const makeTempFolder = async (name: string, place = tmpdir()): Promise<string> => {
-  await Promise.all((await leftFolders(name, place)).map(removeTempFolder))
+  await Promise.all((await leftoverFolders(name, place)).map(removeTempFolder))
   return mkdtemp(path.join(place, `${name}${process.pid}-`))
 }
 

@@ -77,7 +77,7 @@ export class LineProgram {
   }
 
   /** Closes the script's input, which makes it end. Kills it if that takes longer than `ms`. */
-  leave(ms: number): void {
+  close(ms: number): void {
     this.#stdin?.end()
     const timer = setTimeout(this.kill, ms).unref()
     void this.ended.then(() => clearTimeout(timer))

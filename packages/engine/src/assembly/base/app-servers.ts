@@ -37,12 +37,12 @@ export class AppServers {
       (server) =>
         !(server.tool && off.includes(server.tool)) &&
         (server.offeredTo?.(conversation) ?? true) &&
-        (!server.optional || givesServer(server, conversation)),
+        (!server.optional || hasServer(server, conversation)),
     )
   }
 }
 
-const givesServer = (entry: AppServer, conversation: Conversation): boolean => {
+const hasServer = (entry: AppServer, conversation: Conversation): boolean => {
   const server = entry.server(conversation)
   // this server is not used; the agent creates another one and reports its failure
   Promise.resolve(server).catch(() => {})

@@ -16,7 +16,7 @@ const LOAD_KIT_MS = 2000
 /** Starts the conversations' Claude agents with the program installed on this PC. */
 export class ClaudeAgents {
   private loading: Timer | undefined
-  private alone: Promise<void> | undefined
+  private leftoversEnded: Promise<void> | undefined
   private readonly broken = new Set<string>()
 
   constructor(
@@ -36,7 +36,7 @@ export class ClaudeAgents {
         const [kit, servers] = await Promise.all([
           loadKit(),
           makeServers(mcpServers as ServerMakers),
-          this.endLeft(),
+          this.endLeftovers(),
         ])
         return kit.query({ prompt, options: { ...options, mcpServers: servers } })
       },
@@ -47,7 +47,7 @@ export class ClaudeAgents {
    * then.
    */
   start(): void {
-    void this.endLeft()
+    void this.endLeftovers()
     this.loading = this.clock.setTimeout(() => {
       loadKit().catch(() => {})
     }, LOAD_KIT_MS)
@@ -58,9 +58,9 @@ export class ClaudeAgents {
    * Ends the programs that a killed engine has left. Also called before each agent, since the person may write a
    * message before `start`.
    */
-  private endLeft(): Promise<void> {
-    this.alone ??= this.notes.endLeft().catch(() => {})
-    return this.alone
+  private endLeftovers(): Promise<void> {
+    this.leftoversEnded ??= this.notes.endLeft().catch(() => {})
+    return this.leftoversEnded
   }
 
   stop(): void {

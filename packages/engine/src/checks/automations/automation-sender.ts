@@ -21,7 +21,7 @@ export interface AutomationSender {
 const automationTag = (id: string) => `automation:${id}`
 
 /** A message that repeats within a day expires, so that none are sent late after a night in which the PC was off. */
-const keepUntil = (schedule: string, now: number): number | null => {
+const expiryOf = (schedule: string, now: number): number | null => {
   const cron = parseCron(schedule)
   const next = cron && nextAt(cron, now)
   return next !== null && next <= now + DAY_MS ? now + CATCH_UP_MS : null
@@ -42,7 +42,7 @@ export const automationSender = (
       tag: automationTag(id),
       network: 'unattended',
       aiNote: AUTOMATION_NOTE,
-      keepUntil: keepUntil(schedule, clock.now()),
+      keepUntil: expiryOf(schedule, clock.now()),
     })
     // The assistant waits for an answer of the person, so it cannot deliver a reminder now.
     if (zun.isHeld(msgId) && zun.cards.length > 0) notify?.(AUTOMATION_COPY.header(title), '')

@@ -23,7 +23,7 @@ const isAutomation = (value: unknown): value is Automation => {
 }
 
 /** Returns the fields as they are stored. Throws for the first invalid one. */
-const checked = (given: AutomationFields, events: KnownEvents) => {
+const validated = (given: AutomationFields, events: KnownEvents) => {
   const title = given.title.trim()
   const prompt = given.prompt.trim()
   const schedule = cronFields(given.schedule ?? '').join(' ')
@@ -53,7 +53,7 @@ export class AutomationStore {
   }
 
   save(given: AutomationFields, now: number, events: KnownEvents): Automation {
-    const values = checked(given, events)
+    const values = validated(given, events)
     const old = given.id ? this.existing(given.id) : null
     const id = old?.id ?? ID_PREFIX + randomUUID()
     const saved = { id, ...values, createdAt: old?.createdAt ?? now, updatedAt: now }

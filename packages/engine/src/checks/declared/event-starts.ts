@@ -38,7 +38,7 @@ export class EventStarts {
    * Records the latest success of each event. With `fire`, starts what follows an event with a newer success than
    * recorded. The first record of an event starts nothing.
    */
-  look(succeededAt: ReadonlyMap<string, number>, { fire }: { fire: boolean }): void {
+  recordSuccesses(succeededAt: ReadonlyMap<string, number>, { fire }: { fire: boolean }): void {
     const seen = fields(this.settings.getJson(SEEN_KEY))
     const now = this.clock.now()
     const isKnown = (event: string) => typeof seen[event] === 'number' && !isAhead(seen[event], now)

@@ -2,7 +2,7 @@ import { chmodSync } from 'node:fs'
 import path from 'node:path'
 import { fields } from '@pelmoria/contract'
 import { writeIn } from '../../lessons'
-import { appliedNote, bringsClaudeMd } from './describe'
+import { appliedNote, createsClaudeMd } from './describe'
 import { AGENTS_IMPORT, CLAUDE_MD, isCode } from './file-classes'
 import type { Proposal } from './proposals'
 import { type Refusal, type ResolvedChange, resolve } from './resolve'
@@ -10,7 +10,7 @@ import { type Refusal, type ResolvedChange, resolve } from './resolve'
 const write = (dir: string, { input: { file }, current, after }: ResolvedChange): void => {
   writeIn(dir, file, after)
   if (current === null && isCode(file) && after.startsWith('#!')) chmodSync(path.join(dir, file), 0o755)
-  if (bringsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
+  if (createsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
 }
 
 /** Writes the change of an approved card, which the person may have edited. Checks all rules again before. */

@@ -4,7 +4,7 @@ import { isRecord } from '@pelmoria/contract'
 import { readIn } from '../../lessons'
 import { AGENTS_IMPORT, AGENTS_MD, CLAUDE_MD, isCode, isRules, isTarget, SKILL } from './file-classes'
 import { DIFF_CHARS, MAX_RULE_CHARS, RULES_MAX_CHARS } from './limits'
-import { change } from './line-diff'
+import { changeText } from './line-diff'
 import { EVOLVE_COPY as COPY } from './texts'
 
 /** The only key that may change in each of these files. */
@@ -81,7 +81,7 @@ const jsonProblem = (file: string, content: string, current: string | null): str
 }
 
 /** Claude reads only CLAUDE.md. If both files exist, CLAUDE.md must import AGENTS.md. */
-const leavesAgentsUnread = (dir: string, file: string, content: string): boolean => {
+const ignoresAgentsMd = (dir: string, file: string, content: string): boolean => {
   const claude = file === CLAUDE_MD ? content : readIn(dir, CLAUDE_MD)
   const hasAgents = file === AGENTS_MD || readIn(dir, AGENTS_MD) !== null
   return hasAgents && claude !== null && !claude.includes(AGENTS_IMPORT)
@@ -98,9 +98,9 @@ export const contentProblem = (
   if (content.trim() === '' || content.length > MAX_RULE_CHARS) return COPY.empty
   const json = file.endsWith('.json') && jsonProblem(file, content, current)
   if (json) return json
-  if (isCode(file) && change(current, content).length > DIFF_CHARS) return COPY.codeLong
+  if (isCode(file) && changeText(current, content).length > DIFF_CHARS) return COPY.codeLong
   if (SKILL.test(file) && !plainSkill(content)) return COPY.skillHead
   if (!isRules(file)) return null
   if (content.length > Math.max(RULES_MAX_CHARS, current?.length ?? 0)) return COPY.rulesLong(RULES_MAX_CHARS)
-  return leavesAgentsUnread(dir, file, content) ? COPY.claudeMd : null
+  return ignoresAgentsMd(dir, file, content) ? COPY.claudeMd : null
 }

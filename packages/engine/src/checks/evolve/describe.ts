@@ -4,12 +4,12 @@ import { cut } from '../../core'
 import { noLink } from '../../lessons'
 import { AGENTS_MD, CLAUDE_MD, isCode } from './file-classes'
 import { DIFF_CHARS } from './limits'
-import { change } from './line-diff'
+import { changeText } from './line-diff'
 import type { Proposal } from './proposals'
 import { EVOLVE_COPY as COPY } from './texts'
 
 /** Whether writing the file also creates a CLAUDE.md that imports it. */
-export const bringsClaudeMd = (dir: string, file: string): boolean =>
+export const createsClaudeMd = (dir: string, file: string): boolean =>
   file === AGENTS_MD && noLink(dir, CLAUDE_MD) && !existsSync(path.join(dir, CLAUDE_MD))
 
 /** A Markdown code block. Its fence is longer than any in the text. */
@@ -22,14 +22,14 @@ const fenced = (text: string): string => {
 const describe = (dir: string, project: string, proposal: Proposal, asking: boolean): string => {
   const { draft, input, current, after } = proposal
   const words = asking ? COPY.asking : COPY.applied
-  const whole = change(current, after)
+  const whole = changeText(current, after)
   const shown = cut(whole, DIFF_CHARS)
   return [
     COPY.heading(project, draft.title, input.file) + (current === null ? words.create : words.edit),
     isCode(input.file) && COPY.runs,
     draft.why,
     COPY.basis(draft.lessons.length),
-    bringsClaudeMd(dir, input.file) && COPY.alsoClaudeMd(words.verb),
+    createsClaudeMd(dir, input.file) && COPY.alsoClaudeMd(words.verb),
     (asking ? shown : fenced(shown)) + (whole.length > DIFF_CHARS ? `\n${COPY.more(words.rest)}` : ''),
   ]
     .filter(Boolean)

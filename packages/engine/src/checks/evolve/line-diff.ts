@@ -43,5 +43,5 @@ export const lineDiff = (before: string, after: string): string => {
 }
 
 /** What the person sees: a new file completely, otherwise the diff. */
-export const change = (current: string | null, after: string): string =>
+export const changeText = (current: string | null, after: string): string =>
   current === null ? after : lineDiff(current, after)

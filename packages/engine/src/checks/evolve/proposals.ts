@@ -56,7 +56,7 @@ export const parseDraft = (answer: string): ProposalDraft[] => {
 }
 
 /** Two changes with the same key conflict. An append returns null, since it conflicts with nothing. */
-const slotOf = (input: ProposalInput): string | null => {
+const conflictKey = (input: ProposalInput): string | null => {
   if (input.kind === 'write') return input.file
   return input.find === '' ? null : `${input.file}\n${input.find}`
 }
@@ -74,7 +74,7 @@ export const proposals = (
     if (lessons.length < MIN_LESSONS) return []
     const resolved = resolve(dir, draft, { lessons, fromDisk: false, code: true })
     if (!resolved.ok || resolved.after === resolved.current) return []
-    const slot = slotOf(resolved.input)
+    const slot = conflictKey(resolved.input)
     if (slot !== null && taken.has(slot)) return []
     if (slot !== null) taken.add(slot)
     return { ...resolved, draft: { ...draft, lessons } }

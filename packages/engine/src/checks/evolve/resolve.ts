@@ -38,16 +38,18 @@ const withLineEnd = (text: string, end: string) => text.replace(/\r?\n/g, end)
 /** The text after an edit; null if `find` does not occur exactly once. An empty `find` appends. */
 export const edited = (current: string | null, find: string, replace: string): string | null => {
   const end = current?.includes('\r\n') ? '\r\n' : '\n'
-  const ended = (text: string) => (text === '' || text.endsWith('\n') ? text : text + end)
+  const withFinalLineEnd = (text: string) => (text === '' || text.endsWith('\n') ? text : text + end)
   if (find === '')
-    return replace.trim() === '' ? null : ended(current ?? '') + ended(withLineEnd(replace, end))
+    return replace.trim() === ''
+      ? null
+      : withFinalLineEnd(current ?? '') + withFinalLineEnd(withLineEnd(replace, end))
   if (current === null) return null
-  const once = (old: string, fresh: string) => {
+  const replaceOnce = (old: string, fresh: string) => {
     const at = current.indexOf(old)
     if (at < 0 || at !== current.lastIndexOf(old)) return null
     return current.slice(0, at) + fresh + current.slice(at + old.length)
   }
-  return once(withLineEnd(find, end), withLineEnd(replace, end)) ?? once(find, replace)
+  return replaceOnce(withLineEnd(find, end), withLineEnd(replace, end)) ?? replaceOnce(find, replace)
 }
 
 /** Returns null only if the file is missing. A file that is not readable as text must not be overwritten. */
@@ -80,7 +82,7 @@ export const resolve = (
   if (!noLink(dir, file)) return refuse(COPY.link)
   const current = currentText(dir, file)
   if (current !== null && typeof current !== 'string') return current
-  const checked = (input: ProposalInput, after: string) => {
+  const validated = (input: ProposalInput, after: string) => {
     const problem = contentProblem(dir, file, after, current)
     return problem ? refuse(problem) : { ok: true as const, input, current, after }
   }
@@ -92,12 +94,12 @@ export const resolve = (
     const after = edited(current, find, replace)
     return after === null
       ? refuse(COPY.changed)
-      : checked({ kind: 'edit', file, find, replace, lessons }, after)
+      : validated({ kind: 'edit', file, find, replace, lessons }, after)
   }
 
   if (typeof content !== 'string') return refuse(COPY.empty)
   const base = current === null ? null : sha256(current)
   if (fromDisk && base !== (typeof givenBase === 'string' ? givenBase : null)) return refuse(COPY.changed)
   const after = current?.includes('\r\n') ? withLineEnd(content, '\r\n') : content
-  return checked({ kind: 'write', file, base, content, lessons }, after)
+  return validated({ kind: 'write', file, base, content, lessons }, after)
 }

@@ -12,7 +12,7 @@ import { anyTracked } from './tracked-lessons'
 const keyOf = (dir: string, lesson: string) => `${dir}\n${lesson}`
 
 /** Writes the change, with `ask` only after the person has approved its card. */
-const carryOut = async (
+const applyProposal = async (
   context: CheckContext,
   onCard: Set<string>,
   { name, dir }: CheckProject,
@@ -22,7 +22,7 @@ const carryOut = async (
   const { input } = proposal
   const today = localDate(context.now)
   const finish = (write: () => ReturnType<typeof apply> & { note?: string }) => {
-    const result = attempt(write)
+    const result = orRefusal(write)
     if (result.ok) {
       // Post this first, so that the person learns of the change even if updating the lessons fails.
       context.post(result.note ?? COPY.written(name, result.file))
@@ -46,7 +46,7 @@ const carryOut = async (
 }
 
 /** Treats an error of the file system like any other refusal. */
-const attempt = <Result>(write: () => Result): Result | { ok: false; why: string } => {
+const orRefusal = <Result>(write: () => Result): Result | { ok: false; why: string } => {
   try {
     return write()
   } catch (error) {
@@ -68,7 +68,7 @@ const evolveProject = async (
   const foreign = await anyTracked(dir, lessons)
   for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
     const ask = foreign || isCode(proposal.input.file)
-    const done = carryOut(context, onCard, project, proposal, ask).catch(({ message }: Error) =>
+    const done = applyProposal(context, onCard, project, proposal, ask).catch(({ message }: Error) =>
       context.post(COPY.failed(name, message)),
     )
     if (!ask) await done

@@ -2,7 +2,7 @@
 import { lstat, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { ignoredStatus } from './git-lists'
-import { holdsNothing, isIdleCache } from './judge'
+import { canDeleteFolder, isIdleCache } from './judge'
 
 const CACHE = /(^|\/)target\/$/
 /**
@@ -42,7 +42,7 @@ export const clearCaches = async (root: string, main: string): Promise<number> =
     await clearCache(path.join(root, folder)).then(() => cleared++, skip)
   }
   for (const folder of new Set([...untracked, ...ignored].flatMap((entry) => TRASH.exec(entry) ?? []))) {
-    if (await holdsNothing(root, folder, main)) await deleteFolder(path.join(root, folder)).catch(skip)
+    if (await canDeleteFolder(root, folder, main)) await deleteFolder(path.join(root, folder)).catch(skip)
   }
   return cleared
 }

@@ -7,9 +7,9 @@ import { LESSONS, noLink } from '../../lessons'
 import { gitOutput } from './git'
 import { ignoredStatus, status, type Worktree } from './git-lists'
 import { lastCacheWrite, lastGitWrite } from './last-write'
-import { holdsCommits, holdsRepository } from './own-content'
+import { containsRepository, wouldLoseCommits } from './own-content'
 import type { KeepReason } from './texts'
-import { building, busy, processes, real, type UsageSnapshot } from './usage'
+import { busy, isCacheInUse, processes, real, type UsageSnapshot } from './usage'
 
 const RECENT_MS = 7 * 24 * 3_600_000
 const CACHE_IDLE_MS = 3 * 24 * 3_600_000
@@ -33,7 +33,7 @@ const IN_PROGRESS =
 /** `lessons`: untracked lesson files, which must first move to the main work tree. */
 type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepReason }
 
-export const keep = (why: KeepReason) => ({ ok: false, why }) as const
+export const keepBecause = (why: KeepReason) => ({ ok: false, why }) as const
 
 const rebuildable = (entry: string) => entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
 
@@ -86,25 +86,25 @@ const whyUnmovable = async (root: string, main: string, files: string[]): Promis
 }
 
 /** Whether the work tree has commits that would be lost or that no remote has. Null if unknown. */
-const holdsOwnCommits = async (root: string, main: string): Promise<boolean | null> => {
+const hasUnsavedCommits = async (root: string, main: string): Promise<boolean | null> => {
   const unpushed = await gitOutput(['rev-list', '--count', 'HEAD', '--not', '--remotes'], root)
   if (unpushed === null) return null
-  return unpushed.trim() !== '0' || holdsCommits(root, main)
+  return unpushed.trim() !== '0' || wouldLoseCommits(root, main)
 }
 
 const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict> => {
   const files = await status(root)
-  if (!files) return keep('unknown')
-  if (files.changed > 0) return keep('changed')
+  if (!files) return keepBecause('unknown')
+  if (files.changed > 0) return keepBecause('changed')
   const why = (await whyHidden(root)) ?? (await whyUnmovable(root, main, files.untracked))
-  if (why) return keep(why)
+  if (why) return keepBecause(why)
   const ignored = (await ignoredStatus(root))?.ignored
-  if (!ignored) return keep('unknown')
-  if (!ignored.every(rebuildable)) return keep('ignored')
-  const unpushed = await holdsOwnCommits(root, main)
-  if (unpushed !== false) return keep(unpushed ? 'unpushed' : 'unknown')
-  const nested = await holdsRepository(root, main)
-  if (nested !== false) return keep(nested ? 'ignored' : 'unknown')
+  if (!ignored) return keepBecause('unknown')
+  if (!ignored.every(rebuildable)) return keepBecause('ignored')
+  const unpushed = await hasUnsavedCommits(root, main)
+  if (unpushed !== false) return keepBecause(unpushed ? 'unpushed' : 'unknown')
+  const nested = await containsRepository(root, main)
+  if (nested !== false) return keepBecause(nested ? 'ignored' : 'unknown')
   return { ok: true, lessons: files.untracked }
 }
 
@@ -114,25 +114,25 @@ export const judge = async (
   main: string,
   snapshot: UsageSnapshot,
 ): Promise<WorktreeVerdict> => {
-  if (tree.main) return keep('unknown')
-  if (tree.locked) return keep('locked')
-  if (tree.prunable || !existsSync(tree.path)) return keep('missing')
+  if (tree.main) return keepBecause('unknown')
+  if (tree.locked) return keepBecause('locked')
+  if (tree.prunable || !existsSync(tree.path)) return keepBecause('missing')
   const root = await real(tree.path)
   const active = await whyActive(root, snapshot)
-  return active ? keep(active) : judgeContent(root, main)
+  return active ? keepBecause(active) : judgeContent(root, main)
 }
 
 /**
  * Whether a cache folder of a work tree can be deleted without asking: git tracks none of its files, and nobody uses
  * it. `main` is the real path of the main work tree.
  */
-export const holdsNothing = async (root: string, relative: string, main: string): Promise<boolean> => {
+export const canDeleteFolder = async (root: string, relative: string, main: string): Promise<boolean> => {
   const dir = path.join(root, relative)
   if (!(await lstat(dir).catch(() => null))?.isDirectory()) return false // also excludes a link to a folder
   if ((await gitOutput(['ls-files', '--', relative], root)) !== '') return false
-  if ((await holdsRepository(dir, main)) !== false) return false
+  if ((await containsRepository(dir, main)) !== false) return false
   const procs = await processes()
-  return procs !== null && !building(await real(root), await real(dir), procs)
+  return procs !== null && !isCacheInUse(await real(root), await real(dir), procs)
 }
 
 /** Whether the folder is a Rust build cache that nobody has used for days. */
@@ -143,6 +143,6 @@ export const isIdleCache = async (root: string, relative: string, main: string):
     existsSync(path.join(dir, 'CACHEDIR.TAG')) &&
     (await gitOutput(['check-ignore', '-q', '--', relative], root)) !== null &&
     Date.now() - (await lastCacheWrite(dir)) > CACHE_IDLE_MS &&
-    (await holdsNothing(root, relative, main))
+    (await canDeleteFolder(root, relative, main))
   )
 }

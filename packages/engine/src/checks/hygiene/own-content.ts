@@ -26,7 +26,7 @@ const findRepository = async (top: string): Promise<boolean> => {
  * Whether a folder contains another repository or work tree. Web sites are often published from one in "dist". `main`
  * is the real path of the folder's main work tree. Null if unknown.
  */
-export const holdsRepository = async (dir: string, main: string): Promise<boolean | null> => {
+export const containsRepository = async (dir: string, main: string): Promise<boolean | null> => {
   const list = await worktrees(dir)
   // Another repository may have replaced the folder since.
   if (!list || (await real(list[0].path)) !== main) return null
@@ -50,7 +50,7 @@ const heldCommits = async (dir: string, ...more: string[]): Promise<string[]> =>
 }
 
 /** Whether commits of a linked work tree could no longer be found from the main one. Null if unknown. */
-export const holdsCommits = async (root: string, main: string): Promise<boolean | null> => {
+export const wouldLoseCommits = async (root: string, main: string): Promise<boolean | null> => {
   const own = await heldCommits(root, 'ORIG_HEAD')
   const shared = new Set(await heldCommits(main))
   if (own.length === 0 || shared.size === 0) return null

@@ -2,7 +2,7 @@ import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { gitOutput } from './git'
 import { status, worktrees } from './git-lists'
-import { judge, keep } from './judge'
+import { judge, keepBecause } from './judge'
 import type { KeepReason } from './texts'
 import { real, type UsageSnapshot } from './usage'
 
@@ -30,15 +30,15 @@ export const removeWorktree = async (
   const [first, ...linked] = (await worktrees(main)) ?? []
   const root = await real(folder)
   const tree = linked[(await Promise.all(linked.map((one) => real(one.path)))).indexOf(root)]
-  if (!first || !tree) return keep('missing')
+  if (!first || !tree) return keepBecause('missing')
   const mainDir = await real(first.path)
   const verdict = await judge(tree, mainDir, snapshot)
   if (!verdict.ok) return verdict
   for (const file of verdict.lessons) {
-    if (!(await moveLesson(file, root, mainDir))) return keep('lesson-clash')
+    if (!(await moveLesson(file, root, mainDir))) return keepBecause('lesson-clash')
   }
   // Do not run "worktree prune" afterwards: it would also remove the data of work trees on an unplugged disk.
   const removed = await gitOutput(['worktree', 'remove', root], mainDir)
   if (removed !== null) return { ok: true, lessons: verdict.lessons.length }
-  return keep((await status(root))?.untracked.length ? 'untracked' : 'unknown')
+  return keepBecause((await status(root))?.untracked.length ? 'untracked' : 'unknown')
 }

@@ -78,7 +78,7 @@ export const busy = async (root: string, { procs, inUse }: UsageSnapshot): Promi
 }
 
 /** Whether a Rust tool runs in the work tree, or any program in its build cache. */
-export const building = (root: string, cache: string, procs: RunningProcess[]): boolean =>
+export const isCacheInUse = (root: string, cache: string, procs: RunningProcess[]): boolean =>
   procs.some(({ command, places }) =>
     places.some((place) => isWithin(cache, place) || (RUST_TOOL.test(command) && isWithin(root, place))),
   )

@@ -1,4 +1,4 @@
-import { type Clock, LOOK_AT_CLOCK_MS, noticeTimeZone, type Timer } from '../../core'
+import { CLOCK_CHECK_MS, type Clock, refreshTimeZone, type Timer } from '../../core'
 import { type Cron, previousAt } from '../cron'
 
 const MINUTE_MS = 60_000
@@ -30,25 +30,25 @@ export class SlotTimers {
    * or had its clock set.
    */
   repeat(key: string, cron: Cron, work: (slot: number) => void): void {
-    let lookedAt = this.clock.now()
-    let offset = offsetAt(lookedAt)
+    let checkedAt = this.clock.now()
+    let offset = offsetAt(checkedAt)
     let done: number | undefined
-    const look = () => {
-      noticeTimeZone()
+    const checkClock = () => {
+      refreshTimeZone()
       const now = this.clock.now()
       // If the new time zone is ahead, the local time has jumped. Slots in the skipped time still count.
-      const ahead = Math.max(0, offset - offsetAt(lookedAt))
+      const ahead = Math.max(0, offset - offsetAt(checkedAt))
       // If the PC slept through several slots, only the latest one runs.
-      const slot = previousAt(cron, now, now - lookedAt + ahead - 1)
-      lookedAt = now
+      const slot = previousAt(cron, now, now - checkedAt + ahead - 1)
+      checkedAt = now
       offset = offsetAt(now)
-      this.wait(key, look)
+      this.wait(key, checkClock)
       if (slot === null || slot === done) return // the same slot comes again after the clock was set back
       done = slot
       logFailure(() => work(slot))
     }
     this.cancel(key)
-    this.wait(key, look)
+    this.wait(key, checkClock)
   }
 
   cancel(key: string): void {
@@ -62,9 +62,9 @@ export class SlotTimers {
     for (const key of [...this.timers.keys()]) this.cancel(key)
   }
 
-  private wait(key: string, look: () => void): void {
+  private wait(key: string, checkClock: () => void): void {
     if (this.stopped) return
-    const timer = this.clock.setTimeout(look, LOOK_AT_CLOCK_MS - (this.clock.now() % LOOK_AT_CLOCK_MS))
+    const timer = this.clock.setTimeout(checkClock, CLOCK_CHECK_MS - (this.clock.now() % CLOCK_CHECK_MS))
     timer.unref?.()
     this.timers.set(key, timer)
   }

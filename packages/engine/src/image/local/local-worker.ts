@@ -123,7 +123,7 @@ export class LocalWorker {
     void child.ended.then(() => this.#leaving.delete(child))
     this.#forget(WORKER_COPY.exited(null))
     child.write({ op: 'exit' })
-    child.leave(EXIT_MS)
+    child.close(EXIT_MS)
   }
 
   async #send(id: string, request: WorkerJob): Promise<void> {
