@@ -74,13 +74,13 @@ export const startBrowserEndpoint = async (
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const access = admit(request)
     const message = await readMessage(request)
-    calls.hear(access.token, message)
+    calls.handleMessage(access.token, message)
     const allowed =
       message.method === 'tools/call'
         ? await consent(access, message, calls.open(access.token, message.id, response))
         : message
     // The decision may have taken hours.
-    if (!tokens.holds(access)) throw unknownToken()
+    if (!tokens.isValid(access)) throw unknownToken()
     if (response.destroyed || response.writableEnded) return
     await serveMessage(await serverFor(access.sessionKey), request, response, allowed)
   }

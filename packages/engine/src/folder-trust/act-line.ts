@@ -16,7 +16,7 @@ const withoutSecret = (name: string, value: unknown): unknown =>
     ? `${value.slice(0, 4)}…`
     : value
 
-const plain = (what: string, how: unknown): string => {
+const valueText = (what: string, how: unknown): string => {
   if (typeof how === 'string') {
     return what.startsWith(TRUST_COPY.variable('')) ? String(withoutSecret(what, how)) : how
   }
@@ -30,4 +30,4 @@ const plain = (what: string, how: unknown): string => {
 
 /** The line on the card. It contains no invisible characters and no line breaks that could fake another line. */
 export const actLine = ([what, how]: Act): string =>
-  oneLine(visibleOnly(clip(`${what}: ${plain(what, how)}`, LINE_MAX))).trim()
+  oneLine(visibleOnly(clip(`${what}: ${valueText(what, how)}`, LINE_MAX))).trim()

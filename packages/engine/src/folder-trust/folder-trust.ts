@@ -44,7 +44,7 @@ export class FolderTrust {
   async isAgreed(folder: string): Promise<boolean> {
     const place = realPath(folder)
     const found = await actingSettings(place)
-    return found === null || this.covers(place, found)
+    return found === null || this.isCovered(place, found)
   }
 
   /**
@@ -57,7 +57,7 @@ export class FolderTrust {
     const checkout = checkoutOf(realPath(at))
     if (checkout === undefined || checkout === checkoutOf(place)) return true
     const found = await actingSettings(checkout)
-    return found === null || this.covers(checkout, found) || this.agreed(place) === found.digest
+    return found === null || this.isCovered(checkout, found) || this.storedConsent(place) === found.digest
   }
 
   /** Like `isAgreed`, for an agent that is about to start. Asks the person if they are watching. */
@@ -68,25 +68,25 @@ export class FolderTrust {
     for (;;) {
       // Read again after each answer, since the files may have changed while the card was open.
       const found = await actingSettings(place)
-      if (found === null || this.covers(place, found)) return true
+      if (found === null || this.isCovered(place, found)) return true
       if (!asks || signal.aborted || this.declined.get(key) === found.digest) return false
       const answer = await this.ask(conversation, place, found, signal)
-      if (answer === 'approved') this.agree(place, found)
+      if (answer === 'approved') this.storeConsent(place, found)
       else if (answer === 'declined') this.declined.set(key, found.digest)
       else if (answer === 'interrupted') return false
     }
   }
 
-  private covers(place: string, { digest }: ActingSettings): boolean {
-    return this.agreed(place) === digest || trustedInClaude(this.claudeConfig, place)
+  private isCovered(place: string, { digest }: ActingSettings): boolean {
+    return this.storedConsent(place) === digest || trustedInClaude(this.claudeConfig, place)
   }
 
-  private agreed(place: string): string | undefined {
+  private storedConsent(place: string): string | undefined {
     return this.settings.get(`claude.trust:${place}`)
   }
 
   /** Stores the consent, and ends the same question in other conversations. */
-  private agree(place: string, { digest }: ActingSettings): void {
+  private storeConsent(place: string, { digest }: ActingSettings): void {
     this.settings.set(`claude.trust:${place}`, digest)
     for (const [question, about] of this.waiting) if (about === place) question.abort()
   }

@@ -33,7 +33,7 @@ export class GatewayAccess {
   }
 
   /** Whether the access is still valid. */
-  holds(access: Access): boolean {
+  isValid(access: Access): boolean {
     return this.given.get(access.sessionKey) === access
   }
 

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { type Fields, isRecord, text } from '@pelmoria/contract'
 import type { GatewayGrant, ToolDecision } from '../agents'
 import { type Access, GatewayAccess } from './gateway-access'
-import { keepWaiting } from './late-answer'
+import { keepAlive } from './late-answer'
 import { OpenCalls } from './open-calls'
 import { readMessage } from './read-message'
 import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, refuse, rpcError } from './refusal'
@@ -90,7 +90,7 @@ export class Gateway {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const access = this.admit(request)
+    const access = this.authenticate(request)
     const name = /^\/mcp\/([^?]*)/.exec(request.url ?? '')?.[1]
     const entry = this.offered(access).find((one) => nameFor(access, one.name) === name)
     if (!entry) throw new Refusal(404, { error: 'not found' })
@@ -100,8 +100,8 @@ export class Gateway {
     if (method && !METHODS.includes(method) && !method.startsWith('notifications/')) {
       throw new Refusal(200, rpcError(RPC_NO_METHOD, 'Method not found', message.id))
     }
-    this.calls.hear(nameFor(access, entry.name), message)
-    const done = keepWaiting(response, this.options.aliveMs)
+    this.calls.handleMessage(nameFor(access, entry.name), message)
+    const done = keepAlive(response, this.options.aliveMs)
     try {
       const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
       await serveMessage(await entry.server(), request, response, allowed)
@@ -111,7 +111,7 @@ export class Gateway {
   }
 
   /** Returns the access of the agent that sends the request. Refuses web pages in a browser on this PC. */
-  private admit({ headers, method }: IncomingMessage): Access {
+  private authenticate({ headers, method }: IncomingMessage): Access {
     if (headers.host !== `127.0.0.1:${this.port}` && headers.host !== `localhost:${this.port}`) {
       throw new Refusal(421, { error: 'wrong host' })
     }
@@ -145,7 +145,7 @@ export class Gateway {
     const decision = await this.options.decide(access.sessionKey, fullName, input, gone)
 
     // The person may have answered after hours, so check again that the agent waits and has the server.
-    const stands = !this.closed && !gone.aborted && this.access.holds(access)
+    const stands = !this.closed && !gone.aborted && this.access.isValid(access)
     if (!stands || !this.offered(access).some((one) => one.name === entry.name)) {
       throw new Refusal(410, { error: 'gone' })
     }

@@ -6,7 +6,7 @@ const ALIVE_MS = 20_000
  * Sends a space from time to time while a call waits, for example for the person. Some clients give up if no answer has
  * begun after a minute, or if it pauses for five. JSON may begin with spaces. Returns a function that stops this.
  */
-export const keepWaiting = (response: ServerResponse, everyMs = ALIVE_MS): (() => void) => {
+export const keepAlive = (response: ServerResponse, everyMs = ALIVE_MS): (() => void) => {
   const timer = setInterval(() => {
     if (response.writableEnded) return
     if (!response.headersSent) response.writeHead(200, { 'content-type': 'application/json' })
@@ -17,8 +17,8 @@ export const keepWaiting = (response: ServerResponse, everyMs = ALIVE_MS): (() =
   return stop
 }
 
-/** Sends the answer. If `keepWaiting` has already sent the headers, their status and type remain. */
-export const endAnswer = async (response: ServerResponse, answer: Response): Promise<void> => {
+/** Sends the answer. If `keepAlive` has already sent the headers, their status and type remain. */
+export const sendAnswer = async (response: ServerResponse, answer: Response): Promise<void> => {
   const body = await answer.text()
   if (response.writableEnded) return
   if (!response.headersSent) response.writeHead(answer.status, Object.fromEntries(answer.headers))
@@ -29,7 +29,7 @@ export const endAnswer = async (response: ServerResponse, answer: Response): Pro
  * Ends the response to a cancelled call without a result or an error. Agents treat an unexpected one as a broken
  * connection.
  */
-export const dropAnswer = (response: ServerResponse): void => {
+export const endWithoutResult = (response: ServerResponse): void => {
   if (response.writableEnded) return
   if (response.headersSent) response.end('[]')
   else response.writeHead(202).end()

@@ -4,7 +4,7 @@ import { MCP_COPY } from './texts'
 import { webAddress } from './web-address'
 
 const LIMIT_MS = 5 * 60_000
-const LOOK_MS = 1500
+const POLL_MS = 1500
 
 /** A temporary Claude program that signs in to tool servers and reports whether they are connected. */
 export interface LoginChild {
@@ -38,7 +38,7 @@ export class McpLogin {
     const child = this.deps.start(folder, accountDir)
     this.running.set(name, child)
     try {
-      await this.connected(child, name, await this.authenticate(child, name))
+      await this.waitUntilConnected(child, name, await this.authenticate(child, name))
     } finally {
       this.running.delete(name)
       child.close().catch(() => {}) // it is finished, or has reported its error
@@ -61,7 +61,7 @@ export class McpLogin {
     return requiresUserAction === true
   }
 
-  private async connected(child: LoginChild, name: string, byPerson: boolean): Promise<void> {
+  private async waitUntilConnected(child: LoginChild, name: string, byPerson: boolean): Promise<void> {
     const { clock } = this.deps
     const deadline = clock.now() + LIMIT_MS
     for (;;) {
@@ -69,7 +69,7 @@ export class McpLogin {
       if (status === 'connected') return
       if (status === 'failed' && !byPerson) throw new Error(MCP_COPY.notConnected(name))
       if (clock.now() >= deadline) throw new Error(MCP_COPY.tooLate)
-      await new Promise<void>((resolve) => clock.setTimeout(resolve, LOOK_MS))
+      await new Promise<void>((resolve) => clock.setTimeout(resolve, POLL_MS))
     }
   }
 }

@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http'
 import { type Fields, fields } from '@pelmoria/contract'
-import { dropAnswer } from './late-answer'
+import { endWithoutResult } from './late-answer'
 
 interface OpenCall {
   client: string
@@ -14,8 +14,8 @@ export class OpenCalls {
   private readonly calls = new Set<OpenCall>()
 
   /** Cancels a call if this message asks for it. */
-  hear(client: string, { method, params }: Fields): void {
-    if (method === 'notifications/cancelled') this.giveUp(client, fields(params).requestId)
+  handleMessage(client: string, { method, params }: Fields): void {
+    if (method === 'notifications/cancelled') this.cancel(client, fields(params).requestId)
   }
 
   /**
@@ -36,12 +36,12 @@ export class OpenCalls {
    * An agent that cancels a call keeps its connection. Its sub-agents number their calls separately, so two calls may
    * have the same id. Then the older one is meant, since it reaches the time limit first.
    */
-  private giveUp(client: string, id: unknown): void {
+  private cancel(client: string, id: unknown): void {
     const call = [...this.calls].find(
       (one) => one.client === client && one.id === id && !one.gone.signal.aborted,
     )
     if (!call) return
-    dropAnswer(call.response)
+    endWithoutResult(call.response)
     call.gone.abort()
   }
 }

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { endAnswer } from './late-answer'
+import { sendAnswer } from './late-answer'
 import type { ToolServer } from './tool-server'
 
 /** Lets a new tool server answer one message. Closes the server afterwards. */
@@ -20,7 +20,7 @@ export const serveMessage = async (
   response.once('close', () => void instance.close())
   await instance.connect(transport)
   const request = new Request('http://127.0.0.1', { method, headers: headers as Record<string, string> })
-  await endAnswer(response, await transport.handleRequest(request, { parsedBody: message }))
+  await sendAnswer(response, await transport.handleRequest(request, { parsedBody: message }))
 }
 
 /** The names of a new tool server's tools. Closes the server, so it cannot be used afterwards. */
