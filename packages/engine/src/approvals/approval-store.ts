@@ -126,7 +126,7 @@ export class ApprovalStore {
     return this.settle(id, STATUS[decision], input)
   }
 
-  /** The agent goes on without an answer, but the card stays open. Resolves `waitFor` with the card as it is. */
+  /** Lets the agent go on without an answer, while the card stays open. Resolves `waitFor` with the card as it is. */
   makeLate(id: string, call: LateCall): void {
     const asked = this.asked.get(id)
     if (!asked || asked.approval.late) return

@@ -14,7 +14,7 @@ import type { RunResult, Start } from '../process'
 import type { GhApi } from '../setup'
 import type { LoginChild, startGateway } from '../tool-servers'
 
-/** Built-in parts of the engine that tests can replace. Each member replaces only the part that it names. */
+/** Built-in parts of the engine that can be replaced. Each member replaces only the part that it names. */
 export interface Replacements {
   /** Starts an agent on Claude. */
   startChild?(options: AgentChildOptions): AgentHandle

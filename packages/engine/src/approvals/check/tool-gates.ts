@@ -54,7 +54,7 @@ export class ToolGates {
     if (preparing) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
-    // the full check records that the agent has read it
+    // the full check records that the agent reads text written by others
     if (!isWatched(from) && readsOthers(tool, this.ownCall(tool, input))) return true
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
     if (!followsOthers(from) && kind !== 'room' && !acts) {
