@@ -33,16 +33,16 @@ import { createTray } from './windows/tray'
 export interface StartUp {
   shell: Shell
   dataFolder: string
-  /** Parts of the outside world that the engine takes from here instead of from the PC. */
+  /** Replaces parts of the engine's outside world, such as the clock; the rest is the real PC. */
   world?: Partial<EngineWorld>
 }
 
-/** The page needs so long to show the chat, and work at the same time would hold it up. */
+/** The page needs this long to show the chat. Work that starts earlier would delay it. */
 const PAGE_FIRST_MS = 500
 
 /**
- * The application, from top to bottom. Each piece is made in its own file from the values above it, and registers its
- * own stop. An error ends the start; a piece that the application can do without catches its own.
+ * Builds the application, from top to bottom. Each service is made in its own file from the values above it, and
+ * registers its own stop. An error here ends the start; optional services catch their own errors.
  */
 export const assemble = async (
   { shell, dataFolder, world }: StartUp,
@@ -68,7 +68,7 @@ export const assemble = async (
     onUpdateRequired: updates.updateRequired,
     network: world?.network,
   })
-  remoteLoaded.catch(() => {}) // awaited before the engine is made
+  remoteLoaded.catch(() => {}) // no unhandled rejection: it is awaited before the engine is made
   const person = new Whereabouts()
   const notices = startShellNotices({
     shell,
@@ -80,7 +80,7 @@ export const assemble = async (
   const filled = new FilledSecrets()
   const browserHost = registerBrowser({ platform, filled, vault: () => engine.vaultCapture, win, windows })
 
-  // The engine. Its code is loaded here, since a static import would keep the browser waiting.
+  // The engine. A static import of its code would delay the start of the browser.
   const {
     createEngine,
     pcIdFor,
@@ -89,7 +89,7 @@ export const assemble = async (
     safeStorageGithubToken,
     safeStorageVault,
   } = await import('@pelmoria/engine')
-  openPopupSocket(platform) // only now, while the browser starts, since it writes to the disk
+  openPopupSocket(platform) // it writes to the disk, so it runs while the browser starts
   const { startAgentBrowser } = await import('./browser/agent-browser')
   const agentBrowser = await startAgentBrowser({ host: browserHost, filled, engine: () => engine })
   await daemonInstalled
@@ -131,7 +131,7 @@ export const assemble = async (
     },
   })
   remote?.setEngine(person.engineFor(engine, true))
-  shell.onStop(() => engine.flush()) // first, in case the system does not wait for the rest
+  shell.onStop(() => engine.flush()) // first, since the system may not wait for the other stops
   shell.onStop(() => remote?.stop())
   shell.onStop(() => shell.pagesLeft().then(() => engine.stop()))
   engine.onEvent(notices.onEvent)
@@ -160,7 +160,7 @@ export const assemble = async (
     windows,
     onShow: (presenter) => {
       updates.presenting = presenter !== null
-      // A show in front of the person fills the only display, unless an audience has its own window.
+      // Without a separate audience window, the audience would see the pop-up's cards.
       notices.popup.hold(presenter?.focused === true && !panels.hasAudience)
     },
   })
@@ -185,7 +185,7 @@ export const assemble = async (
     }),
   )
 
-  // What the window should not wait for.
+  // Work that can wait until the window shows the chat.
   await pause(PAGE_FIRST_MS)
   if (quitting()) return engine
   startHangWatch(platform, dataFolder)
@@ -195,7 +195,7 @@ export const assemble = async (
   await updates
     .start(worksAlone)
     .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))
-  await pruneCompileCache(dataFolder).catch(() => {}) // it only takes room
+  await pruneCompileCache(dataFolder).catch(() => {}) // old files only take up disk space
 
   return engine
 }

@@ -6,7 +6,7 @@ import { pruneCompileCache } from './compile-cache'
 
 test('what was compiled over a month ago is removed, whichever Node.js wrote it', async () => {
   const data = tempFolder()
-  await pruneCompileCache(data) // older versions of Node.js keep none
+  await pruneCompileCache(data) // older versions of Node.js have no compile cache
   const folder = path.join(data, 'compile-cache', 'v24.0.0')
   mkdirSync(folder, { recursive: true })
   const file = (name: string, days: number) => {

@@ -4,17 +4,23 @@ import path from 'node:path'
 
 const MONTH_MS = 30 * 24 * 60 * 60 * 1000
 
-/** From 22.8 on, Node.js can keep the compiled code of each file that it loads, and writes it when the process ends. */
+/**
+ * Since 22.8, Node.js can cache the compiled code of each file that it loads. It writes the cache when the process
+ * ends.
+ */
 const { enableCompileCache } = module as { enableCompileCache?(folder: string): unknown }
 
 const folderIn = (dataFolder: string): string => path.join(dataFolder, 'compile-cache')
 
-/** The variable `NODE_COMPILE_CACHE` would do the same, but the agents' programs would inherit it. */
+/** Not through the variable `NODE_COMPILE_CACHE`, which the agents' programs would inherit. */
 export const useCompileCache = (dataFolder: string): void => {
   enableCompileCache?.(folderIn(dataFolder))
 }
 
-/** Node.js never removes the files of earlier builds. One that is still in use is compiled and written again. */
+/**
+ * Deletes old files: Node.js never removes those of earlier builds. A deleted file that is still in use is written
+ * again.
+ */
 export const pruneCompileCache = async (dataFolder: string): Promise<void> => {
   const folder = folderIn(dataFolder)
   for (const name of await readdir(folder, { recursive: true }).catch(() => [])) {

@@ -7,7 +7,7 @@ const TEXTS = {
   close: '닫기',
 }
 
-/** Without an engine or a window the application says why and ends, rather than live on unseen. */
+/** Shows why the start failed and quits. Without an engine or a window, the application would go on running unseen. */
 export const failStart = async (shell: Shell, error: unknown): Promise<void> => {
   if (shell.quitting()) return // the quit caused the failure
   if (!(error instanceof PlatformUnavailable)) console.error('[pelmoria] start failed', error)
@@ -15,14 +15,15 @@ export const failStart = async (shell: Shell, error: unknown): Promise<void> => 
 }
 
 /**
- * Node would end the process on an error that nobody caught, without a word on screen and without stopping the engine.
- * A rejection costs only the work that failed, so the application goes on; after an exception its state is unknown.
+ * Node.js ends the process on an uncaught error, without a message and without stopping the engine. After an unhandled
+ * rejection only the work that failed is lost, so the application goes on. After an exception its state is unknown, so
+ * it quits.
  */
 export const catchStrayErrors = (shell: Shell, source: Pick<NodeJS.EventEmitter, 'on'> = process): void => {
   let crashed = false
   source.on('unhandledRejection', (error) => console.error('[pelmoria] unhandled rejection', error))
   source.on('uncaughtException', (error) => {
-    if (crashed) return // a broken console would raise the next one
+    if (crashed) return // logging to a broken console would throw again
     crashed = true
     console.error('[pelmoria] uncaught exception', error)
     if (!shell.quitting()) void tellAndQuit(shell, TEXTS.crashed, error)

@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { DesktopPlatform } from './platform'
 import { originVariable } from './remote/cloud/config'
 
-/** Where the built-in OAuth client lies. A development build may name another file, and a stand-in for Google. */
+/** The path of the built-in OAuth client. A development build can use another file, and a stand-in for Google. */
 export const googleSettings = (
   { packaged, paths }: Pick<DesktopPlatform, 'packaged' | 'paths'>,
   env = process.env,

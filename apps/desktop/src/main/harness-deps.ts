@@ -3,8 +3,8 @@ import type { EngineWorld } from '@pelmoria/engine'
 import type { DesktopPlatform } from './platform'
 
 /**
- * A release carries the plug-in in its resources and keeps the agents' tools current. A development build, which lies
- * in apps/desktop/dist, reads the plug-in from the repository and updates nothing.
+ * A release has the plug-in in its resources and updates the agents' tools. A development build, which is in
+ * apps/desktop/dist, reads the plug-in from the repository and updates nothing.
  */
 export const harnessDeps = ({
   packaged,

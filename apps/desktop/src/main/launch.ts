@@ -1,11 +1,11 @@
 import { applicationDataFolder } from './platform'
 
-/** The data folder carries this name, so it never changes. */
+/** Also the name of the data folder, so it must never change. */
 const APPLICATION_NAME = 'pelmoria-next'
 
-/** What the environment asks of this start. */
+/** How this start differs from a usual one, by its environment. */
 interface Launch {
-  /** Nothing is shown until the person opens the window. */
+  /** Shows no window until the person opens it. */
   background: boolean
   dataFolder: string
 }

@@ -5,7 +5,9 @@ import type { DesktopPlatform } from './platform'
 
 const SPEECH_LIBRARY = 'sherpa-onnx-node'
 
-/** The worker and the speech script lie beside the main script, in a release and in a development build alike. */
+/**
+ * The worker and the speech script are in the same folder as the main script, in a release and in a development build.
+ */
 export const meetingDeps = ({
   paths,
 }: Pick<DesktopPlatform, 'paths'>): Pick<
@@ -17,7 +19,10 @@ export const meetingDeps = ({
   nativeModulesDir: nativeModulesDir(),
 })
 
-/** The speech library's native package is installed beside it. Without the library, processing says what is missing. */
+/**
+ * The folder of the speech library, next to which its native package is installed. Undefined without the library;
+ * processing a meeting then says what is missing.
+ */
 const nativeModulesDir = (): string | undefined => {
   try {
     return path.dirname(path.dirname(createRequire(import.meta.url).resolve(SPEECH_LIBRARY)))

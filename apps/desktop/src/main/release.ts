@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { DesktopPlatform } from './platform'
 
-/** What `npm run package` builds into a release. */
+/** The settings that `npm run package` writes into a release. */
 export interface Release {
   version: string
   /** The publisher's Ed25519 key, as base64 of its DER form. */
@@ -21,6 +21,6 @@ export const readRelease = (resources: string): Release | undefined => {
   }
 }
 
-/** The script that starts this build. A release lies in versions/VERSION/resources, below its launcher. */
+/** The script that starts this build. A release is in versions/VERSION/resources, below its launcher. */
 export const executableOf = ({ packaged, paths }: Pick<DesktopPlatform, 'packaged' | 'paths'>): string =>
   path.resolve(paths.resources, packaged ? '../../../pelmoria.mjs' : 'main.mjs')

@@ -7,7 +7,7 @@ import { applyLoginPath } from './search-path'
 
 const test = testWith('/bin/sh')
 
-/** The search path after a start with this login shell. */
+/** The search path after a start, when this script is the login shell. */
 const pathAfter = (script: string, { platform = 'darwin' as NodeJS.Platform, packaged = true } = {}) => {
   const shell = path.join(tempFolder(), 'shell')
   writeFileSync(shell, `#!/bin/sh\n${script}`)

@@ -14,8 +14,8 @@ interface SearchPathWorld {
 }
 
 /**
- * macOS starts applications with a bare search path, which misses the person's own tools. Their login shell
- * knows the whole one.
+ * macOS starts applications with a minimal search path, without the person's own tools. So take the path from their
+ * login shell.
  */
 export const applyLoginPath = ({ env, platform, packaged, runShell = runInTime }: SearchPathWorld): void => {
   if (platform !== 'darwin' || !packaged) return
@@ -23,7 +23,7 @@ export const applyLoginPath = ({ env, platform, packaged, runShell = runInTime }
   if (login) env.PATH = mergePaths(login, env.PATH ?? '')
 }
 
-/** The marks keep out whatever else the shell's start-up files print. */
+/** The marks separate the path from whatever else the shell's start-up files print. */
 const loginShellPath = (shell: string, runShell: RunShell): string => {
   const { status, stdout } = runShell(shell, ['-ilc', `printf '%s%s%s' '${MARK}' "$PATH" '${MARK}'`])
   return status === 0 ? (stdout.split(MARK)[1] ?? '').trim() : ''
@@ -38,6 +38,6 @@ const runInTime: RunShell = (shell, args) =>
   spawnSync(shell, args, {
     encoding: 'utf8',
     timeout: SHELL_MS,
-    killSignal: 'SIGKILL', // an interactive shell ignores the usual signal
+    killSignal: 'SIGKILL', // an interactive shell ignores SIGTERM
     stdio: ['ignore', 'pipe', 'ignore'],
   })

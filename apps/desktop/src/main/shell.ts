@@ -6,17 +6,17 @@ import { bringUp } from './windows/bring-up'
 import { Leaving } from './windows/leaving'
 import { PanelWindows } from './windows/panel-windows'
 
-/** Tells the next start not to show its window. */
+/** The argument that makes the next start hide its window. */
 export const HIDDEN = '--hidden'
 
-/** The life of the process: the single instance, the windows, and the stop before it ends. */
+/** The life cycle of the process: single instance, windows, and cleanup before it ends. */
 export class Shell {
   readonly panels: PanelWindows
   private readonly leaving: Leaving
   private leavingPages: Promise<unknown> | undefined
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
-  /** Absent until everything that a page asks for is registered. */
+  /** Undefined until all channels that a page uses are registered. */
   private createWindow: (() => Promise<AppWindow>) | undefined
   private readonly stops: (() => unknown)[] = []
   private stopping: Promise<void> | undefined
@@ -24,15 +24,18 @@ export class Shell {
 
   constructor(
     readonly platform: DesktopPlatform,
-    /** Nothing is shown in a background launch. */
+    /** Whether this is a background launch, which shows no window. */
     readonly background: boolean,
-    /** The main window opens as hidden as it was before an update, unless the person asks for it. */
+    /**
+     * Whether the main window opens hidden, because it was hidden before an update. Set to false when the person opens
+     * it.
+     */
     public hidden = false,
   ) {
     this.leaving = new Leaving(platform, () => this.windows())
     this.panels = new PanelWindows({ platform, main: this.win, leaving: this.leaving })
     this.onStop(this.pagesLeft)
-    // Whoever began the quit: no agent may work on unseen.
+    // Whatever started the quit: no agent may go on working unseen.
     platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
   }
 
@@ -41,7 +44,7 @@ export class Shell {
     return executableOf(this.platform)
   }
 
-  /** True once a newer build was asked to take over. */
+  /** True once a newer build was asked to replace this one. */
   get handedOver(): boolean {
     return this.successor !== null
   }
@@ -49,27 +52,27 @@ export class Shell {
   /** True once a quit has begun. */
   readonly quitting = (): boolean => this.stopping !== undefined
 
-  /** The main window, while it lives. */
+  /** Null while there is no main window. */
   readonly win = (): AppWindow | null => (this.window?.destroyed ? null : this.window)
 
-  /** The windows that may call the engine and get its events, as they are now. */
+  /** The windows that may call the engine and that get its events. */
   readonly windows = (): AppWindow[] =>
     [this.win(), ...this.panels.windows()].filter((window) => window !== null)
 
-  /** False: the application runs already, and it has been told of this start. */
+  /** False if the application is already running; that instance is notified of this start. */
   takeInstanceLock(): Promise<boolean> {
     const { platform } = this
     const me = { version: platform.version, exe: this.exe }
     return platform.takeInstanceLock(me, (newcomer) => void this.onSecondStart(newcomer))
   }
 
-  /** Makes the first main window. `open` makes later ones in the same way. */
+  /** Creates the first main window. Later ones are created by `open` with the same function. */
   openFirst(createWindow: () => Promise<AppWindow>): Promise<AppWindow> {
     this.createWindow = createWindow
     return this.ensureWindow(createWindow)
   }
 
-  /** Brings the main window up. While the application still starts, its first window is on its way. */
+  /** Opens the main window or brings it to the front. Does nothing until `openFirst` was called. */
   readonly open = async (): Promise<void> => {
     this.hidden = false
     if (!this.createWindow || this.quitting()) return
@@ -82,15 +85,15 @@ export class Shell {
   }
 
   /**
-   * Registers a part of `stop`: the engine and what works with it. What must end after the engine belongs in the
-   * platform's `onBeforeQuit` or `onWillQuit`. A piece that is made after the stop began is stopped at once.
+   * Registers a cleanup for `stop`, for the engine and what works with it. What must end after the engine belongs in
+   * the platform's `onBeforeQuit` or `onWillQuit`. If the stop has already begun, the cleanup runs at once.
    */
   onStop(stop: () => unknown): void {
     if (this.quitting()) Promise.resolve().then(stop).catch(logStopFailure)
     else this.stops.push(stop)
   }
 
-  /** Begins the registered stops in their order, once. Every caller waits for all of them and gets the first failure. */
+  /** Runs the registered cleanups once. Every caller waits for all of them; rejects with the first error. */
   readonly stop = (): Promise<void> => {
     this.stopping ??= Promise.allSettled(this.stops.map((stop) => Promise.resolve().then(stop))).then(
       (results) => {
@@ -100,7 +103,7 @@ export class Shell {
     return this.stopping
   }
 
-  /** For a stop: resolves when no page holds anything that is not saved. The panel windows have closed by then. */
+  /** A cleanup: resolves when all pages have saved their data and the panel windows are closed. */
   readonly pagesLeft = (): Promise<unknown> => {
     this.leavingPages ??= this.leavePages()
     return this.leavingPages
@@ -119,11 +122,11 @@ export class Shell {
     const window = this.win()
     this.hidden = window?.visible === false
     await Promise.allSettled([this.panels.closeAll(), window && this.leaving.askPage(window)])
-    // Nothing is left in it, and an agent at work may take seconds to stop.
-    window?.hide().catch(() => {}) // it has closed already
+    // The window is no longer needed, and a working agent may take seconds to stop.
+    window?.hide().catch(() => {}) // already closed
   }
 
-  /** A newer build takes over; any other second start brings the window up. */
+  /** Hands over to a newer build. Any other second start opens the main window. */
   private async onSecondStart(newcomer: unknown): Promise<void> {
     const { platform } = this
     const newer = platform.packaged ? newerNewcomer(platform.version, newcomer) : null

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Engine } from '@pelmoria/engine'
-import '@pelmoria/engine' // the start reads it and the assembly later, which here would count as the time of a test
+import '@pelmoria/engine' // loaded early, or its loading would count as test time
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from '../../test/support/recording-platform'

@@ -1,4 +1,4 @@
-/** -1, 0 or 1. Only major, minor and patch count: "v1.2.3-beta.4" equals "1.2.3". */
+/** Returns -1, 0 or 1. Only major, minor and patch are compared: "v1.2.3-beta.4" equals "1.2.3". */
 export const compareVersions = (a: string, b: string): -1 | 0 | 1 => {
   const left = numbers(a)
   const right = numbers(b)
@@ -15,13 +15,13 @@ const numbers = (version: string): number[] =>
     .split(/[.+-]/, 3)
     .map((piece) => Number.parseInt(piece, 10) || 0)
 
-/** What a second start of the application tells the running one about itself. */
+/** What a second start of the application reports to the running one. */
 export interface Instance {
   version: string
   exe: string
 }
 
-/** The second start when it is a newer build than this one. */
+/** Returns the second start if it is a newer build than this one, otherwise null. */
 export const newerNewcomer = (mine: string, data: unknown): Instance | null => {
   if (typeof data !== 'object' || data === null) return null
   const { version, exe } = data as Partial<Record<keyof Instance, unknown>>

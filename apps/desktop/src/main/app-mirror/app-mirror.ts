@@ -35,7 +35,7 @@ export interface AppMirrorDeps {
   origin(): Promise<ContentOrigin | null>
   /** From device-independent pixels to the control program's coordinates. */
   toDevice(rect: Rect): Promise<Rect>
-  /** Of the display that holds the rectangle; both are in the control program's coordinates. */
+  /** The work area of the display that holds the rectangle. Both are in the control program's coordinates. */
   workArea(rect: Rect): Promise<Rect>
 }
 
@@ -46,11 +46,11 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   const { platform, upstream } = deps
   const supported = platform === 'darwin' || platform === 'win32'
 
-  // A dock must never come between the focus and the click of an input.
+  // Calls run one after another: a dock between an input's focus and its click would move the window.
   let last: Promise<unknown> = Promise.resolve()
   function queued<T>(run: () => Promise<T>): Promise<T> {
     const done = last.then(run)
-    last = done.catch(() => {}) // its caller is told
+    last = done.catch(() => {}) // the caller gets the error
     return done
   }
 
@@ -99,7 +99,9 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     }
   }
 
-  /** The window's bounds once it is in front. While one of ours is, a click would land in it. */
+  /**
+   * Waits until the window is in front and returns its bounds. Before that, a click would land in one of our windows.
+   */
   async function focused(id: string): Promise<Rect> {
     for (let check = 0; check < FRONT_CHECKS; check++) {
       if (check > 0) await pause(FRONT_PAUSE_MS)
@@ -112,7 +114,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
 
   async function forward(id: string, input: MirrorInput, rect?: Rect): Promise<void> {
     await (rect ? place(id, rect) : findBounds(id))
-    await call('desktop_focus_window', { window_id: id }).catch(() => {}) // the checks tell whether it worked
+    await call('desktop_focus_window', { window_id: id }).catch(() => {}) // the checks below find out whether it worked
     const { x, y } = pointIn(await focused(id), input)
     const result = await (input.kind === 'click'
       ? call('desktop_mouse_click', { xy: `${x},${y}`, button: input.button }, true)

@@ -1,8 +1,8 @@
 import type { Rect } from '../platform'
 
 /**
- * Where a window of this size goes for a slot. One that is wider keeps to the slot's right edge. It stays in the work
- * area, whose left and top edges win when it does not fit.
+ * Position of a window for a slot. A window wider than the slot aligns with the slot's right edge. The position stays
+ * inside the work area; a window that does not fit there shows its left and top edges.
  */
 export function placeFor(slot: Rect, size: Pick<Rect, 'width' | 'height'>, area: Rect) {
   const x = size.width > slot.width + 1 ? slot.x + slot.width - size.width : slot.x
@@ -12,7 +12,10 @@ export function placeFor(slot: Rect, size: Pick<Rect, 'width' | 'height'>, area:
   }
 }
 
-/** The screen point at these fractions of a window. Never past its last pixel: that would be another window's. */
+/**
+ * The screen point at these fractions of a window. It never lies past the last pixel, which would belong to another
+ * window.
+ */
 export function pointIn(bounds: Rect, fractions: { x: number; y: number }) {
   const along = (start: number, length: number, fraction: number) =>
     Math.min(Math.round(start + fraction * length), Math.floor(start + length - 1))

@@ -11,7 +11,7 @@ const TEXTS = {
   notMade: '여기에는 폴더를 만들 수 없어요.',
 }
 
-/** The folder chooser that a page draws. Gives the way to ask a window for a folder. */
+/** Registers the folder chooser that a page draws. Returns a function that asks a window's page for a folder. */
 export const registerFolderList = (
   ipc: Ipc,
 ): ((window: AppWindow, start: string) => Promise<string | null>) => {
@@ -54,7 +54,7 @@ const listFolder = async (asked: unknown): Promise<FolderListing> => {
   for (const entry of entries) {
     if (entry.name.startsWith('.')) continue
     const file = path.join(folder, entry.name)
-    const target = entry.isSymbolicLink() ? await stat(file).catch(() => entry) : entry // a link to nothing
+    const target = entry.isSymbolicLink() ? await stat(file).catch(() => entry) : entry // a broken link
     if (target.isDirectory()) folders.push({ name: entry.name, path: file })
   }
   const { compare } = new Intl.Collator('ko', { numeric: true })

@@ -8,7 +8,7 @@ const METHOD_MAX = 100
 
 interface OtherPcsIpc {
   ipc: Ipc
-  /** None while no cloud is configured: nobody is signed in then. */
+  /** Undefined while no cloud is configured, so that nobody can be signed in. */
   pcs?: Omit<OtherPcs, 'closeAll'>
   onEvent?(listener: (event: OtherPcsEvent) => void): void
   win(): AppWindow | null

@@ -8,12 +8,12 @@ import {
 } from '@pelmoria/contract'
 import type { PageChannels } from '../platform'
 
-/** All that `pageBridge` needs from outside itself. */
+/** The data that `pageBridge` needs as arguments. */
 export const BRIDGE_DATA = { version: CONTRACT_VERSION, engine: ENGINE_CHANNELS, shell: SHELL_CHANNELS }
 
 /**
- * Defines the page's globals: `pelmoria` for the engine and `pelmoriaShell` for the desktop. It is sent to the page
- * as text, so it must use nothing but its arguments.
+ * Defines the page's globals: `pelmoria` for the engine and `pelmoriaShell` for the desktop. The function is sent to
+ * the page as text, so it can use only its arguments.
  */
 export function pageBridge(
   { request, message, on, pathForFile }: PageChannels,

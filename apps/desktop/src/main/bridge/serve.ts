@@ -4,9 +4,9 @@ import type { AppWindow, DesktopPlatform, Sender } from '../platform'
 /** The part of the platform on which channels are registered. */
 export type Ipc = Pick<DesktopPlatform, 'handle' | 'on'>
 
-/** Who may use a channel, and what everyone else gets. */
+/** Who may use a channel, and what other senders get. */
 interface SenderRule<Answer> {
-  /** The trusted window or windows, asked at each use. */
+  /** The trusted window or windows, read again for each message. */
   from: (() => AppWindow | null | readonly AppWindow[]) | 'any page'
   /** The answer to another sender. Without it a request fails with "unauthorized"; a message is always dropped. */
   refused?(): Answer
@@ -14,7 +14,7 @@ interface SenderRule<Answer> {
 
 type Run<Answer> = (sender: Sender, ...args: unknown[]) => Answer | Promise<Answer>
 
-/** A function, or one with its own exceptions to the group's rule. */
+/** A function, or a record whose sender rule overrides the group's. */
 type Handler<Answer> = Run<Answer> | (Partial<SenderRule<Answer>> & { run: Run<Answer> })
 
 /** One handler for each request and each message of a group. */
@@ -26,7 +26,7 @@ type Handlers<Group> = {
     : never
 }
 
-/** What the listener of a pushed member is called with. */
+/** The arguments that a push channel's listener gets. */
 type Payload<Member> = Member extends (listener: (...payload: infer P) => void) => () => void ? P : never
 
 /** Whether the sender is the top frame of one of these windows, and that window still lives. */
@@ -53,7 +53,9 @@ export function serve<Group>(
   }
 }
 
-/** Sends to the listeners of a group's member in these windows. It never throws: the engine's events go through it. */
+/**
+ * Sends a push message to the pages of these windows. Never throws, since the engine's events are delivered through it.
+ */
 export function push<Group, M extends keyof Group>(
   to: AppWindow | null | readonly AppWindow[],
   channels: Channels<Group>,

@@ -6,7 +6,7 @@ import { serve } from './serve'
 
 interface ShellChannels {
   platform: DesktopPlatform
-  /** The windows whose pages may ask. */
+  /** The windows whose pages may use these channels. */
   windows(): AppWindow[]
   /** Where the folder chooser opens. */
   projectsFolder: string

@@ -3,7 +3,7 @@ import type { AppWindow, Sender } from '../platform'
 /** The engine as the bridge sees it: method names and params come from a page, unchecked. */
 export type EngineCaller = (method: string, params: object) => Promise<unknown>
 
-/** What one document watches in the engine and must not go on watching once it is gone. */
+/** The engine subscriptions of one document, which must end with the document. */
 interface Watches {
   office: number
   live: Set<string>
@@ -12,7 +12,7 @@ interface Watches {
 
 const WATCH_METHODS = ['office.watch', 'office.unwatch', 'rooms.live.watch', 'rooms.live.unwatch']
 
-/** Releases the watches of pages that go away without doing it themselves. */
+/** Ends the engine subscriptions of a page that was closed or reloaded without unsubscribing. */
 export const watchKeeper = (call: EngineCaller) => {
   const pages = new Map<AppWindow, Watches>()
 
@@ -23,7 +23,7 @@ export const watchKeeper = (call: EngineCaller) => {
     ]
     watches.office = 0
     watches.live.clear()
-    for (const done of calls) done.catch(() => {}) // an engine that has stopped watches nothing either
+    for (const done of calls) done.catch(() => {}) // a stopped engine has no subscriptions
   }
 
   const follow = (page: AppWindow): Watches => {
@@ -40,7 +40,10 @@ export const watchKeeper = (call: EngineCaller) => {
   }
 
   return {
-    /** Told before the call, since its document may be gone by the answer. Run what it gives when the call succeeded. */
+    /**
+     * Call this before the engine call, since the document may be gone when the answer comes. Run the returned function
+     * when the call has succeeded.
+     */
     called: ({ window }: Sender, method: string, params: object): (() => void) => {
       if (!WATCH_METHODS.includes(method)) return () => {}
       const watches = pages.get(window) ?? follow(window)

@@ -8,11 +8,11 @@ import type { BrowserToolOptions } from './tools/vault-fills'
 interface AgentBrowserDeps {
   host: BrowserHost
   filled: FilledSecrets
-  /** Nothing until the engine is made, which needs this first. */
+  /** Undefined until the engine is made, since the engine itself needs this browser. */
   engine(): Engine | undefined
 }
 
-/** The embedded browser as the engine lends it to agents. Resolves when the endpoint for their helpers listens. */
+/** Offers the embedded browser to the engine's agents. Resolves when the endpoint for the agents' helpers listens. */
 export const startAgentBrowser = async ({
   host,
   filled,

@@ -24,7 +24,9 @@ const isKey = (value: unknown): value is string => typeof value === 'string' && 
 const isTabId = (value: unknown): value is string => typeof value === 'string' && value.length < 40
 const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-/** The handler of a request whose first argument is a conversation's key; null answers a bad one. */
+/**
+ * Wraps the handler of a request whose first argument is a conversation's key. An invalid key is answered with null.
+ */
 const asked =
   <Answer>(run: (key: string, ...args: unknown[]) => Answer) =>
   (_sender: Sender, key: unknown, ...args: unknown[]) =>
@@ -36,7 +38,7 @@ const told =
     if (isKey(key)) run(key, ...args)
   }
 
-/** Runs `reset` whenever the window gets a new document, which knows nothing of the last one's rectangles. */
+/** Runs `reset` whenever the window loads a new document, which has not reported where it shows the browser. */
 function resetOnReload(window: AppWindow, watched: WeakSet<AppWindow>, reset: () => void): void {
   if (watched.has(window)) return
   watched.add(window)

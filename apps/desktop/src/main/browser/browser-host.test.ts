@@ -84,7 +84,7 @@ test('a pop-up is a tab that gives way to its opener, and there is none beyond t
   for (const url of ['kakaotalk://open', 'about:blank']) page.emit('new-window', url)
   expect(host.state('a')).toMatchObject({ tabs: { length: 3 }, activeTab: 't3', aiTab: 't3' })
 
-  // Its opener uses it again: at a press of the person, and by itself.
+  // The opener reuses its pop-up: first after a press of the person, then by itself.
   const popup = takePopup.mock.results[0]?.value as ScriptedView
   for (const [pressed, front] of [
     [true, 't3'],

@@ -12,15 +12,15 @@ import { VAULT_WORLD } from './page-scripts'
 import { type StripTab, TabStrip } from './tab-strip'
 
 const TABS_MAX = 12
-/** The longest wait for a page. It loads on afterwards. */
+/** How long a call waits for a page to load. The page goes on loading afterwards. */
 const LOAD_MS = 15_000
-/** The longest wait before that, for the browser to make a new tab's page. */
+/** How long a call waits before that for the browser to create a new tab's page. */
 const READY_MS = 40_000
 
 interface BrowserHostDeps {
   createView(): WebView
   emit(state: BrowserState): void
-  /** Told of every new tab before anything loads in it. */
+  /** Called for each new tab before anything loads in it. */
   onTab?(key: string, page: PageHandle): void
   saveOffer?(key: string, frontPage: PageHandle): LoginSaveOffer | null | undefined
   micHeld?(page: PageHandle): boolean
@@ -42,7 +42,7 @@ export class BrowserHost {
     return this.state(key)
   }
 
-  /** For the person, whose keys then go to the page. */
+  /** For the person: the page also gets the keyboard focus. */
   navigate(key: string, address: string): Promise<BrowserState> {
     this.stripOf(key).front.view.focus()
     return this.open(key, address)
@@ -54,7 +54,7 @@ export class BrowserHost {
     return this.state(key)
   }
 
-  /** At the limit no tab is made: the opener's, the AI's or the front tab is used. */
+  /** At the limit no tab is made. The page then loads in the opener's, the AI's or the front tab. */
   async newTab(
     key: string,
     address?: string,
@@ -84,7 +84,7 @@ export class BrowserHost {
     return this.push(key)
   }
 
-  /** For the person, who may have unsaved words in it. */
+  /** Closes a tab for the person. The page may ask first, for example about unsaved text. */
   async askToClose(key: string, id: string): Promise<BrowserState | null> {
     const page = this.strips.get(key)?.find(id)?.view.page
     if (page && !(await page.mayClose())) return this.state(key)
@@ -106,7 +106,7 @@ export class BrowserHost {
     return this.push(key)
   }
 
-  /** A window that a page opened only for a download closes once that has begun, as in any browser. */
+  /** Closes a window that a page opened only to start a download. */
   closeIfEmpty(page: PageHandle): void {
     const key = this.keyOf(page) ?? ''
     const strip = this.strips.get(key)
@@ -117,7 +117,7 @@ export class BrowserHost {
     this.closeTab(key, tab.id)
   }
 
-  /** The conversation was removed: nobody could stop its pages any more. */
+  /** Closes the browser of a conversation that was removed. */
   forget(key: string): void {
     const strip = this.strips.get(key)
     this.strips.delete(key)
@@ -128,7 +128,7 @@ export class BrowserHost {
     this.push(key)
   }
 
-  /** For a press of the person's beside the page. */
+  /** Gives the front page the keyboard focus, after the person pressed a button beside it. */
   focusFront(key: string): void {
     this.strips.get(key)?.front.view.focus()
   }
@@ -148,7 +148,7 @@ export class BrowserHost {
     this.frontPage(key)?.reload()
   }
 
-  /** Answers a page's question, if it still stands. */
+  /** Answers a question that a page has asked, unless the question is gone. */
   answer(key: string, id: number, yes: boolean, text?: string): void {
     const strip = this.strips.get(key)
     const tab = strip?.tabs.find(({ view }) => view.page.question()?.id === id)
@@ -202,7 +202,7 @@ export class BrowserHost {
     return this.stripOf(key).front.view.page
   }
 
-  /** The page of the AI's tab. Without a tab of its own, the AI takes the front tab. */
+  /** The page of the AI's tab. If the AI has no tab, the front tab becomes its own. */
   aiContents(key: string): PageHandle {
     const { view } = this.stripOf(key).takeAiTab()
     this.show(key)
@@ -259,14 +259,14 @@ export class BrowserHost {
     if (key !== null) this.push(key)
   }
 
-  /** `saving` lasts as long as the download. */
+  /** Counts a download as running until `saving` settles. */
   downloading(saving: Promise<unknown>): void {
     const ended = () => this.downloads.delete(saving)
     this.downloads.add(saving)
     saving.then(ended, ended)
   }
 
-  /** A call or a download would be cut off if the application ended now. */
+  /** Whether a call or a download is running, which a quit would cut off. */
   get working(): boolean {
     return this.downloads.size > 0 || this.meetTab() !== null
   }
@@ -281,7 +281,7 @@ export class BrowserHost {
     return calls.sort((a, b) => b.shown - a.shown || b.number - a.number)[0]?.page ?? null
   }
 
-  /** The pages end with the browser. */
+  /** Stops reopening tabs. The browser closes the pages itself when it ends. */
   shutdown(): void {
     this.quitting = true
     this.strips.clear()
@@ -291,7 +291,7 @@ export class BrowserHost {
     return this.strips.get(key) ?? this.addTab(key)
   }
 
-  /** Puts a new tab in front, neither shown nor pushed. */
+  /** Adds a new tab as the front tab, without showing it or sending the new state. */
   private addTab(key: string, opener?: string, popup?: WebView | null): TabStrip {
     if (this.quitting) throw new Error('the application is quitting')
     const view = popup ?? this.deps.createView()
@@ -319,7 +319,10 @@ export class BrowserHost {
     return strip
   }
 
-  /** A page may use its pop-up again. It then comes to front for whoever has just pressed something in that page. */
+  /**
+   * A page may reuse its pop-up. The pop-up's tab then comes to the front if somebody has just pressed something in
+   * that page.
+   */
   private async recall(key: string, tab: StripTab): Promise<void> {
     const strip = this.strips.get(key)
     const opener = strip?.find(tab.opener)
@@ -360,14 +363,14 @@ async function load(page: PageHandle, address = ''): Promise<void> {
   const url = toBrowserUrl(address)
   if (!url) return
   const loaded = page.load(url).catch((error: unknown) => {
-    // The state shows what the tab holds after a failure, but not why it stayed blank.
+    // The state shows the tab's address after a failure, but not why the tab stayed blank.
     if (!page.destroyed && !page.url()) console.error('[pelmoria] a tab got no page:', error)
   })
   if (await endsWithin(page.ready(), READY_MS)) await endsWithin(loaded, LOAD_MS)
   else console.error('[pelmoria] a tab got no page in time')
 }
 
-/** Well or badly. */
+/** Resolves with whether `work` settled in time, successfully or not. */
 const endsWithin = (work: Promise<void>, ms: number) =>
   new Promise<boolean>((resolve) => {
     const limit = setTimeout(resolve, ms, false)

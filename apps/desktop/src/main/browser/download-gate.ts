@@ -2,19 +2,19 @@ import path from 'node:path'
 import { hasWebScheme, originOf, safeFileName } from '@pelmoria/contract'
 import type { Download, PageHandle } from '../platform'
 
-/** The answers that save. */
+/** The buttons of the question that allow the download. */
 const ONE = 1
 const ALL = 2
 
 interface DownloadGateDeps {
-  /** `site` is given when all of its files can be allowed. */
+  /** `site` is null when the question must not offer to allow all files of the site. */
   ask(fileName: string, site: string | null): Promise<number>
   conversationOf(page: PageHandle): string | null
   dir(): string
   exists(path: string): boolean
 }
 
-/** "name (1).ext" and so on when the name is taken. Throws when all are. */
+/** A free path for the file: "name (1).ext" and so on when the name is taken. Throws when all of them are. */
 export function freePath(dir: string, name: string, exists: (path: string) => boolean): string {
   const { name: stem, ext } = path.parse(name)
   for (let n = 0; n <= 999; n++) {
@@ -24,12 +24,18 @@ export function freePath(dir: string, name: string, exists: (path: string) => bo
   throw new Error('every name for the file is taken')
 }
 
-/** Gives the handler of downloads: it saves what the person allows, and answers where. It fails when that file cannot be saved. */
+/**
+ * Returns the download handler. It asks the person, saves an allowed file and resolves with its path, or with null for
+ * a refused one. It rejects when the file cannot be saved.
+ */
 export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateDeps) {
   /** A conversation's key and a site, joined by a line feed. */
   const allowances = new Set<string>()
   const reserved = new Set<string>()
-  /** One question at a time: its answer may settle those behind it, and a page cannot fill the screen with them. */
+  /**
+   * Questions are asked one at a time: "allow all" also answers those that wait, and a page cannot fill the screen with
+   * them.
+   */
   let lastQuestion: Promise<unknown> = Promise.resolve()
 
   function mayHave({ own, page, origin, name }: Download): Promise<boolean> | true {
@@ -40,7 +46,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
     if (allowances.has(allowance)) return true
     const allowed = lastQuestion.then(async () => {
       if (allowances.has(allowance)) return true
-      const answer = await ask(name, site).catch(() => 0) // a question that failed allowed nothing
+      const answer = await ask(name, site).catch(() => 0) // a failed question counts as a refusal
       if (answer !== ALL || !site) return answer === ONE
       allowances.add(allowance)
       return true

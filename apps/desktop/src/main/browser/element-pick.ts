@@ -8,12 +8,12 @@ import type { FilledSecrets } from './tools/filled-secrets'
 
 const IMAGE_SIDE_MAX = 1568
 const IMAGE_MAX_BASE64 = 3_500_000
-/** By then the page has been drawn without the picker's box. */
+/** The time the page needs to redraw without the picker's frame. */
 const BOX_GONE_MS = 60
 
 type Description = Omit<PickedElement, 'image'> & { rect: Rect | null }
 
-/** What the page's elements hold may be of any length. */
+/** Validates and shortens the page's description of an element, whose texts may be of any length. */
 export const readPick = (value: unknown): Description | null => {
   const answer = fields(value)
   const text = (name: string, max: number) =>
@@ -44,9 +44,13 @@ const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['i
   return data && data.length <= IMAGE_MAX_BASE64 ? { mediaType: 'image/png', data } : null
 }
 
-/** Waits for the person's click. There is no picture while the page shows something that the vault filled in. */
+/**
+ * Resolves with the element that the person clicks. It has no picture while the page shows a value that the vault
+ * filled in.
+ */
 const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
-  const picked = readPick(await page.run(PICK_JS, { world: VAULT_WORLD, gesture: true }).catch(() => null)) // the page went
+  // the page was closed or replaced
+  const picked = readPick(await page.run(PICK_JS, { world: VAULT_WORLD, gesture: true }).catch(() => null))
   if (!picked) return null
   const { rect, ...description } = picked
   return { ...description, image: rect && (await pictureOf(page, rect).catch(() => null)) }
@@ -55,7 +59,7 @@ const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
 const ENTITIES: Record<string, string> = { '&amp;': '&', '&quot;': '"', '&lt;': '<', '&gt;': '>' }
 const unescaped = (html: string) => html.replace(/&\w+;/g, (entity) => ENTITIES[entity] ?? entity)
 
-/** A site may repeat a password outside its field. Each text that holds one is left out, and the picture with it. */
+/** A site may repeat a password outside its field. Leaves out each text that contains one, and then the picture too. */
 const withoutSecrets = (element: PickedElement, holdsSecret: (text: string) => boolean): PickedElement => {
   const clean = { ...element }
   for (const name of ['url', 'title', 'selector', 'text', 'html'] as const) {
@@ -66,7 +70,7 @@ const withoutSecrets = (element: PickedElement, holdsSecret: (text: string) => b
   return clean
 }
 
-/** The running pick of each conversation. It is cancelled in its own tab, also when another one is in front by then. */
+/** The running pick of each conversation, with its page: by the time it is cancelled another tab may be in front. */
 export class ElementPicks {
   private readonly running = new Map<string, { page: PageHandle }>()
 
@@ -83,6 +87,6 @@ export class ElementPicks {
 
   cancel(key: string): void {
     const { page } = this.running.get(key) ?? {}
-    page?.run(CANCEL_JS, { world: VAULT_WORLD }).catch(() => {}) // the page went, and its pick with it
+    page?.run(CANCEL_JS, { world: VAULT_WORLD }).catch(() => {}) // the page is gone, and the pick with it
   }
 }

@@ -1,4 +1,5 @@
-// The browser captures no sound of an embedded page, so a script in the call's page mixes what its players play.
+// The browser cannot capture the sound of an embedded page. So a script in the call's page mixes the sound of its media
+// players.
 import { randomUUID } from 'node:crypto'
 import type { SoundBlock } from '@pelmoria/contract'
 import type { PageHandle } from '../platform'
@@ -47,7 +48,7 @@ const startJs = (name: string) => `{
   context.sampleRate
 }`
 
-/** Hands the call's sound to `hear`, and null when its page has gone. Gives the way to stop. */
+/** Calls `hear` with each block of the call's sound, and with null when the page is gone. Returns the stop function. */
 export async function listenToMeeting(
   page: PageHandle,
   hear: (block: SoundBlock | null) => void,
@@ -66,6 +67,6 @@ export async function listenToMeeting(
   pass().catch(() => stopped || hear(null))
   return () => {
     stopped = true
-    page.run(`globalThis['${name}'].stop()`, { world }).catch(() => {}) // it ended with its page
+    page.run(`globalThis['${name}'].stop()`, { world }).catch(() => {}) // the script has ended with its page
   }
 }

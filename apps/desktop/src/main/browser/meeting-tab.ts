@@ -11,7 +11,7 @@ interface MeetingTabDeps {
   now?(): number
 }
 
-/** Lets the meeting recorder take the sound of the Google Meet call in the embedded browser. */
+/** Lets the meeting recorder record the sound of the Google Meet call in the embedded browser. */
 export function createMeetingTab({ meetTab, hear, now = Date.now }: MeetingTabDeps) {
   let armedUntil = 0
   let listening: Promise<(() => void) | undefined> | undefined
@@ -31,13 +31,13 @@ export function createMeetingTab({ meetTab, hear, now = Date.now }: MeetingTabDe
       armedUntil = now() + ARM_MS
       return true
     },
-    /** An arming serves one request, granted or not. */
+    /** Starts once for each `arm`, also when this start fails. */
     start: async (): Promise<boolean> => {
       const page = armedUntil > now() && meetTab()
       armedUntil = 0
       if (!page) return false
       stop()
-      listening = listenToMeeting(page, hear).catch(() => undefined) // the recorder is refused
+      listening = listenToMeeting(page, hear).catch(() => undefined) // the recorder gets `false`
       return (await listening) !== undefined
     },
     stop,

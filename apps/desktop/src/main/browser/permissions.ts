@@ -17,7 +17,10 @@ const isMeetMicrophone = ({ kind, url, mainFrame, mediaTypes }: PermissionReques
   mediaTypes.length > 0 &&
   mediaTypes.every((type) => type === 'audio')
 
-/** Sites get nothing, except Google Meet the microphone: when the person allows it, and while the tab stays there. */
+/**
+ * Refuses every permission that a site asks for, except the microphone for Google Meet. That one needs the person's
+ * consent, and lasts while the tab stays on Google Meet.
+ */
 export function denyPermissions({ askMic, onMicChange }: PermissionDeps) {
   const held = new WeakSet<PageHandle>()
   const watched = new WeakSet<PageHandle>()
@@ -34,7 +37,7 @@ export function denyPermissions({ askMic, onMicChange }: PermissionDeps) {
   }
 
   async function decide(page: PageHandle, answer: Promise<boolean>): Promise<boolean> {
-    const yes = await answer.catch(() => false) // a question that failed allowed nothing
+    const yes = await answer.catch(() => false) // a failed question counts as a refusal
     questions.delete(page)
     if (!yes || page.destroyed || !onMeet(page.url())) return false
     grant(page)

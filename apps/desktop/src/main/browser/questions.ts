@@ -1,4 +1,4 @@
-// What the browser asks the person in a window of its own.
+// The browser's questions to the person, each in a window of its own.
 import { plainFileName } from '@pelmoria/contract'
 import type { DesktopPlatform } from '../platform'
 import { DOWNLOAD_BUTTONS, DOWNLOAD_COPY, MIC_COPY } from './texts'
@@ -7,7 +7,7 @@ type Asker = Pick<DesktopPlatform, 'ask'>
 
 const title = 'pelmoria'
 
-/** Once the person has agreed, the operating system may ask too. */
+/** Asks the person, and then the operating system, which may ask again. */
 export const askMic = async (
   platform: Pick<DesktopPlatform, 'ask' | 'requestMicrophoneAccess'>,
   url: string,
@@ -21,7 +21,7 @@ export const askMic = async (
     cancelId: 0,
   })) === 1 && platform.requestMicrophoneAccess().catch(() => false)
 
-/** With a site, all of its files can be allowed. */
+/** If `site` is given, the person can also allow all of its files. */
 export const askDownload = (platform: Asker, fileName: string, site: string | null): Promise<number> =>
   platform.ask({
     title,

@@ -12,7 +12,7 @@ import { denyPermissions } from './permissions'
 import { askDownload, askMic, tellDownloadFailed } from './questions'
 import type { FilledSecrets } from './tools/filled-secrets'
 
-/** One for all conversations. Its cookies and sign-ins outlast the application. */
+/** One browser profile for all conversations. Its cookies and sign-ins survive a restart. */
 const PARTITION = 'persist:pelmoria-browser'
 
 interface BrowserDeps extends Pick<VaultCaptureDeps, 'vault'> {
@@ -22,7 +22,10 @@ interface BrowserDeps extends Pick<VaultCaptureDeps, 'vault'> {
   windows(): readonly AppWindow[]
 }
 
-/** Makes the embedded browser with its guards and channels. Nothing runs in it before the first page is opened. */
+/**
+ * Builds the embedded browser with its permission rules, downloads and channels. No page runs until the first one is
+ * opened.
+ */
 export function registerBrowser({ platform, filled, vault, win, windows }: BrowserDeps): BrowserHost {
   const { permit, micHeld } = denyPermissions({
     askMic: (url) => askMic(platform, url),
@@ -66,7 +69,7 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
   })
   registerBrowserChannels({ ipc: platform, host, picks: new ElementPicks(filled), capture, win, windows })
   registerMeetingTab(platform, win, () => host.meetTab())
-  // Before the windows close, or each tab that goes with them would be replaced.
+  // Runs before the windows close: the host would replace each tab that closes with them.
   platform.onBeforeQuit(() => host.shutdown())
   return host
 }

@@ -9,9 +9,9 @@ const IMAGE_SIDE_MAX = 2000
 interface SelfPickDeps {
   ipc: Ipc
   win(): AppWindow | null
-  /** Of the signed-in cloud account. */
+  /** The address of the signed-in cloud account. */
   email(): string | null
-  /** The accounts that may pick in the application's own window, in lower case. */
+  /** The accounts that may pick elements in the application's own window, in lower case. */
   owners?: readonly string[]
 }
 

@@ -3,16 +3,16 @@ import type { Rect, WebView } from '../platform'
 export interface StripTab {
   id: string
   view: WebView
-  /** The tab whose page opened this one. */
+  /** The id of the tab whose page opened this one. */
   opener?: string
-  /** The two pages are in touch, and the opener waits for this one to end. */
+  /** Opened as a pop-up: its opener can script it and may wait for it to close. */
   popup?: boolean
 }
 
-/** The tabs of one conversation: never none. */
+/** The tabs of one conversation. There is always at least one. */
 export class TabStrip {
   readonly tabs: StripTab[]
-  /** Id of the AI's own tab. */
+  /** The id of the AI's tab. */
   ai: string | null = null
   /** Null while the conversation's browser is not on screen. */
   bounds: Rect | null = null
@@ -31,7 +31,7 @@ export class TabStrip {
     return this
   }
 
-  /** Not for the only tab. */
+  /** Not to be called for the only tab. */
   remove(tab: StripTab): void {
     const place = this.tabs.indexOf(tab)
     this.tabs.splice(place, 1)

@@ -9,7 +9,8 @@ interface Places {
 }
 
 /**
- * The control program, if it is there. In development `PELMORIA_AGENT_DESKTOP` names another one, such as the demo's.
+ * The path of the control program, or null without one. In development `PELMORIA_AGENT_DESKTOP` can name another
+ * program, such as the demo's.
  */
 export const agentDesktopBin = (
   { packaged, resourcesPath, appPath }: Places,

@@ -17,7 +17,7 @@ const setUp = async () => {
 test('callers share one plain and one headed instance, which end for good at the close', async () => {
   const { program, up } = await setUp()
   const [tools, windows] = await Promise.all([up.list(), up.call('desktop_list_windows', {}, false)])
-  expect(tools.map(({ name }) => name)).toContain('desktop_batch') // on the last page
+  expect(tools.map(({ name }) => name)).toContain('desktop_batch') // from the last page of the tool list
   expect(windowsIn(windows).map(({ title }) => title)).toEqual(['장보기', '로그인'])
   expect(program.running()).toBe(1)
 

@@ -4,17 +4,23 @@ import type { Fields } from '@pelmoria/contract'
 
 const CALL_MS = 300_000
 
-/** The way to the screen and its accessibility service. The protocol's kit adds the basics, such as PATH and HOME. */
+/**
+ * The variables that the program needs to reach the screen and the accessibility service. The MCP library adds basic
+ * ones such as PATH and HOME.
+ */
 const DESKTOP_VARIABLE =
   /^(DISPLAY|WAYLAND_DISPLAY|XAUTHORITY|DBUS_\w+|AT_SPI_\w+|XDG_\w+|LANG|LC_\w+|TMPDIR)$/
 
 const closedError = () => new Error('Desktop control has been closed.')
 
-/** The control program `agent-desktop`: a plain instance, and a headed one for physical input. Each starts on first use. */
+/**
+ * The control program `agent-desktop`. A second, headed instance does physical input. Each instance starts on first
+ * use.
+ */
 export class AgentDesktopUpstream {
-  /** By whether the instance is headed. */
+  /** The key tells whether the instance is headed. */
   private readonly slots = new Map<boolean, Promise<Client>>()
-  /** Also those that their program has yet to answer, for which a quit must not wait. */
+  /** Includes clients whose program has not answered yet. A quit must not wait for those. */
   private readonly clients = new Set<Client>()
   private closed = false
 
@@ -51,7 +57,7 @@ export class AgentDesktopUpstream {
     return result as CallToolResult
   }
 
-  /** For good: a call that comes late in the quit must not start another child. */
+  /** Closes for good: a late call during the quit must not start another child process. */
   async close(): Promise<void> {
     this.closed = true
     this.slots.clear()

@@ -1,6 +1,6 @@
 import type { Rect } from '../platform'
 
-/** 380 for the sentence and the stop button, and 110 that the browser takes for its own buttons. */
+/** 380 px for the sentence and the stop button, and 110 px that the browser covers with its own buttons. */
 const BAND_SIZE = { width: 490, height: 36 }
 const TOP_MARGIN = 8
 
@@ -14,7 +14,7 @@ const bandBounds = (area: Rect): Rect => ({
 /** Where the band is shown: its window, or a notification. */
 export interface BandSurface {
   readonly destroyed: boolean
-  /** Takes no focus. `app` is null until an application is known. */
+  /** Shows the band without taking the focus. `app` is null until the agent uses an application. */
   show(app: string | null, bounds: Rect): Promise<void>
   hide(): Promise<void>
 }
@@ -26,7 +26,10 @@ interface BandHooks {
   stop(key: string): void
 }
 
-/** Tells the person that a conversation operates the desktop, and lets them stop it. */
+/**
+ * The band at the top of the screen. It tells the person that a conversation operates the desktop, and has a stop
+ * button.
+ */
 export const createBand = ({ make, area, stop }: BandHooks) => {
   let surface: BandSurface | undefined
   let holder: string | null = null
@@ -59,7 +62,7 @@ export const createBand = ({ make, area, stop }: BandHooks) => {
       app = appName
       render()
     },
-    /** Resolves when all changes so far have been drawn, or have failed. */
+    /** Resolves when all changes so far have been drawn or have failed. */
     rendered: () => rendered,
   }
 }

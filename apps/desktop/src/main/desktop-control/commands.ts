@@ -1,4 +1,4 @@
-// What is known about the control program's commands.
+// Which input and which target each command of the control program needs.
 import type { Fields } from '@pelmoria/contract'
 import type { DesktopTarget } from '@pelmoria/engine'
 import { SYSTEM_LABELS } from './texts'
@@ -40,14 +40,14 @@ const SYSTEM_COMMANDS: [SystemArea, Set<string>][] = [
 
 export const given = (value: unknown): boolean => value !== undefined && value !== null
 
-/** Whether the command needs physical input, which only the headed instance gives. */
+/** Whether the command needs physical input, which only the headed instance can give. */
 export const headedFor = (command: string, platform: NodeJS.Platform): boolean =>
   PHYSICAL.has(command) || (platform === 'win32' && PHYSICAL_ON_WINDOWS.has(command))
 
 export const takesWholeDisplay = (command: string, args: Fields): boolean =>
   command === 'screenshot' && given(args.screen)
 
-/** Whether the command goes to the focused window when it names no other. */
+/** Whether the command acts on the focused window unless it names another one. */
 export const needsTarget = (command: string, args: Fields): boolean => {
   if (command === 'screenshot') return !given(args.screen)
   if (command === 'wait') return WAIT_CONDITIONS.some((field) => given(args[field]))
@@ -59,7 +59,7 @@ export const namesTarget = (args: Fields): boolean =>
     typeof value === 'string' ? value.trim() !== '' : given(value),
   )
 
-/** A field that seems to aim the command, but that the command does not take. */
+/** The first field that names a target although the command's tool does not accept that field. */
 export const strayField = (args: Fields, taken: string[] | undefined): string | undefined =>
   taken && TARGET_FIELDS.find((field) => given(args[field]) && !taken.includes(field))
 
@@ -68,7 +68,7 @@ export const writesFile = (command: string, args: Fields): boolean =>
     ? given(args.output_path)
     : ['trace_export', 'clipboard_get'].includes(command) && given(args.out)
 
-/** Whether a launch brings more than the application's name, with which it could run anything. */
+/** Whether a launch has more than the application's name. With arguments or variables it could run anything. */
 export const launchesWithExtras = (command: string, { args, env, cwd, cdp }: Fields): boolean =>
   command === 'launch' &&
   ([args, env].some((list) => Array.isArray(list) && list.length > 0) || given(cwd) || given(cdp))

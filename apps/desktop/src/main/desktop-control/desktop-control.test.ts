@@ -104,7 +104,7 @@ test('what a call would act on, and which calls ask every time', async () => {
       [NOTES_APP, once(system('files', '이 PC의 파일'))],
     ],
     ['clipboard_clear', { app: '메모' }, [NOTES_APP, system('clipboard', '클립보드')]],
-    ['press', { combo: 'tab', ref_id: PASSWORD }, [NOTES_APP]], // the tool takes no ref
+    ['press', { combo: 'tab', ref_id: PASSWORD }, [NOTES_APP]], // the tool has no field for a ref
     [
       'notification_action',
       { action: 'Delete' },
@@ -141,7 +141,7 @@ test('a refused call never reaches the program, and gives the lease back', async
     ['move_window', { window_id: 'w-9' }, REFUSALS.noWindow('w-9')],
     ['focus_window', { title: ' 없음' }, REFUSALS.noTitle(' 없음')],
     ['mouse_click', { xy: '1e3,5' }, REFUSALS.badPoint('1e3,5')],
-    ['mouse_click', { xy: '650,450' }, REFUSALS.self], // ours lies there too
+    ['mouse_click', { xy: '650,450' }, REFUSALS.self], // our own window is at this point too
     ['screenshot', { screen: 0 }, REFUSALS.self],
     ['launch', { app: 'Pelmoria Next' }, REFUSALS.self],
     ['close_app', { app: 'chromium' }, REFUSALS.self],
@@ -220,7 +220,7 @@ test('keys that were approved for one application do not go to another that has 
   expect(await call('press', { combo: 'tab', extra: 1 })).toBe(REFUSALS.notApproved('메신저'))
   expect(ran('press')).toEqual([])
 
-  expect(await call('press', { combo: 'escape' })).toBe('done') // never asked about
+  expect(await call('press', { combo: 'escape' })).toBe('done') // no approval is recorded for this call
   control.turnEnded('a')
   expect(await call('press', { combo: 'tab' })).toBe('done')
 })

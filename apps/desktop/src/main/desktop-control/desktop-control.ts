@@ -29,7 +29,7 @@ const BAND_MS = 20_000
 interface DesktopControlOptions {
   selfPids(): Promise<ReadonlySet<number>>
   onActing(key: string, appName: string): void
-  /** Resolves once the band is up. Its window has the focus while it opens, and would get the keys of an action. */
+  /** Resolves once the band is drawn. Its window has the focus while it opens, and would get the keys of an action. */
   bandShown(): Promise<void>
   secretOnClipboard(): boolean
   now?(): number
@@ -41,13 +41,13 @@ interface Caller {
   lease?: LeasePair
 }
 
-/** Offers the control program's tools to conversations, and guards every call. */
+/** Offers the control program's tools to conversations, and checks every call. */
 export class DesktopControl {
   private tools: Tool[] = []
   private readonly snapshots = new SnapshotMemory()
   private readonly listing: Listing
   private readonly resolver: TargetResolver
-  /** The targets that the approval check was told, by conversation and call. */
+  /** The targets that the approval check was given, by conversation and call. */
   private readonly asked = new Map<string, Map<string, DesktopTarget[]>>()
 
   constructor(
@@ -80,7 +80,7 @@ export class DesktopControl {
     )
   }
 
-  /** For the approval check. */
+  /** The targets of a call, for the approval check. */
   async targets(key: string, tool: string, input: unknown): Promise<DesktopTargets> {
     const command = desktopCommand(tool)
     if (command === null) return { ok: false, message: REFUSALS.notDesktopTool(tool) }
@@ -95,7 +95,7 @@ export class DesktopControl {
     }
   }
 
-  /** Its approvals have been used or have lapsed. */
+  /** Forgets the turn's approvals, which no longer hold. */
   turnEnded(key: string): void {
     this.asked.delete(key)
   }
@@ -122,16 +122,16 @@ export class DesktopControl {
     }
   }
 
-  /** `lease` is given for a call that acts. */
+  /** `lease` is given only for calls that change something. */
   private async run(command: string, input: Fields, signal: AbortSignal | undefined, { key, lease }: Caller) {
     const { onActing, bandShown, platform = process.platform } = this.options
-    // A band that is stuck must not hold the action up for ever; a stopped call fails below.
+    // A band that hangs must not block the action for ever. If the call was stopped, it fails below.
     if (lease) await bounded(bandShown(), { signal, ms: BAND_MS }).catch(() => {})
     void this.listing.renew()
     const targets = await this.resolver.resolve(command, input)
     if (targets.some(({ self }) => self)) throw new Refusal(REFUSALS.self)
 
-    // Another application may have come to the front while the card was waiting.
+    // Another application may have come to the front while the approval card was waiting.
     const apps = targets.filter(isApp)
     const approved = this.asked.get(key)?.get(this.callId(command, input))
     const other = approved && apps.find((app) => !approved.some((target) => target.key === app.key))
@@ -143,7 +143,7 @@ export class DesktopControl {
     return { targets, result: await this.up.call(PREFIX + command, input, headed, signal) }
   }
 
-  /** Remembers the snapshots in a result, and withholds one that shows this application. */
+  /** Remembers the snapshots in a result. Throws if the result shows this application. */
   private async examine(
     command: string,
     input: Fields,
@@ -167,7 +167,7 @@ export class DesktopControl {
   private async noteShown(data: Fields, targets: DesktopTarget[]): Promise<void> {
     const id = text(data.snapshot_id)
     if (!id && !data.window && !text(data.app)) return
-    // The call has been done: reported as failed for a listing's sake, it would be repeated.
+    // The action is done. Reporting it as failed because of a failed listing would make the agent repeat it.
     const shown = (await this.shownIn(data, targets).catch(() => undefined)) ?? targets.find(isApp)
     if (shown?.self) throw new Refusal(REFUSALS.self)
     if (id && shown) this.snapshots.remember(id, shown, data)
@@ -179,7 +179,7 @@ export class DesktopControl {
     const app = text(data.app)
     if (ofWindow || !app) return ofWindow || undefined
     const named = (await this.listing.view()).appNamed(app)
-    // The person's browser may share its name with ours; the call's own target tells them apart.
+    // The person's browser may have the same name as ours; the call's own target tells which one it is.
     return targets.find(({ key }) => key === named.key) ?? named
   }
 
@@ -188,13 +188,16 @@ export class DesktopControl {
     return tool && Object.keys(tool.inputSchema.properties ?? {})
   }
 
-  /** The input as the tool will get it. A field that the schema checker drops must not decide what is asked. */
+  /** The input as the tool will get it. Fields that the schema drops must not influence the approval. */
   private checked(command: string, input: Fields): Fields {
     const names = this.fieldsOf(command)
     return names ? Object.fromEntries(names.map((name) => [name, input[name]])) : input
   }
 
-  /** The same for the approval check and for the call itself. Lists and records name no application. */
+  /**
+   * Identifies a call, both for the approval check and when it runs. Lists and records are left out, since they name no
+   * application.
+   */
   private callId(command: string, input: Fields): string {
     const values = Object.values(this.checked(command, input))
     return JSON.stringify([command, values.map((value) => (typeof value === 'object' ? null : value))])

@@ -4,7 +4,7 @@ import { type DesktopApp, type DesktopWindow, isOwnApp } from './upstream-result
 
 export const isApp = ({ key }: DesktopTarget): boolean => key.startsWith('app:')
 
-/** The applications and windows at one moment, as targets. */
+/** The applications and windows at one moment, as targets of a command. */
 export class DesktopView {
   constructor(
     readonly apps: readonly DesktopApp[],
@@ -26,7 +26,10 @@ export class DesktopView {
     return window && this.ofWindow(window)
   }
 
-  /** Our windows belong to a browser that may share its name with the person's: the name then counts as ours. */
+  /**
+   * Our windows belong to a browser, which may have the same name as the person's browser. That name then counts as
+   * ours.
+   */
   appNamed(nameOrId: string): DesktopTarget {
     const wanted = nameOrId.toLowerCase()
     const named = [...this.apps, ...this.windows.map((window) => this.appOf(window))]
@@ -36,7 +39,7 @@ export class DesktopView {
     return ownOrFirst(named) ?? { key: `app:${wanted}`, label: nameOrId, ...(self && { self }) }
   }
 
-  /** The listing does not tell which window lies on top, so any of ours at the point counts. */
+  /** The listing does not tell which window is on top, so any window of ours at the point counts. */
   atPoint(x: number, y: number): DesktopTarget {
     const there = this.windows.filter(
       ({ visible, bounds: b }) =>
@@ -45,7 +48,7 @@ export class DesktopView {
     return ownOrFirst(there.map((window) => this.ofWindow(window))) ?? systemTarget('screen')
   }
 
-  /** This application, if one of its windows is on the screen. */
+  /** This application as a target, if one of its windows is visible. */
   ownVisible(): DesktopTarget | undefined {
     return this.windows
       .filter(({ visible }) => visible)

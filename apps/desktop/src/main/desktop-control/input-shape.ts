@@ -1,18 +1,18 @@
 import type { Tool } from '@modelcontextprotocol/sdk/types.js'
 import type { z as Zod } from 'zod'
 
-/** A tool's JSON Schema as the schema checker's shape. */
+/** Converts a tool's JSON Schema to a Zod shape. */
 export const inputShape = (z: typeof Zod, schema: Tool['inputSchema']): Record<string, Zod.ZodType> => {
   const { properties = {}, required = [], $schema, $defs, definitions } = schema
   const typeOf = (property: object): Zod.ZodType => {
     try {
-      // Without its default, which the checker would add to the input.
+      // Without the default value, which Zod would add to the input.
       const { default: _, ...field } = property as Record<string, unknown>
       return z.fromJSONSchema({ $schema, $defs, definitions, ...field } as Parameters<
         typeof z.fromJSONSchema
       >[0])
     } catch {
-      return z.unknown() // a form that the checker lacks; the program checks its input itself
+      return z.unknown() // Zod cannot convert this schema; the program validates its input itself
     }
   }
   return Object.fromEntries(

@@ -14,7 +14,7 @@ const LIST_MS = 1500
 
 type Lists = Promise<[DesktopApp[], DesktopWindow[]]>
 
-/** The latest listing of applications and windows, which callers share for a moment. */
+/** Caches the latest list of applications and windows for a moment. */
 export class Listing {
   private latest: { time: number; lists: Lists } | undefined
 
@@ -24,7 +24,7 @@ export class Listing {
     private readonly now: () => number,
   ) {}
 
-  /** Begins a new listing. Its failure reaches only those who wait for it. */
+  /** Starts a new listing. If it fails, only those who await it get the error. */
   renew(): Lists {
     const lists = Promise.all([
       this.list('desktop_list_apps').then(appsIn),
@@ -42,7 +42,7 @@ export class Listing {
     return new DesktopView(apps, windows, await this.selfPids())
   }
 
-  /** An error must not pass for an empty desktop, on which no window would be known as ours. */
+  /** A failure must not look like an empty desktop, on which no window would be recognised as ours. */
   private async list(tool: string) {
     const result = await this.up.call(tool, {}, false)
     if (failed(result))

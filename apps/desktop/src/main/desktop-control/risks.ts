@@ -1,4 +1,4 @@
-// Keys, names and applications that need more care than others.
+// Keys, element names and applications that need extra care.
 import { type DesktopTarget, keyCombo } from '@pelmoria/engine'
 
 const PASTE_NAME = /붙여\s?넣기|(?<![a-z])paste(?![a-z])/i
@@ -17,10 +17,10 @@ const TERMINAL_KEYS = new Set(
     'com.github.wez.wezterm org.alacritty io.alacritty com.mitchellh.ghostty co.zeit.hyper',
     // Windows
     'windowsterminal cmd powershell pwsh wt conhost mintty',
-    // Those for other computers, on any system
+    // Clients for remote computers, on any system
     'xshell putty mobaxterm securecrt com.vandyke.securecrt termius com.termius.mac com.termius-dmg.mac',
     'tabby org.tabby',
-    // Linux, where an application is known by its id or by its program's name
+    // Linux, where an application is identified by its id or its program's name
     'org.gnome.terminal gnome-terminal gnome-terminal-server org.gnome.console kgx org.gnome.ptyxis ptyxis',
     'org.kde.konsole konsole org.kde.yakuake yakuake xfce4-terminal mate-terminal lxterminal qterminal',
     'io.elementary.terminal deepin-terminal cosmic-term com.gexperts.tilix tilix terminator guake xterm uxterm',
@@ -35,7 +35,7 @@ export const typesChars = (combo: string): boolean => {
 
 export const pastes = (combo: string): boolean => {
   const { key, has } = keyCombo(combo)
-  // Insert alone too: an earlier call may be holding Shift down.
+  // Insert alone counts too, since an earlier call may be holding Shift down.
   return (key === 'v' && has('cmd', 'command', 'meta', 'ctrl', 'control')) || key === 'insert'
 }
 
@@ -43,7 +43,7 @@ export const typesText = (combo: string): boolean => typesChars(combo) || pastes
 
 export const pasteName = (name = ''): boolean => PASTE_NAME.test(name)
 
-/** Whether an element of this name does something that is hard to undo. */
+/** Whether an element with this name does something that is hard to undo. */
 export const dangerousName = (name = ''): boolean => {
   const plain = name.replace(INVISIBLE, '').replaceAll('\u00a0', ' ').trim()
   return DANGEROUS_NAMES.some((names) => names.test(plain))

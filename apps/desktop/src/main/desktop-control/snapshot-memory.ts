@@ -8,11 +8,11 @@ const REF = /^@([A-Za-z0-9]+):e\d+$/
 interface DesktopElement {
   name?: string
   role?: string
-  /** A password field. */
+  /** Whether it is a password field. */
   secure: boolean
 }
 
-/** The id of the snapshot that a ref belongs to; undefined for a text that is no ref. */
+/** The snapshot's id in a ref; undefined for any other text. */
 export const snapshotIdOf = (ref: string): string | undefined => REF.exec(ref)?.[1]
 
 function* elementsIn(data: unknown): Generator<[ref: string, DesktopElement]> {
@@ -24,7 +24,7 @@ function* elementsIn(data: unknown): Generator<[ref: string, DesktopElement]> {
   yield* elementsIn([data.tree, data.children, data.matches, data.match])
 }
 
-/** Which application each snapshot showed, and what its elements are. All conversations share it. */
+/** Remembers which application each snapshot showed, and its elements. Shared by all conversations. */
 export class SnapshotMemory {
   private readonly snapshots = new Map<
     string,
@@ -38,7 +38,7 @@ export class SnapshotMemory {
     if (this.snapshots.size > SNAPSHOTS_KEPT) this.snapshots.delete(oldest)
   }
 
-  /** Undefined when the ref's snapshot is not remembered. */
+  /** Undefined when the ref's snapshot has been forgotten. */
   find(ref: string): { target: DesktopTarget; element?: DesktopElement } | undefined {
     const snapshot = this.snapshots.get(snapshotIdOf(ref) ?? '')
     return snapshot && { target: snapshot.target, element: snapshot.elements.get(ref) }

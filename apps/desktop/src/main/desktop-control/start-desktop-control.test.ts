@@ -1,7 +1,7 @@
 import { startAgentDesktop } from '@pelmoria/stand-ins/agent-desktop'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DesktopPlatform } from '../platform'
-import './desktop-control' // its loading is slow here, unlike in the build
+import './desktop-control' // loaded early, since loading it is slow in tests
 import { startDesktopControl } from './start-desktop-control'
 
 test('an agent that starts while the tools are being read gets them', async () => {

@@ -9,17 +9,17 @@ import { AgentDesktopUpstream } from './agent-desktop-upstream'
 import { createBand } from './band'
 import type { DesktopControl } from './desktop-control'
 
-/** How long the first agents wait for the tools: each agent keeps the tools that it started with. */
+/** How long the first agents wait for the tools. An agent's tools are fixed when it starts. */
 const TOOLS_WAIT_MS = 5000
 
 interface DesktopControlNeeds {
   platform: DesktopPlatform
   secretOnClipboard(): boolean
-  /** Asked only for the band's stop, and so not before the engine is made. */
+  /** Called only by the band's stop button, when the engine exists. */
   engine(): Pick<Engine, 'call'>
 }
 
-/** Desktop control with its band. Without the control program there is no `upstream` and no `desktop`. */
+/** Starts desktop control with its band. `upstream` and `desktop` are undefined without the control program. */
 export const startDesktopControl = ({ platform, secretOnClipboard, engine }: DesktopControlNeeds) => {
   const { packaged, paths } = platform
   // A development build lies in apps/desktop/dist.
@@ -37,12 +37,12 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
     stop: (key) => {
       engine()
         .call('session.interrupt', { key })
-        .catch(() => {}) // the band stays, and can be pressed again
+        .catch(() => {}) // the band stays, so the person can press stop again
     },
   })
 
   let control: DesktopControl | undefined
-  /** Settles when the tools are there or have taken too long; absent before and after. */
+  /** Resolves when the tools are loaded or take too long. Undefined before and after that. */
   let waiting: Promise<void> | undefined
   const desktop: EngineDesktop | undefined = upstream && {
     mcp(key, lease) {
@@ -71,7 +71,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
   return {
     upstream,
     desktop,
-    /** Starts the program and reads its tools, in the background. */
+    /** Starts the program and loads its tools, in the background. */
     loadTools(): void {
       if (!upstream) return
       const tooLong = pause(TOOLS_WAIT_MS, undefined, { ref: false })

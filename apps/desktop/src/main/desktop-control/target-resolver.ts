@@ -24,7 +24,7 @@ import { envelopeOf } from './upstream-results'
 const REF_FIELDS = ['ref_id', 'root', 'from', 'to', 'element']
 const POINT = /^\s*(-?\d+(?:\.\d+)?)\s*,\s*(-?\d+(?:\.\d+)?)\s*$/
 
-/** The call may not run. The message is for the agent. */
+/** Refuses a call. The message is written for the agent. */
 export class Refusal extends Error {}
 
 interface ResolverDeps {
@@ -32,15 +32,15 @@ interface ResolverDeps {
   listing: Listing
   snapshots: SnapshotMemory
   secretOnClipboard(): boolean
-  /** The input fields of a command's tool; undefined for a command without one. */
+  /** The input fields of a command's tool; undefined if there is no such tool. */
   fieldsOf(command: string): string[] | undefined
 }
 
-/** Finds out what a command would act on. */
+/** Finds the applications on which a command would act. */
 export class TargetResolver {
   constructor(private readonly deps: ResolverDeps) {}
 
-  /** Throws a `Refusal` for a command that may not run, whoever approves it. */
+  /** Throws a `Refusal` for a command that may not run even with an approval. */
   async resolve(command: string, args: Fields): Promise<DesktopTarget[]> {
     if (command === 'batch') return this.ofBatch(args)
     if (command === 'clipboard_get') this.guardClipboard()
@@ -70,9 +70,10 @@ export class TargetResolver {
     if (!steps || steps.some(({ command }) => command === 'batch')) throw new Refusal(REFUSALS.badBatch)
     const targets: DesktopTarget[] = []
     for (const { command, args } of steps) {
-      // An earlier step can move the focus, so nothing may depend on where it is now.
+      // An earlier step can move the focus, so no step may depend on the focused window.
       if (needsTarget(command, args) && !namesTarget(args)) throw new Refusal(REFUSALS.batchUnnamed(command))
-      // No schema checks a step. One that only seems to be aimed would go to the focused window, which may be ours.
+      // No schema validates the steps. A step whose target is in an unknown field would act on the focused window,
+      // which may be ours.
       const stray = strayField(args, this.deps.fieldsOf(command))
       if (stray) throw new Refusal(REFUSALS.strayField(command, stray))
       const clicked = CLICK_LIKE.has(command) ? this.deps.snapshots.find(text(args.ref_id) ?? '') : undefined
@@ -108,7 +109,7 @@ export class TargetResolver {
     return targets
   }
 
-  /** The applications named by a window's id, a window's title, or their own name. */
+  /** The applications named by a window's id, a window's title or their own name. */
   private async ofNames(command: string, args: Fields): Promise<DesktopTarget[]> {
     const id = text(args.window_id)
     const title = (command === 'focus_window' && text(args.title)) || ''
@@ -155,9 +156,9 @@ export class TargetResolver {
     if (this.deps.secretOnClipboard()) throw new Refusal(REFUSALS.secretClipboard)
   }
 
-  /** Refuses unless it is certain that no window of the application has the focus in a password field. */
+  /** Refuses unless it is certain that the application has no focused password field. */
   private async guardPaste(target: DesktopTarget | undefined): Promise<void> {
-    this.guardClipboard() // a snapshot could read the pasted secret
+    this.guardClipboard() // after a paste, a snapshot could read the secret
     if (!target) throw new Refusal(REFUSALS.focusUnknown)
     if (target.self) throw new Refusal(REFUSALS.self)
     const view = await this.deps.listing.view({ force: true })
@@ -185,7 +186,7 @@ export class TargetResolver {
   }
 }
 
-/** The target, with an approval that is never remembered. */
+/** Marks the target so that an approval for it is never remembered. */
 const everyTime = (target: DesktopTarget, note = target.note): DesktopTarget => ({
   ...target,
   once: true,
@@ -203,10 +204,10 @@ const withNote = (target: DesktopTarget, command: string, args: Fields): Desktop
   return target
 }
 
-/** One target for each key, with the marks of all of them and the first note. */
+/** Merges targets with the same key. The result has the marks of all of them and the first note. */
 const dedupe = (targets: DesktopTarget[]): DesktopTarget[] => {
   const byKey = new Map<string, DesktopTarget>()
-  // A mark or note that a target lacks is absent, so it hides none of the other's.
+  // A mark or note that a target lacks is absent, not undefined, so the spread keeps the other's.
   for (const target of targets) byKey.set(target.key, { ...target, ...byKey.get(target.key) })
   return [...byKey.values()]
 }

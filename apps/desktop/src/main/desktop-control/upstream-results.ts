@@ -1,4 +1,4 @@
-// Reads what the control program answers.
+// Parses the results of the control program.
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { type Fields, fields, isRecord, parseJson, text } from '@pelmoria/contract'
 import type { Rect } from '../platform'
@@ -17,12 +17,12 @@ export interface DesktopWindow {
   bounds?: Rect
   visible: boolean
   focused: boolean
-  /** Whether its elements can be read. */
+  /** Whether the accessibility service can read the window's elements. */
   accessible: boolean
   minimized: boolean
 }
 
-/** The record `{ ok, data }` of a result; empty when it has none. */
+/** The record `{ ok, data }` of a result; empty without one. */
 export const envelopeOf = ({ structuredContent, content }: CallToolResult): Fields => {
   if (isRecord(structuredContent)) return structuredContent
   return fields(parseJson(content.find((block) => block.type === 'text')?.text ?? ''))
@@ -45,7 +45,7 @@ const listOf = (result: CallToolResult): Fields[] => {
 
 const pidOf = ({ pid }: Fields) => (typeof pid === 'number' ? pid : undefined)
 
-/** Of a result of `desktop_list_apps`. */
+/** The applications in a result of `desktop_list_apps`. */
 export const appsIn = (result: CallToolResult): DesktopApp[] =>
   listOf(result).map((app) => ({
     name: text(app.name) ?? '',
@@ -53,7 +53,7 @@ export const appsIn = (result: CallToolResult): DesktopApp[] =>
     bundleId: text(app.bundle_id),
   }))
 
-/** Of a result of `desktop_list_windows`. */
+/** The windows in a result of `desktop_list_windows`. */
 export const windowsIn = (result: CallToolResult): DesktopWindow[] =>
   listOf(result).map((window) => ({
     id: text(window.id) ?? '',
@@ -67,7 +67,7 @@ export const windowsIn = (result: CallToolResult): DesktopWindow[] =>
     minimized: window.minimized === true,
   }))
 
-/** Whether this is one of our own processes, or carries our name. */
+/** Whether this is one of our own processes, or has our name. */
 export const isOwnApp = (
   { name, pid }: Pick<DesktopApp, 'name' | 'pid'>,
   selfPids: ReadonlySet<number>,

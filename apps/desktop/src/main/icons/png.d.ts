@@ -1,4 +1,4 @@
-/** Pictures are built into the program as their bytes. */
+/** The build includes pictures as their bytes. */
 declare module '*.png' {
   const bytes: Uint8Array
   export default bytes

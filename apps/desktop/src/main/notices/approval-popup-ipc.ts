@@ -7,7 +7,7 @@ const APPROVAL_ID = /^[\w:.-]{1,160}$/
 
 const isId = (id: unknown): id is string => typeof id === 'string' && APPROVAL_ID.test(id)
 
-/** Answers the page of the pop-up window, and no other. */
+/** Registers the channels of the pop-up's page. No other page may use them. */
 export const registerApprovalPopupIpc = (
   ipc: Ipc,
   popup: ApprovalPopup,

@@ -18,15 +18,15 @@ import { waitTarget } from './wait'
 
 const CARDS_MAX = 20
 const NOTICES_MAX = 5 * CARDS_MAX
-/** A double click must not also answer the card that moves into place. */
+/** The second click of a double click must not answer the card that has moved up. */
 const ANSWER_GAP_MS = 400
 const UNTITLED = '대화'
 
 type Answer = MethodResult<'approval.decide'>
 
-/** What the pop-up needs of the application around the notices. */
+/** What the pop-up needs from the rest of the application. */
 export interface PopupDeps {
-  /** Makes the window. `dismissed` is called when the person closes it by the system's means. */
+  /** Creates the window. `dismissed` is called when the person closes it with the system's controls. */
   win(dismissed: () => void): PopupWindow
   call(method: 'approval.decide', params: MethodParams<'approval.decide'>): Promise<Answer>
   projectName(projectId: string): Promise<string | null>
@@ -42,7 +42,7 @@ interface ApprovalPopupOptions extends PopupDeps {
 export const createApprovalPopup = (options: ApprovalPopupOptions): ApprovalPopup =>
   new ApprovalPopup(options)
 
-/** The approvals that wait while the person looks elsewhere, as cards in a small window above all others. */
+/** Shows pending approvals as cards in a small window above all others, while the person looks elsewhere. */
 export class ApprovalPopup {
   private readonly shown = new Map<string, PopupCard & { target: NoticeTarget }>()
   private readonly notices = new Map<string, WaitNotice>()
@@ -53,12 +53,12 @@ export class ApprovalPopup {
 
   constructor(private readonly options: ApprovalPopupOptions) {}
 
-  /** Whether this wait gets a card, and so needs no system notification. */
+  /** Whether this approval gets a card, and so needs no system notification. */
   takes(notice: WaitNotice): boolean {
     return this.wants(waitTarget(notice))
   }
 
-  /** The engine hands over an approval's notice just before its event. */
+  /** Stores an approval's notice, which the engine sends just before the approval's event. */
   waiting(notice: WaitNotice): void {
     keepLatest(this.notices.set(notice.approvalId, notice), NOTICES_MAX)
   }
@@ -69,8 +69,8 @@ export class ApprovalPopup {
       this.notices.delete(event.approval.id)
       this.drop([event.approval.id])
     }
-    // Making the window takes time and, without a frameless app, the focus for a moment. The least disturbing moment
-    // for that is when the person has just sent a message in the main window.
+    // Creating the window takes time and, without a frameless window, takes the focus for a moment. That disturbs least
+    // when the person has just sent a message in the main window.
     const { enabled, looking } = this.options
     if (event.type === 'turn.started' && !this.held && enabled() && looking({ kind: 'app' }))
       this.ensureWindow()
@@ -104,19 +104,19 @@ export class ApprovalPopup {
     return true
   }
 
-  /** The approvals keep waiting in their conversations. */
+  /** Closes the pop-up. The approvals stay pending in their conversations. */
   close(): void {
     this.shown.clear()
     this.render()
   }
 
-  /** Drops the cards that the person now sees in the main window, or all when the pop-up was switched off. */
+  /** Removes the cards that the person now sees in the main window, or all cards when the pop-up was switched off. */
   readonly recheck = (): void => {
     const unwanted = [...this.shown].filter(([, { target }]) => !this.wants(target))
     this.drop(unwanted.map(([id]) => id))
   }
 
-  /** While the screen belongs to an audience, the cards wait unseen. */
+  /** Hides the cards while the person presents to an audience. */
   hold(on: boolean): void {
     if (on === this.held) return
     this.held = on
@@ -155,7 +155,7 @@ export class ApprovalPopup {
     const cards = this.held ? [] : this.cards()
     const window = cards.length > 0 ? this.ensureWindow() : this.liveWindow()
     if (cards.length === 0) window?.hide()
-    // An empty list is sent too, or the next showing would begin with a card that is gone.
+    // Also send an empty list. Otherwise the window would open next time with the old cards.
     window?.send(APPROVAL_POPUP_CHANNELS.onCards[1], cards)
     if (cards.length > 0) window?.showInactive()
   }

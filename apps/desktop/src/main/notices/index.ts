@@ -11,14 +11,14 @@ export { Whereabouts }
 interface ShellNoticesOptions {
   shell: Shell
   dataDir: string
-  /** Asked only for a card, and so not before the engine is made. */
+  /** Called only for cards, when the engine exists. */
   engine(): Pick<Engine, 'call'>
-  /** Nothing while no cloud is configured. */
+  /** Undefined while no cloud is configured. */
   remote: Promise<{ pushSelf: SendPush } | undefined>
   person: Whereabouts
 }
 
-/** The notices of the application, with the pop-up's window and channels. */
+/** Starts the notices, with the pop-up's window and channels. */
 export const startShellNotices = ({ shell, dataDir, engine, remote, person }: ShellNoticesOptions) => {
   const { platform, win, open } = shell
   const runningEngine = () => (shell.quitting() ? undefined : person.engineFor(engine(), false))

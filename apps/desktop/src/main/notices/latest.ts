@@ -1,4 +1,4 @@
-/** Drops the oldest entries until at most `max` are left. */
+/** Deletes the oldest entries until at most `max` are left. */
 export const keepLatest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: number): void => {
   for (const key of entries.keys()) {
     if (entries.size <= max) return
@@ -8,7 +8,7 @@ export const keepLatest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: numb
 
 const SEEN_MAX = 500
 
-/** Gives a test that is true the first time it sees an id. It remembers the latest 500. */
+/** Returns a function that tells whether it gets an id for the first time. It remembers the latest 500 ids. */
 export const firstSight = (): ((id: string) => boolean) => {
   const seen = new Set<string>()
   return (id) => {

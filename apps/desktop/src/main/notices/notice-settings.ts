@@ -2,7 +2,7 @@ import path from 'node:path'
 import { cut, fields, type NoticeKind, type NoticeSwitches } from '@pelmoria/contract'
 import { readJson, writePrivateFile } from '@pelmoria/engine/basics'
 
-/** The three switches, kept in notices.json. A switch is on unless the file says false. */
+/** The notice switches, stored in notices.json. A switch is on unless the file says false. */
 export const noticeSettings = (dataDir: string) => {
   const file = path.join(dataDir, 'notices.json')
   const { rooms, waits, popup } = fields(readJson(file))
@@ -10,7 +10,7 @@ export const noticeSettings = (dataDir: string) => {
 
   return {
     get: (): NoticeSwitches => switches,
-    /** The new value holds for this run also when it cannot be saved. */
+    /** If saving fails, the new value still holds until the application ends. */
     set: (kind: NoticeKind, on: boolean): void => {
       switches = { ...switches, [kind]: on }
       try {

@@ -1,6 +1,6 @@
 import { clustersOf, oneLine } from '@pelmoria/contract'
 
-/** Markdown as one line without its marks. */
+/** Removes the Markdown marks and joins the text into one line. */
 export const plainText = (markdown: string): string =>
   oneLine(
     markdown
@@ -13,7 +13,7 @@ export const plainText = (markdown: string): string =>
       .replace(/(?<![\w*])([*_])([^*_\n]+)\1(?![\w*])/g, '$2'),
   ).trim()
 
-/** At most `max` characters as a reader counts them, and "…" where more was left out. */
+/** Shortens the text to `max` visible characters, with "…" at the end if something was cut off. */
 export const cutText = (text: string, max = 80): string => {
   const clusters = clustersOf(text)
   return clusters.length <= max ? text : `${clusters.slice(0, max).join('').trimEnd()}…`

@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { Approval, PopupCard } from '@pelmoria/contract'
 import type { Engine, EngineWorld } from '@pelmoria/engine'
 import { ScriptedAgent } from '@pelmoria/engine/testing/scripted-agent'
-import '@pelmoria/engine' // the start reads it later, which here would count as the time of a test
+import '@pelmoria/engine' // loaded early, or its loading would count as test time
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from '../../../test/support/recording-platform'
@@ -31,7 +31,7 @@ const open = async ({ background = false, stored = '' } = {}) => {
     platform.openWindow({ page: '', title: '', width: 1, height: 1, background: '' }),
   )
 
-  /** As the engine tells of an approval: its notice, then its event. */
+  /** Reports an approval as the engine does: first its notice, then its event. */
   const wait = (id: string, sessionKey = 'project:1', title = '메뉴') => {
     notices.waiting({ approvalId: id, sessionKey, projectId: 'shop', tool: 'Bash', title, body: '?' })
     const approval: Approval = { id, sessionKey, tool: 'Bash', summary: '', input: {}, status: 'pending' }
@@ -177,7 +177,7 @@ test('the pop-up takes the place of the notice, in the corner of the display und
   expect(await popupWindow()).toBe(popup)
   expect(popup.bounds()).toEqual({ x: 2304, y: 16, width: 400, height: 168 })
 
-  platform.screens.pop() // the person unplugs it
+  platform.screens.pop() // the person unplugs the display
   popup.tell('approvalPopup:size', 300)
   await expect.poll(() => popup.bounds()).toEqual({ x: 1504, y: 724, width: 400, height: 300 })
 })

@@ -22,19 +22,22 @@ import { createWaitNotify } from './wait-notify'
 interface NoticesOptions {
   platform: Pick<DesktopPlatform, 'handle' | 'on' | 'notify'>
   dataDir: string
-  /** The main window, while it lives. */
+  /** Null while there is no main window. */
   win(): AppWindow | null
-  /** Brings the main window up. */
+  /** Opens the main window, or brings it to the front. */
   open(): Promise<void>
-  /** Nothing is shown or pushed. */
+  /** Shows and pushes nothing. */
   quiet: boolean
   pushSelf: SendPush
-  /** Whether the person was last at another device, and so does not see what the main window shows. */
+  /** Whether the person last used another device. Then they do not see what the main window shows. */
   away(): boolean
   popup: PopupDeps
 }
 
-/** Tells the person what waits for them while they look elsewhere: by the pop-up, the system and their phone. */
+/**
+ * Notifies the person of what needs them while they look elsewhere: with the pop-up, system notifications and pushes to
+ * their phone.
+ */
 export const startNotices = (options: NoticesOptions) => {
   const { platform, dataDir, win, open, quiet } = options
   const settings = noticeSettings(dataDir)
@@ -82,7 +85,7 @@ export const startNotices = (options: NoticesOptions) => {
 
   return {
     popup,
-    /** Something that the person should know, but need not answer. More of it is in the assistant's conversation. */
+    /** Shows information that needs no answer. The assistant's conversation has the details. */
     notify: (title: string, body: string): void => {
       if (!quiet) system.show({ title, body, target: { kind: 'zun' } })
     },
@@ -96,7 +99,7 @@ export const startNotices = (options: NoticesOptions) => {
       server.onChange(rooms.onChange)
     },
     nudge: (): void => phone?.nudge(),
-    /** An approval waits for the person. */
+    /** Reports that an approval is pending. */
     waiting: (notice: WaitNotice): void => {
       const wait = pendingWait(notice)
       popup.waiting(notice)

@@ -37,7 +37,7 @@ const start = (file = path.join(tempFolder(), 'open.json'), clock = new FakeCloc
     wait: (more?: Partial<PendingWait>) =>
       phone.waiting({ id: ID, title: '', body: '', tool: 'Bash', target: { kind: 'zun' }, ...more }),
     decide: () => phone.onEvent({ type: 'approval.decided', approval: { id: ID } as Approval }),
-    /** What was sent since the last look, after this much time. */
+    /** What was sent since the last call, after this much time has passed. */
     sent: async (ms = 0) => {
       await clock.advance(0)
       await clock.advance(ms)

@@ -9,10 +9,10 @@ const CLOSE_RETRY_MS = 60_000
 const CLOSE_FOR_MS = 24 * 60 * 60_000
 const LONG_TURN_MS = 2 * 60_000
 
-/** Something waits for the person, a long turn has finished, or every account is at its limit. */
+/** Something needs the person's answer, a long turn has finished, or every account is at its limit. */
 type PushKind = 'wait' | 'done' | 'stuck'
 
-/** Sends one push to the person's phone; `closing` withdraws the push with that ref. */
+/** Sends a push to the person's phone. With `closing` it withdraws the push that has this ref. */
 export type SendPush = (kind: PushKind, ref: string, closing: boolean) => Promise<unknown>
 
 interface PushSelfOptions {
@@ -26,7 +26,7 @@ interface PushSelfOptions {
 
 export const createPushSelf = (options: PushSelfOptions): PushSelf => new PushSelf(options)
 
-/** Pushes short notices to the person's own phone, and withdraws that of an approval once it is decided. */
+/** Sends short pushes to the person's own phone. The push of an approval is withdrawn once it is decided. */
 class PushSelf {
   private readonly open: Map<string, OpenPush>
   private readonly isNew = firstSight()
@@ -52,7 +52,7 @@ class PushSelf {
     void this.push('wait', id, false)
   }
 
-  /** A reminder of waiting decisions, in place of the previous one. */
+  /** Reminds the person of pending decisions. Replaces the previous reminder. */
   nudge(): void {
     if (this.lastNudge) void this.push('wait', this.lastNudge, true)
     this.lastNudge = this.newRef()
@@ -93,7 +93,7 @@ class PushSelf {
     if (isOwn(target) && !this.options.looking(target)) void this.push(kind, this.newRef(), false)
   }
 
-  /** Sends the withdrawals that are due, and tries again later while some are left. */
+  /** Withdraws the pushes of decided approvals. Failed withdrawals are retried later. */
   private async withdraw(): Promise<void> {
     const { now, later = unrefTimer } = this.options
     this.lastPass = now()
@@ -116,7 +116,10 @@ class PushSelf {
     }, CLOSE_RETRY_MS)
   }
 
-  /** One at a time, so that a withdrawal never overtakes its push. False when it was not delivered. */
+  /**
+   * Sends one push after another, so that a withdrawal never overtakes its push. Resolves with whether it was
+   * delivered.
+   */
   private push(kind: PushKind, ref: string, closing: boolean): Promise<boolean> {
     const delivered = this.queue
       .then(() => this.options.send(kind, ref, closing))
@@ -141,7 +144,7 @@ class PushSelf {
   }
 }
 
-/** Every conversation but those of team rooms. */
+/** False only for team rooms. */
 const isOwn = ({ kind }: NoticeTarget): boolean => kind === 'session' || kind === 'zun'
 
 const unrefTimer = (run: () => void, ms: number) => setTimeout(run, ms).unref()

@@ -1,12 +1,12 @@
 import { records } from '@pelmoria/contract'
 import { readJson, writePrivateFile } from '@pelmoria/engine/basics'
 
-/** An approval whose push is up on the phone. */
+/** An approval whose push is still shown on the phone. */
 export interface OpenPush {
   id: string
   /** When it was pushed. */
   at: number
-  /** It is decided, and its withdrawal is still to be delivered. */
+  /** The approval is decided, but its push has not been withdrawn yet. */
   closing?: true
 }
 
@@ -26,7 +26,7 @@ export const openStoreFile = (path: string): PushStore => ({
     try {
       writePrivateFile(path, JSON.stringify(entries))
     } catch {
-      // The entries stay in memory, and the next change writes them all.
+      // The entries stay in memory, and the next change writes them again.
     }
   },
 })

@@ -1,17 +1,17 @@
 import { cut, type LiveRoomMessage, type RoomMessageView, text } from '@pelmoria/contract'
 import { cutText, plainText } from './notice-text'
 
-/** Enough of a message for its notification. Reading a whole pasted log would hold up the application. */
+/** The part of a message that a notification uses. Processing a whole pasted log would block the application. */
 const READ_MAX = 2000
 
-/** What a notification needs of a room's message. */
+/** The fields of a room's message that a notification needs. */
 export interface RoomNotice {
   id: string
   kind: string
   authorId: string | null
   authorName?: string
   body: string
-  /** In milliseconds; not a number when the message has no readable time. */
+  /** In milliseconds; NaN when the message has no valid time. */
   at: number
   callerUserId?: string
   images: number
@@ -34,13 +34,13 @@ export const roomNotice = (message: LiveRoomMessage | RoomMessageView): RoomNoti
   }
 }
 
-/** What others wrote, and the AI's answers to the person's own calls. */
+/** Whether a message deserves a notification: what others wrote, and the AI's answers to the person's own requests. */
 export const noticeable = ({ kind, authorId, callerUserId }: RoomNotice, me: string): boolean =>
   kind === 'ai'
     ? callerUserId === me
     : (kind === 'text' || kind === 'document') && !!authorId && authorId !== me
 
-/** `others` is the number of further new messages that the notification stands for. */
+/** The text of a notification. It stands for one message and for `others` further ones. */
 export const roomNoticeBody = (sender: string, message: RoomNotice, others: number): string => {
   const { kind, documentTitle, body, images } = message
   const said = cutText(plainText((kind === 'document' && documentTitle) || cut(body, READ_MAX)))

@@ -18,13 +18,13 @@ interface RoomNotifyOptions {
   show(notice: { roomId: string; title: string; body: string }): void
 }
 
-/** What is known of one person's rooms. A restart replaces it, which ends the reads that still use it. */
+/** The cached state of one person's rooms. `restart` replaces it, and reads that still use the old one end. */
 interface Known {
   userId: string | undefined
-  /** The time of the newest message of each room that is no news any more. */
+  /** For each room, the time up to which its messages need no notification. */
   floors: Map<string, number>
   rooms: Map<string, Room>
-  /** By room, then by user id. */
+  /** Names by room id, then by user id. */
   names: Map<string, Map<string, string>>
   takingFloors?: Promise<void>
 }
@@ -35,7 +35,7 @@ const logFailure = (what: string) => (error: unknown) =>
 /** Shows one system notification for the new messages of a team room. */
 export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyOptions) => {
   const handled = new Set<string>()
-  /** The rooms being read; true when they changed again meanwhile. */
+  /** The rooms that are being read. The value is true when the room has changed again meanwhile. */
   const reading = new Map<string, boolean>()
   let current: Known
 
@@ -58,14 +58,17 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   const recent = async (room: string): Promise<RoomNotice[]> => {
-    // An own message that is still on its way has the time of this PC's clock, which may be minutes ahead.
+    // Leave out own messages that are not sent yet. Their time is from this PC's clock, which may be minutes ahead.
     const messages = server.live?.status().on
       ? (await server.live.recent(room, RECENT_MAX)).filter(({ pending }) => !pending)
       : await server.call('room_messages', { room, before: null, max: RECENT_MAX })
     return messages.map(roomNotice).filter(({ at }) => !Number.isNaN(at))
   }
 
-  /** Moves the room's floor, and gives the news above the old one. The first look at a room has none. */
+  /**
+   * Moves the room's floor up and returns the messages above the old floor. Returns none when the room had no floor
+   * yet.
+   */
   const takeFresh = (
     { floors, userId = '' }: Known,
     roomId: string,
@@ -84,7 +87,8 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     if (kind === 'ai') return 'AI'
     if (authorName) return authorName
     if (!names.get(room)?.has(authorId ?? '')) {
-      const members = await server.call('room_members', { room }).catch(() => []) // then the sender has no name
+      // then the sender is shown without a name
+      const members = await server.call('room_members', { room }).catch(() => [])
       names.set(room, new Map(members.map(({ userId, name }) => [userId, name])))
     }
     return names.get(room)?.get(authorId ?? '') || '팀원'
@@ -120,7 +124,7 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
       } catch (error) {
         logFailure(`read ${roomId}`)(error)
         if (++failures >= TRIES_MAX) continue
-        // The next change, which would cause another read, may come hours later.
+        // Retry now: the next change of the room may come hours later.
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS).unref())
         reading.set(roomId, true)
       }

@@ -6,7 +6,7 @@ const HELD_MAX = 50
 export interface Notice {
   title: string
   body: string
-  /** Where a click leads. */
+  /** What opens when the person clicks the notification. */
   target: NoticeTarget
 }
 
@@ -14,7 +14,7 @@ export interface ShownNotice {
   close(): void
 }
 
-/** The system notifications that are up, and whether the system shows them at all. */
+/** Shows system notifications, holds those that are open, and knows whether the system refuses them. */
 export class SystemNotices {
   private readonly held = new Set<ShownNotice>()
   private refused = false
@@ -24,7 +24,7 @@ export class SystemNotices {
     private readonly go: (target: NoticeTarget) => void,
   ) {}
 
-  /** The latest notification failed to show. */
+  /** Whether the latest notification could not be shown. */
   get blocked(): boolean {
     return this.refused
   }
@@ -54,7 +54,7 @@ export class SystemNotices {
         this.refused = true
       },
     })
-    // The platform keeps a notification's handlers until it is closed, so closing is the way to release one.
+    // The platform keeps a notification's handlers until it is closed, so close the oldest one.
     const [oldest] = this.held
     if (this.held.size > HELD_MAX) oldest?.close()
     return notice

@@ -4,7 +4,7 @@ import type { AppWindow } from '../platform'
 const ON_SCREEN_MAX = 16
 const VIEW_ID = /^[\w:-]{1,128}$/
 
-/** What the main window's page shows. The assistant's conversation is "zun" among the sessions. */
+/** What the main window's page shows. Among the sessions, "zun" is the assistant's conversation. */
 export interface Viewing {
   rooms: readonly string[]
   sessions: readonly string[]
@@ -18,7 +18,7 @@ const readIds = (list: unknown): string[] =>
     .filter((id) => VIEW_ID.test(id))
     .slice(0, ON_SCREEN_MAX)
 
-/** Whether the person is looking at the target in the main window. */
+/** Whether the person can see the target in the main window right now. */
 export const onScreen = (window: AppWindow | null, viewing: Viewing, target: NoticeTarget): boolean => {
   if (!window?.visible || window.minimized || !window.focused) return false
   switch (target.kind) {

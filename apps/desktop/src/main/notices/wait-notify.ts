@@ -12,7 +12,7 @@ interface WaitNotifyOptions {
   show(notice: Notice): ShownNotice
 }
 
-/** Shows one system notification for each wait, and takes it back when the wait is over. */
+/** Shows one system notification for each pending request, and closes it when the request is answered. */
 export const createWaitNotify = ({ enabled, looking, show }: WaitNotifyOptions) => {
   const isNew = firstSight()
   const shown = new Map<string, ShownNotice>()

@@ -10,7 +10,7 @@ import { cutText } from './notice-text'
 
 const LABEL_MAX = 40
 
-/** Something that waits for the person's answer. */
+/** A request that needs the person's answer. */
 export interface PendingWait {
   id: string
   title: string

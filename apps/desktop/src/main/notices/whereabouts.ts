@@ -1,6 +1,6 @@
 import type { EngineClient, MethodName, MethodParams } from '@pelmoria/contract'
 
-/** What only a person does: a screen that nobody looks at goes on reading and watching. */
+/** Methods that only a person's action calls. The others also run on a screen that nobody looks at. */
 const ACTS: ReadonlySet<MethodName> = new Set([
   'zun.send',
   'session.send',
@@ -10,12 +10,12 @@ const ACTS: ReadonlySet<MethodName> = new Set([
   'session.interrupt',
 ])
 
-/** Where the person is, as far as their last act tells. */
+/** Tells whether the person is at this PC, by their last action. */
 export class Whereabouts {
-  /** At a phone or another PC, whatever this PC's window still shows. */
+  /** True when the last action came from a phone or another PC, whatever this PC's window still shows. */
   away = false
 
-  /** The engine for those who call it from there, or from this PC. */
+  /** Wraps the engine so that the person's actions set `away` to this value. */
   engineFor<Engine extends Pick<EngineClient, 'call'>>(engine: Engine, away: boolean): Engine {
     return {
       ...engine,

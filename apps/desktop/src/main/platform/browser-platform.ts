@@ -35,7 +35,7 @@ import { trayScript } from './os/tray-scripts'
 import { QuitSequence } from './quit-sequence'
 import { isWebAddress } from './web-address'
 
-/** Crashes within five minutes that are made good without a word. */
+/** How many crashes within five minutes are repaired without telling the person. */
 const RECOVERIES = 3
 
 interface PlatformWorld {
@@ -59,7 +59,7 @@ export function createDesktopPlatform<Data>(
   let headless = false
   let lock: InstanceLock | undefined
   let tray: Tray | undefined
-  /** What the tray icon does when it is pressed. */
+  /** Runs when the person clicks the tray icon. */
   let activate = () => {}
   let successor: [string, string[]] | undefined
   let crashes: number[] = []
@@ -99,13 +99,14 @@ export function createDesktopPlatform<Data>(
       }
     },
   )
-  // First, since the engine's stop takes time: a start meanwhile must wait its turn, or it would end with this one.
+  // First, since stopping the engine takes time. A start meanwhile must wait for this process to end; it would
+  // otherwise hand over to it and quit.
   quitSequence.onBeforeQuit(() => lock?.leave())
   // The listeners stay: without one, a second signal would end the process while the engine is stopping.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => void quitSequence.quit())
 
-  /** Notes a crash of the browser or of a page. False when there were too many to go on like this. */
+  /** Records a crash of the browser or of a page. Returns false after too many crashes. */
   function mayRecover(what: string): boolean {
     const now = Date.now()
     crashes = [...crashes.filter((time) => now - time < 5 * 60_000), now]
@@ -113,7 +114,7 @@ export function createDesktopPlatform<Data>(
     return crashes.length <= RECOVERIES
   }
 
-  /** The browser crashed: every window gets a new page. */
+  /** After a crash of the browser, gives every window a new page. */
   async function recover(): Promise<void> {
     try {
       if (!mayRecover('the browser')) throw new Error('it crashes again and again')
@@ -127,12 +128,14 @@ export function createDesktopPlatform<Data>(
     }
   }
 
-  /** A page wanted to go elsewhere, or to open a window. */
+  /** Opens an address to which a page wanted to navigate in the person's browser. */
   function leave(url: string): void {
     if (isWebAddress(url)) openExternal(url).catch((error) => console.error('[pelmoria]', error))
   }
 
-  /** Through the desktop, which shows our name and icon; else through a page. */
+  /**
+   * Shows a notification through the Linux desktop, with our name and icon. If that is not possible, a page shows it.
+   */
   async function notify(options: NoticeOptions): Promise<() => void> {
     const shown = await linuxNotices?.show(options).catch(() => undefined)
     if (shown) return shown
@@ -241,7 +244,7 @@ export function createDesktopPlatform<Data>(
       windows.add(window)
       window.on('closed', () => windows.delete(window))
       windowListeners.emit(window)
-      // The caller comes first: it must know the window when the page speaks.
+      // The caller must have the window before its page sends a message.
       setImmediate(() => window.listen())
       return window
     },
@@ -295,7 +298,7 @@ export function createDesktopPlatform<Data>(
     notify: (options) => {
       const shown = notify(options)
       shown.catch(() => options.fail?.())
-      return { close: () => shown.then((close) => close()).catch(() => {}) } // it was never there
+      return { close: () => shown.then((close) => close()).catch(() => {}) } // it was never shown
     },
     requestMicrophoneAccess: async () =>
       process.platform !== 'darwin' || ((await [...windows][0]?.microphoneAllowed()) ?? true),

@@ -8,7 +8,7 @@ export function overlap(a: Rect, b: Rect): number {
   return Math.max(0, x) * Math.max(0, y)
 }
 
-/** A rectangle of this size, or of the area's where that is smaller, in the middle of the area. */
+/** A rectangle of this size in the middle of the area, shrunk if it does not fit. */
 export function centred(size: Size, area: Rect): Rect {
   const width = Math.min(size.width, area.width)
   const height = Math.min(size.height, area.height)
@@ -26,7 +26,7 @@ export function primaryDisplay(displays: Display[]): Display {
   return display
 }
 
-/** The display that holds most of the rectangle; the nearest one when none holds any of it. */
+/** The display that shows most of the rectangle; the nearest one if none shows any of it. */
 export function matchingDisplay(displays: Display[], rect: Rect): Display {
   const fit = ({ bounds }: Display): number => {
     const { x, y } = shared(bounds, rect)
@@ -35,15 +35,15 @@ export function matchingDisplay(displays: Display[], rect: Rect): Display {
   return displays.reduce((best, one) => (fit(one) > fit(best) ? one : best), primaryDisplay(displays))
 }
 
-/** The display under a point that the operating system gives in real pixels. */
+/** The display at a point that the operating system gives in physical pixels. */
 export function displayAtPixel(displays: Display[], { x, y }: { x: number; y: number }): Display {
   const inPixels = displaysInPixels(displays)
-  // The nearest one, since sizes and places are rounded.
+  // The nearest one, since sizes and positions are rounded.
   const found = matchingDisplay(inPixels, { x, y, width: 1, height: 1 })
   return displays[inPixels.indexOf(found)] ?? primaryDisplay(displays)
 }
 
-/** The rectangle in the operating system's real pixels. */
+/** Converts a rectangle to the operating system's physical pixels. */
 export function toPixels(displays: Display[], rect: Rect): Rect {
   const display = matchingDisplay(displays, rect)
   const { bounds, scale } = display
@@ -56,12 +56,12 @@ export function toPixels(displays: Display[], rect: Rect): Rect {
   }
 }
 
-/** Displays that touch may be so far apart in device-independent pixels. */
+/** The gap, in device-independent pixels, that touching displays may have because of rounding. */
 const ROUNDING = 2
 
 /**
- * The displays with their bounds in real pixels. When their scales differ, the browser shrinks each one and moves it up
- * to its neighbour again, from the primary one outwards. This goes the same way back.
+ * The displays with their bounds in physical pixels. If their scales differ, the browser shrinks each display and moves
+ * it back to its neighbour, starting at the primary one. This reverses those steps.
  */
 function displaysInPixels(displays: Display[]): Display[] {
   const primary = primaryDisplay(displays)
@@ -92,7 +92,7 @@ const enlarged = ({ bounds, scale }: Display): Rect => ({
   height: bounds.height * scale,
 })
 
-/** The length that two rectangles share along each axis; a gap is negative. */
+/** The length that two rectangles share on each axis; a gap is negative. */
 const shared = (a: Rect, b: Rect) => ({
   x: Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x),
   y: Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y),

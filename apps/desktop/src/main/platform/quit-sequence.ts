@@ -1,4 +1,4 @@
-/** The orderly end of the application, begun once, by whoever comes first. */
+/** Ends the application step by step. Only the first call starts it. */
 export class QuitSequence {
   private readonly beforeQuit: (() => void | Promise<void>)[] = []
   private readonly willQuit: (() => void)[] = []
@@ -27,7 +27,7 @@ export class QuitSequence {
     return this.quitting
   }
 
-  /** A step that fails does not keep the application from ending. */
+  /** A failed step does not stop the following ones. */
   private async run(): Promise<void> {
     for (const step of [...this.beforeQuit, this.close, ...this.willQuit, this.exit]) {
       try {

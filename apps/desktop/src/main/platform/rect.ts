@@ -1,4 +1,4 @@
-/** Device-independent pixels. */
+/** A rectangle in device-independent pixels. */
 export interface Rect {
   x: number
   y: number

@@ -1,4 +1,4 @@
-/** An address that the person's own browser may be asked to open. */
+/** Whether the address may be opened in the person's own browser. */
 export function isWebAddress(url: string): boolean {
   return /^https?:\/\/[^/\\]/i.test(url)
 }

@@ -2,145 +2,154 @@ import type { PageQuestion } from '@pelmoria/contract'
 import type { Rect } from './rect'
 
 export interface WebViewOptions {
-  /** Names the cookies and storage. With "persist:" in front they outlast the application. */
+  /** The name of the storage for cookies and site data. With the prefix "persist:" it survives a restart. */
   partition: string
-  /** Whether a page gets what it asks for. */
+  /** Decides whether a page gets a permission. */
   permit(page: PageHandle, request: PermissionRequest): Promise<boolean>
-  /** A page began a download. Nothing of it reaches the person's folders before `saveAs`. */
+  /** Called when a page starts a download. No file reaches the person's folders before `saveAs`. */
   onDownload(download: Download): void
 }
 
-/** Pages of any site. They have no bridge, so they reach neither the engine nor the shell. */
+/** Views for pages of any site. These have no bridge, so they can reach neither the engine nor the shell. */
 export interface WebViews {
-  /** Hidden and blank. It can be used at once: its operations wait until the page is there. */
+  /** Creates a hidden, blank view. It can be used right away: its operations wait until the page exists. */
   create(): WebView
 }
 
 export interface WebView {
   readonly page: PageHandle
-  /** Known once it has a page. */
+  /** Whether the page has a window of its own. False until the page exists. */
   readonly ownWindow: boolean
-  /** In CSS pixels of the host's page; null hides it. Without embedded views, the page has a window of its own. */
+  /**
+   * The position in CSS pixels of the host's page; null hides the view. If the page has a window of its own, that does
+   * not move.
+   */
   place(rect: Rect | null): void
-  /** While hidden it goes on drawing, as pictures and keys need. */
+  /** Keeps drawing the hidden page, which screenshots and key presses need. */
   keepDrawn(on: boolean): void
-  /** Brings the page's own window up, where it has one. */
+  /** Brings the page's own window to the front, if it has one. */
   raise(): void
   /**
-   * Gives an embedded page the keys once it is on screen, for a person who has just turned to it. What has them by then
-   * keeps them.
+   * Gives an embedded page the keyboard focus as soon as it is visible, for a person who has just switched to it. An
+   * element that has the focus by then keeps it.
    */
   focus(): void
   close(): void
 }
 
-/** The page of a view. The handle stays the same when the view is made anew after its host was reloaded. */
+/** The page of a view. The handle stays valid when the page is created again after the host was reloaded. */
 export interface PageHandle {
   readonly destroyed: boolean
-  /** Empty for a blank page. After a failed load it is the address that failed. */
+  /** Empty for a blank page. After a failed load, the address that failed. */
   url(): string
   title(): string
   loading(): boolean
   canGoBack(): boolean
   canGoForward(): boolean
-  /** Resolves when the browser has made the page. That waits while it installs one of our apps, as on a first start. */
+  /**
+   * Resolves when the page exists. On a first start that takes longer, since the browser installs one of our apps
+   * first.
+   */
   ready(): Promise<void>
-  /** Resolves when the load has ended, failed or led to a `question`. A slow server can put that off for ever. */
+  /** Resolves when the load has ended, failed or opened a `question`. With a slow server that may never happen. */
   load(url: string): Promise<void>
   back(): void
   forward(): void
   reload(): void
-  /** Whether it may be closed. A page with unsaved words asks the person. */
+  /** Whether the page may be closed. A page with unsaved text asks the person. */
   mayClose(): Promise<boolean>
   /**
-   * The value of an expression in the top frame, awaited and copied as JSON. Fails when the script throws and when its
-   * document goes. There is no time limit, and an open `question` holds every script up.
+   * Evaluates an expression in the top frame, awaits it and copies the value as JSON. Rejects when the script throws or
+   * its document goes away. There is no time limit, and an open `question` blocks every script.
    */
   run<T = unknown>(code: string, options?: RunOptions): Promise<T>
-  /** The frames below the top one, each before its own frames. */
+  /** All frames except the top one; each is listed before its own frames. */
   frames(): Promise<FrameHandle[]>
-  /** A PNG of what is in the viewport; null when none comes within 2 s, as in a minimised window. */
+  /** A PNG of the visible part; null if that takes longer than 2 s, for example in a minimised window. */
   capture(options?: CaptureOptions): Promise<Buffer | null>
   /**
-   * Presses and releases a key ("Enter", "Tab", "ArrowDown", "a"); only Enter carries its character. Waits while the
-   * person types in our own page, unless the signal comes. Fails for an unknown name, and when the key might land
-   * anywhere else.
+   * Presses and releases a key ("Enter", "Tab", "ArrowDown", "a"). Only Enter also sends its character. Waits while the
+   * person types in our own page, until `signal` aborts. Rejects for an unknown key, and when the key press might reach
+   * another page.
    */
   key(name: string, options?: KeyOptions): Promise<void>
-  /** What the page is asking now. */
+  /** The dialog that the page shows now. */
   question(): PageQuestion | null
   answer(yes: boolean, text?: string): void
   /**
-   * The window that the page is asking for in this "new-window", where the two stay in touch: a pop-up, as sign-ins and
-   * payments use. It loads its address by itself. One that nobody takes never opens.
+   * To be called during a "new-window" event: returns the new window as a view. Its opener can still reach it, as
+   * pop-ups for sign-ins and payments need. It loads its address by itself. Without this call the window never opens.
    */
   takePopup(): WebView | null
-  /** Gives the remover. `url` is the address that the event concerns. */
+  /** Returns the unsubscribe function. `url` is the address that the event is about. */
   on(event: PageEvent, run: (url: string) => void): () => void
 }
 
-/** All of the top frame. "started" and "committed" are navigations to another document. */
+/** Events of the top frame. "started" and "committed" belong to navigations to another document. */
 export type PageEvent =
   | 'started'
   | 'committed'
   | 'within-document'
   | 'dom-ready'
   | 'loaded'
-  /** Title, loading, history or question. */
+  /** The title, loading state, history or question has changed. */
   | 'changed'
-  /** The page asked for a window, and gets none but by `takePopup`. The address is empty for a blank one. */
+  /** The page wants to open a window, which opens only through `takePopup`. The address is empty for a blank window. */
   | 'new-window'
-  /** Closed, by us or by itself, or crashed. */
+  /** The page was closed, by us or by itself, or has crashed. */
   | 'gone'
 
 export interface RunOptions {
-  /** A separate script world. The same name has the same globals, until the next document. */
+  /** The name of an isolated script context. Scripts with the same name share their globals until the next document. */
   world?: string
-  /** As if the person had acted in the page. */
+  /** Runs the script as if the person had just clicked in the page. */
   gesture?: boolean
 }
 
 export interface KeyOptions {
-  /** The only origin whose documents may get the key, or null for a page without one. The page may go on while the key waits. */
+  /**
+   * The key is sent only if a document of this origin has the focus; null stands for a page without an origin. The page
+   * may change while the key press waits.
+   */
   site?: string | null
   signal?: AbortSignal
 }
 
 export interface CaptureOptions {
-  /** A part of the viewport, in the page's CSS pixels. */
+  /** The part of the visible page to capture, in its CSS pixels. */
   clip?: Rect
-  /** A larger picture is scaled down to this many real pixels. */
+  /** A larger picture is scaled down to this many physical pixels. */
   longestSide?: number
 }
 
 /** One document of a frame. */
 export interface FrameHandle {
-  /** "null" for a frame of no site. */
+  /** "null" for a frame without an origin. */
   readonly origin: string
-  /** The frame has gone, or shows another document. */
+  /** True when the frame was removed or shows another document. */
   readonly detached: boolean
   run<T = unknown>(code: string, options?: Pick<RunOptions, 'world'>): Promise<T>
 }
 
 export interface PermissionRequest {
-  /** The browser's name for it; "media" for microphone and camera. */
+  /** The browser's name for the permission; "media" for microphone and camera. */
   kind: string
-  /** Address of the frame that asks. */
+  /** The address of the frame that asks. */
   url: string
   mainFrame: boolean
   mediaTypes: ('audio' | 'video')[]
 }
 
 export interface Download {
-  /** One of the application's own pages made the file. */
+  /** True if one of the application's own pages created the file. */
   own?: boolean
-  /** Null when its page has gone, or is no site. */
+  /** Null if the page is gone, or is not in a view. */
   page: PageHandle | null
-  /** Origin of the page or frame that began it, where that is known. */
+  /** The origin of the page or frame that started the download, if known. */
   origin: string | null
-  /** As the site suggests it: not safe as a path. */
+  /** The name that the site suggests. It is not safe to use in a path. */
   name: string
-  /** Waits for the file and moves it to `path`. Fails when the download does, and never replaces a file. */
+  /** Waits for the file and moves it to `path`. Rejects if the download fails, and never replaces a file. */
   saveAs(path: string): Promise<void>
   cancel(): void
 }

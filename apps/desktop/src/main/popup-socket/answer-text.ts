@@ -1,10 +1,10 @@
 export interface PopupAnswer {
-  /** Null when the person has not decided. */
+  /** Null when the person has not answered. */
   approve: boolean | null
   note?: string
 }
 
-/** The person's answer in the form that the daemon reads from the helper's output. */
+/** Formats the person's answer for the daemon, which reads it from the helper's output. */
 export const answerText = (
   { approve, note = '' }: PopupAnswer,
   request: string,

@@ -1,12 +1,12 @@
 /**
- * Each side proves with its label followed by the other's challenge. The labels have the same length, so that no
- * challenge can turn one side's proof into the other's.
+ * Each side proves its identity by signing its label and the other side's challenge. The labels have the same length,
+ * so that one side's proof can never pass for the other's.
  */
 export const PROOF_LABELS = { app: 'pelmoria-popup-server:', helper: 'pelmoria-popup-helper:' }
 
 /**
- * What the daemon runs with a request's kind and arguments; it prints the person's answer. It is handed over as text,
- * so it must use nothing but its argument and Node's globals.
+ * The program that the daemon runs with a request's kind and arguments. It prints the person's answer. It is passed as
+ * text, so it must use only its argument and Node's globals.
  */
 function helper(labels: typeof PROOF_LABELS): void {
   const { createHmac, randomBytes, timingSafeEqual } = process.getBuiltinModule('node:crypto')
@@ -32,7 +32,7 @@ function helper(labels: typeof PROOF_LABELS): void {
       if (proved)
         socket.write(`${JSON.stringify({ kind, args, proof: prove(labels.helper + app.challenge) })}\n`)
     } catch {
-      // No JSON, or a proof of another length: it is not the application.
+      // Not JSON, or a proof of the wrong length: this is not our application.
     }
     if (!proved) process.exit(1)
     received = received.slice(end + 1)

@@ -7,7 +7,7 @@ import { servePopups } from './serve-popups'
 
 const TEXTS = { decline: '거절', post: '올리기' }
 
-/** Puts the network daemon's program in place. Only a packaged build ships one. */
+/** Installs or updates the network daemon's program. Only a packaged build contains one. */
 export const installDaemon = ({ paths, packaged }: DesktopPlatform): Promise<string | null> => {
   const { env, platform } = process
   const destination = managedBin(paths.home, platform)
@@ -15,7 +15,7 @@ export const installDaemon = ({ paths, packaged }: DesktopPlatform): Promise<str
   return installManagedBinary(shipped, { destination, env, platform })
 }
 
-/** Lets the network daemon tell and ask the person, until the application quits. */
+/** Lets the network daemon show messages and questions to the person, until the application quits. */
 export const openPopupSocket = (platform: DesktopPlatform): void => {
   const ui: PopupUi = {
     notify: (title, body) => void platform.notify({ title, body }),

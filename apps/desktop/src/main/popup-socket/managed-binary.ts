@@ -13,8 +13,8 @@ interface InstallOptions {
 }
 
 /**
- * Brings the application's copy of the daemon program up to date; gives its path, or null when there is none. A
- * running daemon is restarted from the new copy, which is not waited for.
+ * Installs or updates our copy of the daemon program. Returns its path, or null if there is none. A running daemon is
+ * restarted with the new copy, in the background.
  */
 export const installManagedBinary = async (
   shipped: string | undefined,
@@ -48,7 +48,7 @@ export const replaceFile = async (
   if (platform !== 'win32') await chmod(fresh, 0o755)
   if (platform !== 'win32' || !existsSync(destination)) return move(fresh, destination)
 
-  // Windows lets a running program be moved, but not overwritten or removed.
+  // On Windows a running program can be moved, but not overwritten or deleted.
   const old = await rm(`${destination}.old`, { force: true }).then(
     () => `${destination}.old`,
     () => `${destination}.old-${Date.now()}`,
@@ -60,10 +60,10 @@ export const replaceFile = async (
     await move(old, destination)
     throw error
   }
-  await rm(old).catch(() => {}) // it still runs
+  await rm(old).catch(() => {}) // it is still running
 }
 
-/** Stops the daemon and, if it was running, starts it again: any command does that. */
+/** Stops the daemon. If it was running, any command starts it again. */
 export const restartDaemon = async (program: string): Promise<void> => {
   const stop = await runProcess(program, ['stop'], { timeout: STOP_LIMIT_MS }).catch(() => undefined)
   if (stop?.code !== 0 || /not running/i.test(stop.stdout + stop.stderr)) return

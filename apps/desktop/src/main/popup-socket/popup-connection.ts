@@ -7,13 +7,16 @@ import { PROOF_LABELS } from './helper'
 
 const CHALLENGE = /^[0-9a-f]{32}$/
 
-/** How the daemon reaches the person. */
+/** How the daemon's messages and questions are shown. */
 export interface PopupUi {
   notify(title: string, body: string): void
   ask(title: string, request: string, question: string): Promise<PopupAnswer>
 }
 
-/** Serves one helper: a challenge, then a request with its proof. Anything else ends the connection without a word. */
+/**
+ * Serves one helper: sends a challenge, then reads a request with its proof. On any other data the connection is closed
+ * without an answer.
+ */
 export const serveConnection = (
   socket: Socket,
   key: string,

@@ -7,7 +7,7 @@ import { networkHome, writePrivateFile } from '@pelmoria/engine/basics'
 import { HELPER } from './helper'
 import { type PopupUi, serveConnection } from './popup-connection'
 
-/** Node would cut a longer path short without a word; macOS has the lowest limit. */
+/** Node.js would truncate a longer path without an error. macOS has the lowest limit. */
 const SOCKET_PATH_MAX = 103
 
 interface Machine {
@@ -18,7 +18,7 @@ interface Machine {
 }
 
 interface ServeOptions extends Machine {
-  /** Hears why nothing was registered. */
+  /** Called with the reason when the socket could not be opened or registered. */
   onError(error: unknown): void
   onReady?(): void
 }
@@ -27,7 +27,7 @@ export const popupSocket = ({ home, env, platform }: Machine): string => {
   const chosen = env.PELMORIA_APP_POPUP_SOCKET?.trim()
   if (chosen) return chosen
   if (platform !== 'win32') return path.join(home, '.pelmoria', 'app-popup.sock')
-  // Pipe names are shared by all users, so one that could be guessed could be taken first.
+  // All users share the names of pipes. Another user could take a name that can be guessed.
   const person = createHash('sha256').update(personOf(home)).digest('hex').slice(0, 16)
   return `\\\\.\\pipe\\pelmoria-app-popup-${person}-${randomBytes(16).toString('hex')}`
 }
@@ -40,7 +40,10 @@ const personOf = (home: string): string => {
   }
 }
 
-/** Listens for the daemon's helper and registers its command in the daemon's app.json. The answer stops both. */
+/**
+ * Listens for the daemon's helper and registers the helper's command in the daemon's app.json. Returns a function that
+ * undoes both.
+ */
 export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) => {
   const { home, env, platform, onError, onReady } = options
   const place = popupSocket(options)
@@ -52,7 +55,7 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
   const stop = () => {
     const registered = state === 'registered'
     state = 'stopped'
-    server.close() // removes the socket file too
+    server.close() // this also removes the socket file
     if (registered) rmSync(registration, { force: true })
   }
   const fail = (error: unknown) => {
@@ -83,7 +86,7 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
   return stop
 }
 
-/** Makes the socket's folder, and removes the socket of a run that crashed. */
+/** Creates the socket's folder, and removes the socket file of a run that crashed. */
 const clearPlace = (place: string): void => {
   if (Buffer.byteLength(place) > SOCKET_PATH_MAX)
     throw new Error(`the path is too long for a socket: ${place}`)

@@ -16,14 +16,14 @@ export interface CloudClientOptions {
   webOrigin?: string
   appVersion: string
   openUrl(address: string): unknown
-  /** The cloud demands a newer version of the application. */
+  /** Called when the cloud requires a newer version of the application. */
   onUpdateRequired?(): void
   fetch?: Fetch
 }
 
 export type CloudClient = ReturnType<typeof createCloudClient>
 
-/** What every service of the account shares: the sign-in, the calls and the change stream. It starts nothing. */
+/** The parts that all services of the account share: sign-in, calls and change stream. Nothing is started here. */
 export const createCloudClient = (options: CloudClientOptions) => {
   const { dataDir, config, webOrigin, appVersion, openUrl, onUpdateRequired } = options
   const client = clientHeaderValue('pc', appVersion)

@@ -16,13 +16,13 @@ interface RelayHostOptions {
   registry: DeviceRegistry
   appVersion: string
   engine(): DeviceEngine | undefined
-  /** The relay's state or the connected devices changed. */
+  /** Called when the relay's state or the list of connected devices has changed. */
   changed(): void
   fetch: Fetch | undefined
   log(line: string): void
 }
 
-/** The relay host under the signed-in account, whose devices drive the engine. */
+/** The relay host of the signed-in account. Paired devices use the engine through it. */
 export const createRelayHost = ({ cloud, engine, changed, ...shared }: RelayHostOptions): RelayHost => {
   const { auth, config } = cloud
   return new RelayHost({

@@ -15,7 +15,7 @@ interface LoadOptions {
   env?: NodeJS.ProcessEnv
 }
 
-/** The application's remote host. While no cloud is configured there is none, and its code is never loaded. */
+/** Creates the application's remote host. Undefined while no cloud is configured; its code is then never loaded. */
 export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemoteHost | undefined> => {
   const { platform, dataDir, onUpdateRequired, network, env = process.env } = options
   const config = desktopConfig(env, platform.packaged)
@@ -36,7 +36,7 @@ export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemot
   })
 }
 
-/** Whom the GitHub team link asks. A development build may name a stand-in for both of GitHub's origins. */
+/** The GitHub servers for the team link. A development build can use a stand-in for both of GitHub's origins. */
 export const githubSettings = (
   packaged: boolean,
   env = process.env,

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 import { remotePc } from '../../../test/support/remote-pc'
 import { holdAnswer, testCloud } from '../../../test/support/test-cloud'
 
-// A pairing waits for the inbox's next poll.
+// Pairing takes until the next poll of the inbox.
 vi.setConfig({ testTimeout: 40_000 })
 const PATIENT = { timeout: 15_000 }
 
@@ -145,7 +145,7 @@ test('a second PC of the account pairs under its own name, and drives the first'
   const shown = asked()
   const request = await otherPcs.pair(pcId)
   const { id, label, code } = await shown
-  expect((await call('remote.status', {})).pairings).toMatchObject([{ id, code }]) // for a window that opens now
+  expect((await call('remote.status', {})).pairings).toMatchObject([{ id, code }]) // for a window that opens later
   expect([request, label]).toEqual([{ kind: 'requested', code }, `${'😀'.repeat(32)} (설치형 앱)`])
   host.answerPairing(id, true)
   expect(await paired).toEqual({ kind: 'paired' })

@@ -42,31 +42,31 @@ import { consoleLog } from './remote-log'
 import { createRooms } from './rooms/create-rooms'
 import { REMOTE_COPY } from './texts'
 
-/** In code points. With its ending the label then fits the 64 that another PC keeps. */
+/** In code points. Together with its suffix, the label then has at most the 64 that another PC stores. */
 const LABEL_NAME_MAX = 54
 
 interface RemoteHostOptions extends CloudClientOptions {
   /** The operating system's id of this machine. */
   machineId?(): Promise<string | undefined>
-  /** This PC's name until the account names it. */
+  /** This PC's name until it gets one in the account. */
   pcName: string
-  /** The team network's daemon; where its program is missing, nothing is synced. */
+  /** The program of the team network's daemon. Without it nothing is synced. */
   network?: NetworkPlaces
-  /** The program of the threads that seal jobs for other PCs; without it that work holds up the engine. */
+  /** The program of the worker threads that encrypt jobs for other PCs. Without it that work blocks the engine. */
   jobWorkerPath?: string
   log?(line: string): void
-  /** Shorter pauses between polls and dials, for tests. */
+  /** Shorter intervals for polling and reconnecting, for tests. */
   pace?: { inboxMs: number } & Pick<OtherPcsOptions, 'sleep' | 'retryDelayMs'>
 }
 
-/** A service that lives on the account, such as team rooms or jobs between PCs. */
+/** A service that depends on the account, such as team rooms or jobs between PCs. */
 interface AccountService {
-  /** The sign-in, the registration or the paired devices changed. */
+  /** Called when the sign-in, the registration or the paired devices have changed. */
   refresh(): void
   stop(): void
 }
 
-/** What exists from the start on, since it needs the host keys. */
+/** The parts that need the host keys, and so exist only after `start`. */
 interface Started {
   keys: HostKeys
   registration: PcRegistration
@@ -77,7 +77,7 @@ interface Started {
 export const createRemoteHost = (options: RemoteHostOptions): DesktopRemoteHost =>
   new DesktopRemoteHost(options)
 
-/** Builds every cloud-facing service of this PC, and starts and stops them as the person signs in and out. */
+/** Creates all services of this PC that use the cloud, and starts and stops them when the person signs in and out. */
 export class DesktopRemoteHost implements RemoteHost {
   readonly cloud: CloudClient
   readonly otherPcs: OtherPcs
@@ -90,7 +90,7 @@ export class DesktopRemoteHost implements RemoteHost {
   private readonly log: (line: string) => void
   private started: Started | undefined
   private stopped = false
-  /** The user for whom the services run. A new record for every sign-in, so that an older one's steps end. */
+  /** The user for whom the services run. Each sign-in sets a new record, so that the steps of an older one stop. */
   private following: { userId: string } | undefined
   private engine: Pick<Engine, 'call' | 'onEvent'> | undefined
   private emit: (event: EngineEvent) => void = () => {}
@@ -140,7 +140,7 @@ export class DesktopRemoteHost implements RemoteHost {
       realtime: changes.onJobs,
     })
     this.pcJobs = jobs
-    // A further service of the account is built above from `cloud`, and named here.
+    // To add a service of the account, create it above from `cloud` and add it to this list.
     this.services = [server, live, jobs, changes]
     auth.onChange((status) => this.follow(status))
   }
@@ -166,7 +166,7 @@ export class DesktopRemoteHost implements RemoteHost {
     await this.whenSignedIn()
   }
 
-  /** For good. A pairing request that waits for the person runs out by itself. */
+  /** Stops for good. A pairing request that still waits for the person expires by itself. */
   stop(): void {
     this.stopped = true
     this.cloud.auth.cancelSignIn()
@@ -190,7 +190,7 @@ export class DesktopRemoteHost implements RemoteHost {
     return this.cloud.auth.accessToken()
   }
 
-  /** The account's credits, which can pay for generated pictures. */
+  /** The account's credits, with which generated pictures can be paid. */
   get imageCredits(): NonNullable<EngineWorld['imageCredits']> {
     const { config, client } = this.cloud
     return {
@@ -205,12 +205,12 @@ export class DesktopRemoteHost implements RemoteHost {
     }
   }
 
-  /** Whether the main window has the focus. */
+  /** Call this when the main window gets or loses the focus. */
   setFocused(on: boolean): void {
     this.cloud.changes.screen(on)
   }
 
-  /** A push to the person's own phone; `closing` withdraws the one with that ref. */
+  /** Sends a push to the person's own phone. With `closing`, withdraws the push that has this ref. */
   pushSelf(kind: string, ref: string, closing: boolean): Promise<unknown> {
     return this.cloud.rpc('push_self', { kind, ref, closing })
   }

@@ -3,7 +3,10 @@ import path from 'node:path'
 
 export const consoleLog = (line: string): void => console.warn(`[remote] ${line}`)
 
-/** Writes to the console and to a file, whose one predecessor has ".1" after its name. Never fails. */
+/**
+ * Logs to the console and to a file. A full file is renamed to end in ".1", and replaces the previous one. Never
+ * throws.
+ */
 export const remoteFileLog =
   (file: string, maxBytes = 1024 * 1024) =>
   (line: string): void => {
@@ -13,6 +16,6 @@ export const remoteFileLog =
       if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) >= maxBytes) renameSync(file, `${file}.1`)
       appendFileSync(file, `${new Date().toISOString()} ${line.replace(/[\r\n]+/g, ' ')}\n`)
     } catch {
-      // The console has the line.
+      // The line is on the console.
     }
   }

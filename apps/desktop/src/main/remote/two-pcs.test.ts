@@ -1,4 +1,4 @@
-// Whole PCs, each with its engine and its remote host, that meet through the stand-in cloud and relay.
+// Complete PCs, each with an engine and a remote host. They connect through the stand-in cloud and relay.
 import path from 'node:path'
 import { fields, isOn, type OtherPcsEvent, type PairingRequest } from '@pelmoria/contract'
 import type { Engine } from '@pelmoria/engine'
@@ -13,7 +13,7 @@ const until = <T>(look: () => T | Promise<T>) => vi.waitUntil(look, { interval: 
 
 const startPc = async (cloud: StandInCloud, pcName: string) => {
   const { host, engine, dataDir, goOnline } = remotePc(cloud, { pcName })
-  /** The `echo` params of devices' calls. Such a call is answered with its `echo`, whatever the method. */
+  /** The `echo` params of calls from devices. Such a call returns its `echo`, whatever the method is. */
   const echoed: unknown[] = []
   const call: Engine['call'] = async (method: never, params: never) => {
     const { echo } = fields(params)
@@ -34,7 +34,7 @@ const startPc = async (cloud: StandInCloud, pcName: string) => {
   return { id: await goOnline(), host, engine, dataDir, asked, events, echoed }
 }
 
-/** The laptop drives the desktop, whose person allows every pairing. */
+/** The laptop uses the desktop remotely. The desktop's person allows every pairing. */
 const twoPcs = async (settings?: Partial<CloudSettings>) => {
   const cloud = await testCloud(settings)
   const desktop = await startPc(cloud, '데스크톱')
@@ -42,7 +42,7 @@ const twoPcs = async (settings?: Partial<CloudSettings>) => {
   await laptop.host.setEnabled(false)
   const pcs = laptop.host.otherPcs
 
-  /** How a pairing ends, and the code that the laptop showed. */
+  /** Resolves with the result of a pairing and the code that the laptop showed. */
   const pair = async () => {
     laptop.events.length = 0
     const start = await pcs.pair(desktop.id)
@@ -52,7 +52,7 @@ const twoPcs = async (settings?: Partial<CloudSettings>) => {
   }
   const credential = () => readStore(path.join(laptop.dataDir, 'other-pcs.json'))?.pcs[0]?.credential
   const call = (method: string, params?: object) => pcs.call(desktop.id, method, params)
-  /** Waits until a call gets through. */
+  /** Waits until a call succeeds. */
   const reached = () => until(() => call('pcs.me').catch(() => false))
   return { cloud, desktop, laptop, pcs, pair, credential, call, reached }
 }

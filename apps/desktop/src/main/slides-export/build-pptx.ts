@@ -7,7 +7,7 @@ import { type TextBlock, type TextRun, wrapsOnItsOwn, xmlSafe } from './text-blo
 const LAYOUT = 'PELMORIA'
 const PX_PER_INCH = 96
 const PT = 0.75
-/** The share by which a text box is wider than its words, since another program sets them a little differently. */
+/** How much wider a text box is than its text, as a share: other programs set text slightly wider. */
 const SLACK = 0.08
 
 const inches = (px: number) => px / PX_PER_INCH
@@ -38,13 +38,13 @@ const runOptions = ({
   ...(br && { breakLine: true }),
 })
 
-/** The edge that the words are aligned to stays where the page drew it. */
+/** Widens the box only away from the edge to which the text is aligned. */
 const boxOptions = (block: TextBlock, slideWidth: number): PptxGenJS.TextPropsOptions => {
   const { x, y, w, h, align, lineHeight } = block
   const wrap = wrapsOnItsOwn(block)
   const after = slideWidth - x - w
   const room = { left: after, justify: after, center: 2 * Math.min(x, after), right: x }[align]
-  // Lines that wrap fill the box, and must not run off the slide.
+  // A box whose lines wrap must not extend beyond the slide.
   const extra = wrap ? clamp(room, 0, w * SLACK) : w * SLACK
   return {
     x: inches(x - { left: 0, justify: 0, center: extra / 2, right: extra }[align]),
@@ -60,7 +60,7 @@ const boxOptions = (block: TextBlock, slideWidth: number): PptxGenJS.TextPropsOp
   }
 }
 
-/** Each slide is its picture, with its text blocks as editable boxes over it. */
+/** Each slide is a picture with its text blocks as editable boxes on top. */
 export async function buildPptx(slides: readonly DrawnSlide[], title: string): Promise<Uint8Array> {
   const [first] = slides
   if (!first) throw new Error('a presentation needs a slide')
@@ -86,8 +86,8 @@ const WORDS = /(?<=<a:t>)[^<]+/g
 const NEXT_PARAGRAPH = '</a:t></a:r></a:p><a:p><a:r><a:rPr lang="ko-KR"/><a:t>'
 
 /**
- * The library's files break three rules of the format, for which PowerPoint offers to "repair" them. It also writes the
- * notes as one paragraph, in which a line feed is but a blank.
+ * Fixes the library's files. They break three rules of the format, so PowerPoint would offer to "repair" them. Also,
+ * notes are written as one paragraph, in which a line feed shows as a space.
  */
 async function mended(written: Buffer): Promise<Uint8Array> {
   const zip = await JSZip.loadAsync(written)
@@ -96,7 +96,7 @@ async function mended(written: Buffer): Promise<Uint8Array> {
   const rewrite = async (name: string, change: (xml: string) => string) =>
     write(name, change(await read(name)))
 
-  // A paragraph has its properties once, before its first run.
+  // A paragraph may have its properties only once, before its first run.
   for (const { name } of zip.file(/^ppt\/slides\/[^/]+\.xml$/)) {
     await rewrite(name, (xml) =>
       xml.replace(PARAGRAPH, (paragraph) =>
@@ -109,13 +109,13 @@ async function mended(written: Buffer): Promise<Uint8Array> {
     await rewrite(name, (xml) => xml.replace(WORDS, (words) => words.split(/\r?\n/).join(NEXT_PARAGRAPH)))
   }
 
-  // The notes master has a theme of its own.
+  // The notes master needs a theme of its own.
   write('ppt/theme/theme2.xml', await read('ppt/theme/theme1.xml'))
   await rewrite('ppt/notesMasters/_rels/notesMaster1.xml.rels', (xml) =>
     xml.replace('theme1.xml', 'theme2.xml'),
   )
 
-  // Only parts that exist are listed.
+  // List only parts that exist.
   await rewrite('[Content_Types].xml', (xml) =>
     xml.replace(/<Override PartName="\/([^"]+)"[^>]*>/g, (entry, part: string) => {
       if (part === 'ppt/theme/theme1.xml') return entry + entry.replace('theme1', 'theme2')

@@ -12,9 +12,11 @@ import { takeWords } from './take-words.js'
 import { cleanBlocks, TEXT_LIMITS, type TextBlock } from './text-blocks'
 import { SLIDES_COPY } from './texts'
 
-/** For loading the sandbox page, and again for the slide in it. */
+/** The time limit for loading the sandbox page, and again for the slide in it. */
 const LOAD_MS = 20_000
-/** After the fonts are ready: styles from a CDN and entrance animations come later. */
+/**
+ * How long nothing must have changed after the fonts are ready. Styles from a CDN and entrance animations come later.
+ */
 export const SETTLE_MS = 600
 
 export interface DrawnSlide {
@@ -23,7 +25,7 @@ export interface DrawnSlide {
   width: number
   height: number
   notes: string
-  /** The words that were taken out of the picture. */
+  /** The text that was removed from the picture. */
   blocks: TextBlock[]
 }
 
@@ -32,12 +34,14 @@ type Slide = Pick<DesignFrame, 'width' | 'height' | 'html'>
 
 const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
 
-/** A chart or a figure that grows by script is drawn when it has grown; one that never rests, after this time. */
+/** How long to wait for charts that scripts animate. One that never stops is captured after this time. */
 const RESTLESS_MS = 4000
 
 const FRAME_EVENT = 'pelmoria-frame-asked'
 
-/** Runs among the slide's scripts, since their frames are not seen from outside. */
+/**
+ * Reports animation frames. Runs in the script context of the slide, since its frames cannot be observed from outside.
+ */
 const REPORT_FRAMES_JS = `{
   const ask = requestAnimationFrame
   window.requestAnimationFrame = (callback) => {
@@ -46,7 +50,7 @@ const REPORT_FRAMES_JS = `{
   }
 }`
 
-/** Until no script has changed or drawn anything for a while. */
+/** Waits until no script has changed or drawn anything for a while. */
 const SETTLED_JS = `new Promise((resolve) => {
   const settle = () => setTimeout(resolve, ${SETTLE_MS})
   let timer = settle()
@@ -59,7 +63,10 @@ const SETTLED_JS = `new Promise((resolve) => {
   setTimeout(resolve, ${RESTLESS_MS})
 })`
 
-/** The sandbox page is its own host here. It drops every listener when it takes the slide, so a timer watches it. */
+/**
+ * Sends the slide to the sandbox page as its host does. The page removes every listener when it loads the slide, so a
+ * timer waits for that.
+ */
 const renderScript = (html: string) => `(async () => {
   const empty = document.documentElement
   document.head.append(Object.assign(document.createElement('script'), { textContent: ${JSON.stringify(REPORT_FRAMES_JS)} }))
@@ -75,8 +82,8 @@ const NOTES_JS = `[...document.querySelectorAll('aside[${NOTES_ATTR}]')]
   .map((aside) => aside.textContent).join('\\n').trim().slice(0, ${MAX_SLIDE_NOTES})`
 
 /**
- * What has still to come into view, or is on its way, is shown as it will stay. Its animation is taken away, since a
- * busy browser can go on drawing one that has ended.
+ * Shows elements in their final state, even if they are not visible yet or still moving. Then removes their animation,
+ * since a busy browser may go on drawing one that has ended.
  */
 const END_ANIMATIONS_JS = `document.getAnimations()
   .filter(({ playState, effect }) => playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime))
@@ -113,7 +120,10 @@ async function drawSlide(
   return { bytes: await (format === 'pdf' ? page.pdf() : page.png()), width, height, notes, blocks }
 }
 
-/** One after another in one offscreen page, with every build step shown. Stops at the first slide that fails. */
+/**
+ * Draws one slide after another in an offscreen page, with every build step visible. Throws at the first slide that
+ * fails.
+ */
 export async function* drawSlides(
   platform: Pick<DesktopPlatform, 'offscreen'>,
   slides: readonly Slide[],

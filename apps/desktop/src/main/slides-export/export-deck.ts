@@ -13,7 +13,7 @@ export interface DeckExport {
   file: string
 }
 
-/** Draws the slides and writes their file. A failure leaves whatever was at that path untouched. */
+/** Draws the slides and writes them to a file. If that fails, an existing file stays unchanged. */
 export async function exportDeck(
   platform: Pick<DesktopPlatform, 'offscreen'> & { paths: { resources: string } },
   { slides, format, title, file }: DeckExport,
@@ -23,7 +23,7 @@ export async function exportDeck(
     workerData: { format, title, file } satisfies WriterJob,
   })
   const written = once(writer, 'message')
-  written.catch(() => {}) // awaited below
+  written.catch(() => {}) // not an unhandled rejection: it is awaited below
   const send = (message: WriterMessage) => writer.postMessage(message)
   try {
     if (format === 'html') for (const source of slides) send({ source })

@@ -1,6 +1,6 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
 
-/** The first page of each, in order: a slide is one page even when its content printed onto more. */
+/** Joins the first page of each PDF. A slide is one page even if its content was printed on several. */
 export async function joinPdfs(pdfs: readonly Uint8Array[]): Promise<Uint8Array> {
   const joined = await PDFDocument.create({ updateMetadata: false })
   for (const pdf of pdfs) {

@@ -102,7 +102,7 @@ test('a show is on from its first position to its end, or until its window is hi
   const windows: AppWindow[] = [main, panel]
   panel.tell('slides:go', go)
   main.tell('slides:go', { ...go, index: -1 })
-  main.tell('slides:go', go) // the audience turned a page
+  main.tell('slides:go', go) // the audience's window changes the slide
   panel.happens('blur')
   expect(said()).toEqual([1, 1, 1])
   panel.tell('slides:go', { ...go, end: true })

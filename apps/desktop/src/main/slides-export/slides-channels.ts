@@ -16,7 +16,7 @@ import type { DeckExport } from './export-deck'
 import { SLIDES_COPY } from './texts'
 
 const MAX_DECK_NAME = 40
-/** The player is built as one text, and no text can be much longer than twice this. */
+/** The exported player is built as one string, whose maximum length is about twice this. */
 const MAX_HTML_BYTES = 256 * 1024 * 1024
 
 const SLIDE_FILES: Record<SlideFormat, SaveOptions['filter']> = {
@@ -29,11 +29,14 @@ const SLIDE_FILES: Record<SlideFormat, SaveOptions['filter']> = {
 interface SlidesDeps {
   platform: DesktopPlatform
   engine: DeckReader
-  /** The main window, while it lives. */
+  /** Null while there is no main window. */
   win(): AppWindow | null
   /** The main window and the panel windows. */
   windows(): AppWindow[]
-  /** Called with the presenter's window when its show moves or its focus changes, and with null at the end. */
+  /**
+   * Called with the presenter's window when the slide or the window's focus changes, and with null when the
+   * presentation ends.
+   */
   onShow(presenter: AppWindow | null): void
   exportDeck?(platform: DesktopPlatform, job: DeckExport): Promise<void>
 }
@@ -45,7 +48,7 @@ const forbidden = (): never => {
   throw new Error('forbidden')
 }
 
-/** Exports decks to files, and relays a show's position between its windows. */
+/** Exports decks to files, and sends the position of a presentation to its other windows. */
 export function registerSlidesIpc({
   platform,
   engine,
@@ -64,7 +67,7 @@ export function registerSlidesIpc({
     watches = window
       ? [
           ...(['focus', 'blur'] as const).map((event) => window.on(event, tell)),
-          // A page that has crashed or is hidden sends no end.
+          // A page that has crashed or is hidden does not report the end.
           ...(['hide', 'reloaded', 'closed'] as const).map((event) => window.on(event, end)),
         ]
       : []
@@ -76,7 +79,10 @@ export function registerSlidesIpc({
     if (exporting) throw new Error(SLIDES_COPY.busy)
   }
 
-  /** Page by page and picture by picture: a whole deck in one answer would lack the pictures beyond its limit. */
+  /**
+   * Reads slide by slide and picture by picture: a response with a whole deck would lack the pictures beyond its size
+   * limit.
+   */
   const readSlides = async (sessionKey: string, deck: string, format: SlideFormat) => {
     const outline = await engine.call('slides.outline', { sessionKey, deck })
     const names = outline.slides.filter(({ hidden }) => !hidden).map(({ name }) => name)
@@ -95,7 +101,7 @@ export function registerSlidesIpc({
       parent: platform.focusedWindow() ?? win(),
     })
     if (chosen !== undefined) return chosen
-    // A desktop without a save dialog. The page tells where the file went.
+    // The desktop has no save dialog. The page shows where the file was saved.
     await mkdir(downloads, { recursive: true })
     return freePath(downloads, name, existsSync)
   }
@@ -113,14 +119,14 @@ export function registerSlidesIpc({
         const slides = await readSlides(sessionKey, deck, format)
         const file = await askPath(deck, format)
         if (file === null) return null
-        refuseWhileBusy() // two dialogs can be open at once
+        refuseWhileBusy() // check again, since two dialogs can be open at the same time
         exporting = true
         try {
           await exportDeck(platform, { slides, format, title: deck, file })
         } finally {
           exporting = false
         }
-        platform.showInFolder(file).catch(() => {}) // the file is there all the same
+        platform.showInFolder(file).catch(() => {}) // the file was saved in any case
         return { path: file }
       },
       go({ window: sender }, value) {

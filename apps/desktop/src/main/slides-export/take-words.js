@@ -1,13 +1,13 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
 /**
- * Runs in a drawn slide. Its value is the list of text blocks, whose words it makes transparent. A block that a text
- * box cannot show as the page does, or that `cleanBlocks` would cut or drop, stays whole in the picture.
+ * Runs in a drawn slide. Returns the text blocks that can become text boxes, and makes their text transparent in the
+ * page. Text stays in the picture if a text box would look different, or if `cleanBlocks` would shorten or drop it.
  */
 export function takeWords(notes, limits) {
   const SKIPPED =
     /^(IMG|PICTURE|SCRIPT|STYLE|NOSCRIPT|TEMPLATE|SVG|CANVAS|TEXTAREA|INPUT|SELECT|BUTTON|IFRAME|OBJECT|VIDEO|AUDIO|MATH)$/i
-  // The span has no box and takes none of the slide's rules, so nothing moves.
+  // The span creates no box and resets the slide's own styles, so the layout does not change.
   const HIDDEN = [
     'all: unset',
     'display: contents',
@@ -45,7 +45,7 @@ export function takeWords(notes, limits) {
       (box) => box.width > 0 && box.height > 0,
     )
   }
-  // The page measures the font's own height. A text box sets its lines at the line height.
+  // The page measures the height of the font. A text box uses the line height.
   const lineBoxOf = ({ x, y, width, height }, style) => {
     const line = parseFloat(style.lineHeight) || height
     return new DOMRect(x, y + (height - line) / 2, width, line)
@@ -56,7 +56,7 @@ export function takeWords(notes, limits) {
     !style.backgroundClip.includes('text') &&
     !['super', 'sub'].includes(style.verticalAlign) &&
     !['pre', 'pre-wrap', 'pre-line', 'break-spaces'].includes(style.whiteSpace)
-  // Moved at most: not turned, skewed, scaled or written from top to bottom.
+  // The element may be moved, but not rotated, skewed, scaled or set vertically.
   const isUpright = (element) =>
     styleOf(element).writingMode === 'horizontal-tb' &&
     upFrom(element)
@@ -70,7 +70,7 @@ export function takeWords(notes, limits) {
         )
       })
 
-  // Words that end in "…", or run on below the edge of their box, would be shown in full.
+  // Text that ends in "…" or is clipped by its box. A text box would show it in full.
   const isCut = ({ x, y, w, h }, element) => {
     const slack = parseFloat(styleOf(element).fontSize) / 2
     return upFrom(element)
@@ -85,14 +85,14 @@ export function takeWords(notes, limits) {
       })
   }
 
-  // A text box would lie above whatever covers the words.
+  // Text that another element covers. A text box would be on top of that.
   const isCovered = ({ x, y, w, h }, element) => {
     const found = document.elementsFromPoint(x + w / 2, y + h / 2)
     const own = found.findIndex((one) => one.contains(element) || element.contains(one))
     return found.slice(0, Math.max(0, own)).some((one) => colorOf(styleOf(one).backgroundColor).alpha === 1)
   }
 
-  // Room beside the words, as in a badge. A text box would close it up.
+  // Space beside the text, as in a badge. A text box would remove it.
   const roomBeside = ({ paddingLeft, paddingRight, marginLeft, marginRight }) =>
     [paddingLeft, paddingRight, marginLeft, marginRight].reduce(
       (sum, room) => sum + (parseFloat(room) || 0),
@@ -134,7 +134,7 @@ export function takeWords(notes, limits) {
       if (node instanceof Text) {
         const text = node.data.replace(/\s+/g, ' ')
         const before = found.runs.at(-1)?.text ?? ''
-        // A page shows no blank at the start of a line, and none after another.
+        // The page collapses spaces, and shows none at the start of a line.
         const shown = /^$| $/.test(before) ? text.trimStart() : text
         if (!shown) continue
         const boxes = boxesOf(node)
@@ -175,20 +175,21 @@ export function takeWords(notes, limits) {
     const { boxes, runs, nodes, lined, mixed, spaced } = collect(element, nothing)
     if (mixed || (spaced && nodes.length > 1) || boxes.length === 0 || nodes.length === 0) return
     if (!isUpright(element)) return
-    // The words go on at the top of another column.
+    // Skip text that continues in another column.
     if (boxes.some(({ bottom }, at) => bottom <= boxes[at - 1]?.top)) return
     runs.at(-1).text = runs.at(-1).text.trimEnd()
     const edge = (pick, side) => pick(...boxes.map((box) => box[side]))
     const [x, y] = [edge(Math.min, 'left'), edge(Math.min, 'top')]
     const { textAlign, lineHeight } = styleOf(element)
     const line = parseFloat(lineHeight) || null
-    // A larger word makes its own line higher. The lines of a text box are all alike, and would lie over each other.
+    // In the page, larger text makes only its own line higher. In a text box all lines have the same height, and would
+    // overlap.
     const isHigher =
       line !== null && runs.some(({ size }) => size > line) && boxes.some(({ height }) => height > line + 1)
     if (isHigher && edge(Math.max, 'top') > edge(Math.min, 'bottom') - 1) return
     const h = edge(Math.max, 'bottom') - y
     const align = { start: 'left', end: 'right' }[textAlign] ?? textAlign
-    // The first line makes room for a mark or an indent, which a text box does not.
+    // Skip text with an indented first line: a text box cannot show it.
     if (/left|justify/.test(align) && boxes[0].left > x + 1) return
     const block = {
       x,
@@ -211,7 +212,7 @@ export function takeWords(notes, limits) {
   }
   if (document.body) walk(document.body)
 
-  // The line under or through the words is drawn by an element around them.
+  // Also hide underlines and strikethroughs, which an element around the text draws.
   for (const { style } of takenLines) style.setProperty('text-decoration-color', 'transparent', 'important')
   for (const node of taken) {
     const span = document.createElement('span')

@@ -1,4 +1,4 @@
-// The words of a drawn slide, as text boxes will hold them. Places and sizes are in CSS pixels.
+// The text of a drawn slide, as blocks for text boxes. Positions and sizes are in CSS pixels.
 
 import { fields } from '@pelmoria/contract'
 
@@ -33,7 +33,7 @@ export interface TextBlock {
   runs: TextRun[]
 }
 
-/** Without the characters that XML 1.0 forbids. */
+/** Removes the characters that XML 1.0 forbids. */
 export const xmlSafe = (text: string): string =>
   text.replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '')
 
@@ -70,7 +70,7 @@ const cleanRun = (raw: unknown): TextRun[] => {
   ]
 }
 
-/** The valid blocks among whatever a slide's page answered. */
+/** Validates the text blocks that a slide's page has returned. */
 export const cleanBlocks = (raw: unknown, width: number, height: number): TextBlock[] =>
   (Array.isArray(raw) ? raw.slice(0, TEXT_LIMITS.blocks) : []).flatMap((entry) => {
     const block = fields(entry)
@@ -83,7 +83,7 @@ export const cleanBlocks = (raw: unknown, width: number, height: number): TextBl
     return [{ x, y, w, h, align, lineHeight: num(block.lineHeight, 1, 2000), runs }]
   })
 
-/** Whether the page broke a line by itself. Where it did not, the text box must not either, whatever its font. */
+/** Whether the page has wrapped a line. If not, the text box must not wrap either, whatever its font is. */
 export const wrapsOnItsOwn = ({ h, lineHeight, runs }: TextBlock): boolean => {
   const pitch = lineHeight ?? NORMAL_LINE_HEIGHT * Math.max(...runs.map(({ size }) => size))
   return Math.max(1, Math.round(h / pitch)) > runs.filter(({ br }) => br).length + 1

@@ -1,4 +1,4 @@
-// A worker thread: it is sent a deck's slides one by one, then builds their file and writes it.
+// A worker thread that receives a deck's slides one by one, then builds the file and writes it.
 
 import { on } from 'node:events'
 import { parentPort, workerData } from 'node:worker_threads'

@@ -5,10 +5,10 @@ interface BusyTracker {
   handle(event: EngineEvent): void
 }
 
-/** Follows the work that an update must not interrupt. */
+/** Tracks work that an update must not interrupt. */
 export const createBusyTracker = (onChange: () => void): BusyTracker => {
   const turns = new Set<string>()
-  /** Those that are recorded or made into minutes. */
+  /** Meetings that are being recorded or processed. */
   const meetings = new Set<string>()
   return {
     isBusy: () => turns.size > 0 || meetings.size > 0,
@@ -22,7 +22,8 @@ export const createBusyTracker = (onChange: () => void): BusyTracker => {
         const { id, status } = event.meeting
         if (status === 'recording' || status === 'processing') meetings.add(id)
         else meetings.delete(id)
-        // Its page has the minutes made next. The gate looks again within a minute.
+        // No `onChange` yet: the meeting's page starts to process the recording next. The update gate checks again
+        // within a minute.
         if (status === 'recorded') return
       }
       onChange()

@@ -11,13 +11,13 @@ import { FEED_FILE } from './updates-off'
 interface Choice {
   shell: Shell
   release: Release
-  /** The running macOS bundle, if its signature is ad hoc. */
+  /** The path of the running macOS bundle, if it has an ad-hoc signature. */
   adhocBundle: string | undefined
   env: NodeJS.ProcessEnv
   log(message: string): void
 }
 
-/** The macOS self-updater for a bundle with an ad-hoc signature, else the platform's installer. */
+/** Returns the macOS self-updater for a bundle with an ad-hoc signature, otherwise the platform's installer. */
 export const chooseUpdater = ({
   shell,
   release: { version, publicKey, macFeed },

@@ -1,15 +1,15 @@
-// The note of an install, by which the next start sees whether it took effect.
+// Remembers in a file which version is being installed. The next start checks whether it was.
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fields, parseJson, text } from '@pelmoria/contract'
 
 export const installAttempt = (file: string, log: (message: string) => void) => ({
-  /** The version that was being installed. */
+  /** The version that was being installed; undefined if there was none. */
   read(): string | undefined {
     try {
       return text(fields(parseJson(readFileSync(file, 'utf8'))).version)
     } catch {
-      return undefined // no install was begun
+      return undefined // no installation was started
     }
   },
 

@@ -1,6 +1,6 @@
 interface GateOptions {
   isBusy(): boolean
-  /** The person uses the application, which no update ever interrupts. */
+  /** Whether the person is using the application. An update never interrupts that. */
   inUse(): boolean
   now(): number
   install(reason: 'idle' | 'overdue'): void
@@ -9,7 +9,7 @@ interface GateOptions {
 
 const DAY_MS = 24 * 3600_000
 
-/** Installs a downloaded update once: at the first idle moment, or when it has waited too long. */
+/** Installs a downloaded update once: as soon as the application is idle, or when the update has waited too long. */
 export const createUpdateGate = ({ isBusy, inUse, now, install, maxDeferMs = DAY_MS }: GateOptions) => {
   let downloadedAt: number | undefined
   let installed = false

@@ -3,7 +3,7 @@ import path from 'node:path'
 
 const MAX_BYTES = 1024 * 1024
 
-/** Writes to the console and to logs/update.log. Synchronous, since some lines are the last before the process ends. */
+/** Logs to the console and to logs/update.log. Synchronous, since the process may end right after a line. */
 export const updateLog =
   (dataFolder: string) =>
   (message: string): void => {
@@ -14,6 +14,6 @@ export const updateLog =
       const full = (statSync(file, { throwIfNoEntry: false })?.size ?? 0) >= MAX_BYTES
       appendFileSync(file, `${new Date().toISOString()} ${message}\n`, { flag: full ? 'w' : 'a' })
     } catch {
-      // The console has the line.
+      // The line is on the console.
     }
   }

@@ -8,7 +8,7 @@ import { createUpdateGate } from './update-gate'
 const FIRST_CHECK_MS = 30_000
 const CHECK_EVERY_MS = 4 * 3600_000
 const POKE_EVERY_MS = 60_000
-/** An install that has not ended the process by then has failed. */
+/** If the process has not ended after this time, the installation has failed. */
 const INSTALL_PATIENCE_MS = 60_000
 
 const INSTALL_LINES = {
@@ -23,20 +23,20 @@ export interface UpdaterOptions {
     'autoDownload' | 'autoInstallOnAppQuit' | 'on' | 'checkForUpdates' | 'quitAndInstall'
   >
   version: string
-  /** The busy tracker's answer. Its owner calls `poke` when that may have changed. */
+  /** Whether an update would interrupt work. Call `poke` when this may have changed. */
   isBusy(): boolean
   workingAlone(): boolean
-  /** The person uses the application. */
+  /** Whether the person is using the application. */
   inUse(): boolean
   quitting(): boolean
   onStatus(status: UpdateStatus): void
   log(message: string): void
   attemptFile: string
-  /** Only for the platform's installer: calls back before it quits to install. */
+  /** Given only with the platform's installer, which calls back before it quits to install. */
   quitForUpdate?(callback: () => void): void
   /** Stops the engine. */
   beforeInstall(): Promise<void>
-  /** Restarts the application the ordinary way. */
+  /** Quits the application and starts it again. */
   restart(): void
   now?(): number
 }
@@ -44,14 +44,14 @@ export interface UpdaterOptions {
 export interface RunningUpdater {
   status(): UpdateStatus
   check(): Promise<UpdateStatus>
-  /** Installs now, if an update is ready. */
+  /** Installs a downloaded update now. */
   install(): void
-  /** Installs, if an update is ready and nothing is going on. */
+  /** Installs a downloaded update if the application is idle. */
   poke(): void
   stop(): void
 }
 
-/** An updater that only ever tells this status. */
+/** An updater that does nothing and always has this status. */
 export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
   status: () => status,
   check: async () => status,
@@ -60,7 +60,7 @@ export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
   stop: () => {},
 })
 
-/** Checks for updates from time to time, reports the state, and installs when nothing is going on. */
+/** Checks for updates regularly, reports the status, and installs an update when the application is idle. */
 export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   const { updater, version, onStatus, log, now = Date.now } = options
   const attempt = installAttempt(options.attemptFile, log)
@@ -153,14 +153,14 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   }
 }
 
-/** The one install of a run. Since it stops the engine first, it ends in a restart even when it fails. */
+/** Runs at most one installation. The engine is stopped first, so a failed installation restarts the application. */
 const createInstall = (options: UpdaterOptions, noteAttempt: () => void) => {
   const { updater, log, quitForUpdate } = options
   let begun = false
   quitForUpdate?.(noteAttempt)
 
   return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
-    // A quit ends the running turns, which must not turn it into a restart.
+    // A quit ends the running turns, which would start the installation and so restart the application.
     if (begun || options.quitting()) return
     begun = true
     log(INSTALL_LINES[reason])
@@ -170,7 +170,7 @@ const createInstall = (options: UpdaterOptions, noteAttempt: () => void) => {
     const restart = (cause: unknown) => {
       clearTimeout(patience)
       log(`install failed, starting again: ${cause}`)
-      noteAttempt() // else the next start would try, fail and restart in the same way
+      noteAttempt() // otherwise the next start would try again, fail and restart
       options.restart()
     }
     const patience = setTimeout(restart, INSTALL_PATIENCE_MS, 'the application did not quit').unref()

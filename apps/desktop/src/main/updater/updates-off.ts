@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { UpdatesOffReason } from '@pelmoria/contract'
 
-/** Among the resources of a release: where its updates come from. */
+/** The file in a release's resources that contains the address of its updates. */
 export const FEED_FILE = 'app-update.yml'
 
 interface Build {
@@ -15,7 +15,7 @@ interface Build {
   store: boolean
 }
 
-/** Why this build does not update itself; null when it does. */
+/** The reason why this build does not update itself; null if it does. */
 export const updatesOff = (build: Build): UpdatesOffReason | null => {
   const { platform } = build
   if (!build.packaged || build.env.PELMORIA_NO_UPDATE === '1') return 'dev'

@@ -9,7 +9,7 @@ import { updateLog } from './update-log'
 import { type RunningUpdater, startUpdater, switchedOff } from './updater'
 import { updatesOff } from './updates-off'
 
-/** After so long without a key, a press or a turn of the wheel, the person has left a window that is still open. */
+/** After this time without a key press, click or scroll, an open window no longer counts as used. */
 const LEFT_MS = 10 * 60_000
 
 interface UpdatesDeps {
@@ -18,13 +18,16 @@ interface UpdatesDeps {
   env?: NodeJS.ProcessEnv
 }
 
-/** The shell's side of updates. Made before the engine starts, so that it knows of resumed turns, and started last. */
+/**
+ * Connects the updater to the shell. Created before the engine starts, so that it sees resumed turns; `start` is called
+ * last.
+ */
 export class Updates {
   private running: RunningUpdater | undefined
   private required = false
-  /** A slide show is on. */
+  /** Whether a slide show is running. */
   presenting = false
-  /** When a page last told that it sends a file. */
+  /** When a page last reported that it is sending a file. */
   private sentAt = 0
   private readonly busy = createBusyTracker(() => this.running?.poke())
 
@@ -32,12 +35,12 @@ export class Updates {
 
   readonly onEvent = (event: EngineEvent): void => this.busy.handle(event)
 
-  /** A turn, a recording, or the making of minutes is under way. */
+  /** Whether a turn is running, or a meeting is being recorded or processed. */
   get isWorking(): boolean {
     return this.busy.isBusy()
   }
 
-  /** The cloud refuses this version: every status says so from now on, and a check starts. */
+  /** The cloud refuses this version. Every status reports that from now on, and a check starts. */
   readonly updateRequired = (): void => {
     if (this.required) return
     this.required = true
@@ -62,7 +65,8 @@ export class Updates {
       },
     )
     if (this.required) this.announceRequired()
-    else if (running.status().state === 'off') this.send(running.status()) // for a page that asked too early
+    // for a page that asked before the channels were ready
+    else if (running.status().state === 'off') this.send(running.status())
   }
 
   private async startUpdater(workingAlone: () => boolean): Promise<RunningUpdater> {
@@ -105,7 +109,7 @@ export class Updates {
     })
     shell.onStop(running.stop)
     shell.onStop(() => updater.stop())
-    // After a hand-over the newer build takes this one's place.
+    // When handing over to a newer build, do not install: that build replaces this one.
     platform.onWillQuit(() => {
       if (!shell.handedOver) updater.installOnQuit()
     })

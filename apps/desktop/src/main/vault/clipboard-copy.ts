@@ -6,14 +6,14 @@ const TOUCH_ID_REASON = '비밀 보관함의 값을 복사해요'
 
 interface CopierDeps {
   clipboard: DesktopPlatform['clipboard']
-  /** Where the system can ask for the person's fingerprint. `prompt` rejects when they refuse. */
+  /** Given if the system can ask for the person's fingerprint. `prompt` rejects if they refuse. */
   touchId?: { canPrompt(): boolean; prompt(reason: string): Promise<void> }
   later?(run: () => void, ms: number): void
 }
 
 const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex')
 
-/** Puts a secret on the clipboard and takes it off again after 30 seconds. It remembers only the value's hash. */
+/** Copies a secret to the clipboard and clears the clipboard after 30 seconds. Only the value's hash is kept. */
 export const clipboardCopy = ({
   clipboard,
   touchId,
@@ -34,7 +34,7 @@ export const clipboardCopy = ({
   const clear = async (hash: string): Promise<void> => {
     if (pending !== hash) return
     try {
-      // A clipboard that cannot be read may still hold the secret. Windows gives line breaks back as CR LF.
+      // If the clipboard cannot be read, it may still contain the secret. Windows returns line breaks as CR LF.
       const held = await clipboard.read().catch(() => undefined)
       const unchanged = held === undefined || [held, held.replaceAll('\r\n', '\n')].map(hashOf).includes(hash)
       if (unchanged && pending === hash) await clipboard.clear()
@@ -45,7 +45,7 @@ export const clipboardCopy = ({
   }
 
   return {
-    /** False when the person refused. */
+    /** Resolves with false if the person refused. */
     async copy(value: string): Promise<boolean> {
       if (!(await confirmed())) return false
       const hash = hashOf(value)
@@ -59,7 +59,7 @@ export const clipboardCopy = ({
       later(() => void clear(hash), VAULT_CLEAR_MS)
       return true
     },
-    /** For a quit, which the clipboard outlives. */
+    /** For a quit: the clipboard would keep the secret. */
     clear: async (): Promise<void> => {
       if (pending) await clear(pending)
     },

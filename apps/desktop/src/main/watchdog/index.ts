@@ -4,13 +4,13 @@ import type { DesktopPlatform } from '../platform'
 import { appendCapped, stamped } from './hang-log'
 import { watchHangs } from './watch-hangs'
 
-/** Keeps logs/hang.log of the data folder until the process ends. */
+/** Logs hangs to logs/hang.log in the data folder until the process ends. */
 export const startHangWatch = (platform: DesktopPlatform, dataDir: string): void => {
   const file = path.join(dataDir, 'logs', 'hang.log')
   try {
     mkdirSync(path.dirname(file), { recursive: true })
   } catch {
-    // The console still gets the main thread's lines.
+    // The main thread's lines still go to the console.
   }
   const { stop } = watchHangs({
     app: platform,

@@ -13,11 +13,11 @@ interface HangWatch {
   watchdog?: { file: string; afterMs?: number }
   log(message: string): void
   now?(): number
-  /** Starts the tick; the answer stops it. */
+  /** Calls `run` at this interval; returns the stop function. */
   every?(run: () => void, ms: number): () => void
 }
 
-/** Logs stalls of the main loop, windows that stop answering and processes that end. */
+/** Logs when the main thread was blocked, a window stops answering or a process of the browser ends. */
 export const watchHangs = (options: HangWatch): { stop(): void } => {
   const {
     app,

@@ -12,7 +12,7 @@ interface WatchdogData {
   rules: typeof RULES
 }
 
-/** Starts the thread that reports a stuck main loop while it is still stuck. None when it cannot be started. */
+/** Starts a thread that reports a blocked main thread while it is still blocked. Undefined if it cannot be started. */
 export const startWatchdog = (
   beat: BigInt64Array,
   file: string,
@@ -25,16 +25,16 @@ export const startWatchdog = (
     worker.unref()
     return worker
   } catch {
-    return undefined // the main thread still reports a stall once it is over
+    return undefined // the main thread still reports the block afterwards
   }
 }
 
-/** The thread's program. It is handed over as text, so it must use nothing but Node's globals. */
+/** The thread's program. It is passed as text, so it must use only Node's globals. */
 function watch(): void {
   const fs = process.getBuiltinModule('node:fs')
   const { beat, file, afterMs, rules }: WatchdogData =
     process.getBuiltinModule('node:worker_threads').workerData
-  /** How far behind the heartbeat was at the last report of this stall. */
+  /** How long the main thread had been blocked at the last report. */
   let told = 0
 
   setInterval(() => {
@@ -54,7 +54,7 @@ function watch(): void {
       if ((fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0) < rules.HANG_LOG_MAX)
         fs.appendFileSync(file, line)
     } catch {
-      // There is nowhere else to note it.
+      // There is no other place to log this.
     }
   }, rules.TICK_MS)
 }

@@ -2,7 +2,7 @@ import { BAND_COPY } from '@pelmoria/contract'
 import type { BandSurface } from '../desktop-control/band'
 import type { DesktopPlatform } from '../platform'
 
-/** The band where no window can float: a notification whose click stops the turn. */
+/** Replaces the band where windows cannot float: a notification that stops the turn when clicked. */
 export const bandNotice = (platform: Pick<DesktopPlatform, 'notify'>, onStop: () => void): BandSurface => {
   let shown: { close(): void } | undefined
   const hide = async () => {

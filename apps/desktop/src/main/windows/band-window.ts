@@ -6,7 +6,7 @@ import { bandNotice } from './band-notice'
 
 const TITLE = 'AI 조작 중 — pelmoria'
 
-/** Answers the band's page, and gives the maker of its window. */
+/** Registers the channels of the band's page. Returns the function that creates its window. */
 export const bandMaker = (platform: DesktopPlatform) => {
   let current: { window: AppWindow; app: string | null; onStop(): void } | undefined
   const bandWin = () => current?.window ?? null
@@ -27,7 +27,8 @@ export const bandMaker = (platform: DesktopPlatform) => {
     })
     const band: typeof current = { window, app: null, onStop }
     current = band
-    // The browser draws a close button of its own. The AI must not go on unseen.
+    // The browser adds its own close button. The AI must not go on working without the band, so closing it stops the
+    // turn.
     window.onClose(() => {
       onStop()
       return 'hide'

@@ -1,6 +1,6 @@
 import type { AppWindow } from '../platform'
 
-/** Puts a window before the person, wherever it was. */
+/** Restores a window if necessary, and brings it to the front. */
 export const bringUp = async (window: AppWindow): Promise<void> => {
   if (window.minimized) await window.restore()
   await window.show()

@@ -2,12 +2,12 @@ import { LEAVING_CHANNELS } from '@pelmoria/contract'
 import { type Ipc, push, serve } from '../bridge/serve'
 import type { AppWindow } from '../platform'
 
-/** So long a page may take, which may have hung. */
+/** How long to wait for a page, which may hang. */
 const LEAVE_MS = 5000
 
-/** Lets the pages put away what the person has not saved, before their windows close. */
+/** Asks pages to save their unsaved data before their windows close. */
 export class Leaving {
-  /** What notes that a page has done so, by the window of each that can. */
+  /** For each window whose page can be asked: called when the page has saved its data. */
   private readonly pages = new Map<AppWindow, () => void>()
 
   constructor(ipc: Ipc, windows: () => AppWindow[]) {
@@ -26,12 +26,12 @@ export class Leaving {
     return this.pages.has(window)
   }
 
-  /** Resolves when the page is done, at once for one that holds nothing. It is asked once. */
+  /** Resolves when the page has saved its data, or at once if it has none. Each page is asked only once. */
   async askPage(window: AppWindow): Promise<void> {
     if (!this.pages.has(window)) return
     const left = new Promise<void>((resolve) => {
       this.pages.set(window, resolve)
-      window.on('closed', resolve) // a terminal tells the browser to end, too
+      window.on('closed', resolve) // the browser may be closing too, since Ctrl+C in a terminal also ends it
       setTimeout(resolve, LEAVE_MS).unref()
     })
     push(window, LEAVING_CHANNELS, 'onLeave')

@@ -6,13 +6,13 @@ interface MainWindowDeps {
   tray: Pick<Tray, 'shown'>
   panels: Pick<PanelWindows, 'closeAll'>
   quitting(): boolean
-  /** It opens hidden. */
+  /** Whether the window opens hidden. */
   hidden: boolean
-  /** The window gained the focus, or lost it or was hidden. */
+  /** Called when the window gets the focus, loses it or is hidden. */
   onFocus(focused: boolean): void
 }
 
-/** Makes the main window. It closes only when the application quits. */
+/** Creates the main window. It closes only when the application quits. */
 export const createWindow = async ({
   platform,
   tray,
@@ -32,7 +32,7 @@ export const createWindow = async ({
   window.onClose(() => {
     void panels.closeAll()
     if (quitting()) return 'close'
-    // Without a tray icon, a hidden window could not be brought back.
+    // Without a tray icon, a hidden window could not be shown again.
     return tray.shown ? 'hide' : 'minimize'
   })
   window.on('focus', () => onFocus(true))

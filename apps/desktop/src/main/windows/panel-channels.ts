@@ -6,13 +6,16 @@ import type { PanelWindows } from './panel-windows'
 interface PanelChannels {
   ipc: Ipc
   panels: PanelWindows
-  /** The main window, while it lives. */
+  /** Null while there is no main window. */
   win(): AppWindow | null
   /** The main window and the panel windows. */
   windows(): AppWindow[]
 }
 
-/** Answers the rail and the pages of panel windows. Bad arguments get the answer of a refused sender. */
+/**
+ * Registers the channels for the rail and the pages of panel windows. Invalid arguments are answered like an untrusted
+ * sender.
+ */
 export const registerPanelIpc = ({ ipc, panels, win, windows }: PanelChannels): void =>
   serve(
     ipc,
@@ -23,7 +26,7 @@ export const registerPanelIpc = ({ ipc, panels, win, windows }: PanelChannels): 
         from: windows,
         run: (sender, tool, sessionKey, title) => {
           const ref = readPanelRef(tool, sessionKey)
-          // A panel window opens only the audience's view: the slide editor presents from there.
+          // The only window that a panel may open is the audience's view, since the slide editor presents from there.
           return ref && (ref.tool === 'slides' || fromTopFrameOf(sender, win()))
             ? panels.show(ref, title)
             : null

@@ -4,10 +4,10 @@ import { centred, type Display, overlap, type Rect } from '../platform'
 const PANEL_DEFAULT = { width: 960, height: 760 }
 const AUDIENCE_SIZE = { width: 1280, height: 720 }
 const LEAST_SAVED = { width: 200, height: 150 }
-/** Saved bounds count while a square of this side, or as much area, lies on their display. */
+/** Saved bounds are used only if at least the area of a square with this side is visible on their display. */
 const MIN_VISIBLE = 80
 
-/** Where a tool's window was when it last closed. The bounds are checked when they are used. */
+/** The position of a tool's window when it was last closed. `bounds` is validated when it is used. */
 interface SavedPlace {
   bounds?: unknown
   displayId: number
@@ -24,7 +24,7 @@ export const readSavedPlaces = (stored: unknown): SavedPlaces => {
   return saved
 }
 
-/** The saved bounds while they can still be seen, else the middle of the primary display. */
+/** The saved bounds if they are still visible; otherwise the middle of the primary display. */
 export const placeFor = (saved: SavedPlace | undefined, displays: Display[], primary: Display): Rect => {
   const bounds = readRect(saved?.bounds)
   const display = displays.find(({ id }) => id === saved?.displayId)
@@ -37,7 +37,10 @@ export const placeFor = (saved: SavedPlace | undefined, displays: Display[], pri
   return usable ? rounded(bounds) : centred(PANEL_DEFAULT, primary.workArea)
 }
 
-/** The audience gets all of a display other than the presenter's; with a single one, a window in its middle. */
+/**
+ * The audience's window fills a display other than the presenter's. With a single display, it is in the middle of that
+ * one.
+ */
 export const audiencePlace = (
   displays: Display[],
   mainOn: number | undefined,

@@ -121,7 +121,7 @@ test('a projector that is plugged in during the show gets the slides alone', asy
     main.happens('blur') // the audience's window has the focus now
   }
 
-  // What is for the person alone stays off it, wherever the pointer is.
+  // Content for the presenter never goes to the audience's display, wherever the pointer is.
   platform.pointer = { x: 2000, y: 100 }
   expect((await shell.panels.displayForPerson()).id).toBe(platform.screens[0]?.id)
   await audience.close()

@@ -21,7 +21,7 @@ interface PanelWindowsDeps {
     DesktopPlatform,
     'paths' | 'openWindow' | 'focusedWindow' | 'displays' | 'displayMatching' | 'displayAtPointer'
   >
-  /** The main window, while it lives. */
+  /** Null while there is no main window. */
   main(): AppWindow | null
   leaving: Pick<Leaving, 'isHeardBy' | 'askPage'>
 }
@@ -30,17 +30,17 @@ interface Panel {
   ref: PanelRef
   win: AppWindow
   title: string
-  /** The deck that a slide editor has yet to take. */
+  /** A deck that the slide editor has not fetched yet. */
   pick?: string
   gone: Promise<void>
 }
 
 const AUDIENCE: PanelTool = 'slides'
 
-/** The windows into which tools of the rail pop out: one for each tool and conversation. */
+/** The separate windows for tools of the rail: at most one for each tool and conversation. */
 export class PanelWindows {
   private readonly open = new Map<string, Panel>()
-  /** Windows are made one after the other, so that two quick requests for a panel make one. */
+  /** Windows are opened one after the other, so that two quick requests for the same panel open only one. */
   private lastShow: Promise<unknown> = Promise.resolve()
   private lastSave: Promise<void> = Promise.resolve()
 
@@ -50,7 +50,7 @@ export class PanelWindows {
 
   readonly windows = (): AppWindow[] => this.live().map(({ win }) => win)
 
-  /** A window shows slides to an audience. */
+  /** Whether a window shows slides to an audience. */
   get hasAudience(): boolean {
     return this.live().some(({ ref }) => ref.tool === AUDIENCE)
   }
@@ -73,18 +73,18 @@ export class PanelWindows {
       await this.create(ref, panelTitle(title))
       return 'opened'
     })
-    this.lastShow = shown.catch(() => {}) // its caller is told
+    this.lastShow = shown.catch(() => {}) // the caller gets the error
     return shown
   }
 
-  /** False when that panel is not open. */
+  /** Returns false if the panel is not open. */
   async focus(ref: PanelRef): Promise<boolean> {
     const panel = this.find(ref)
     if (panel) await bringUp(panel.win)
     return panel !== undefined
   }
 
-  /** The display under the pointer, but never the one where an audience is to see slides alone. */
+  /** The display under the pointer, but never the one that shows slides to an audience. */
   readonly displayForPerson = async (): Promise<Display> => {
     const { platform } = this.deps
     const display = await platform.displayAtPointer()
@@ -93,7 +93,7 @@ export class PanelWindows {
     return (await platform.displays()).find(({ id }) => id !== display.id) ?? display
   }
 
-  /** Hands a deck to an open slide editor. */
+  /** Passes a deck to an open slide editor. */
   async pick(ref: PanelRef, deck: unknown): Promise<boolean> {
     const panel = ref.tool === 'slides-editor' ? this.find(ref) : undefined
     if (!panel || typeof deck !== 'string' || !DECK_NAME.test(deck)) return false
@@ -103,7 +103,7 @@ export class PanelWindows {
     return true
   }
 
-  /** The deck that was handed to that panel, once. */
+  /** Returns the deck that was passed to the panel, and clears it. */
   takePick(ref: PanelRef): string | null {
     const panel = this.find(ref)
     const deck = panel?.pick ?? null
@@ -115,11 +115,11 @@ export class PanelWindows {
     await this.find(ref)?.win.close()
   }
 
-  /** Also closes a window that is still opening, and waits until their places are saved. */
+  /** Closes all panel windows, also one that is still opening, and waits until their positions are saved. */
   readonly closeAll = async (): Promise<void> => {
     await this.lastShow
     const closings = this.live().map(({ win, gone }) => win.close().then(() => gone))
-    await Promise.allSettled(closings) // one may have gone by itself
+    await Promise.allSettled(closings) // a window may have closed by itself
     await this.lastSave
   }
 
@@ -133,7 +133,7 @@ export class PanelWindows {
       minHeight: 320,
       background: ref.tool === AUDIENCE ? '#000000' : '#ffffff',
     })
-    // At once: the page's first question is which panel it is.
+    // Register the panel right away: the page first asks which panel it is.
     const key = keyOf(ref)
     let noteGone = () => {}
     const gone = new Promise<void>((resolve) => {
@@ -150,7 +150,7 @@ export class PanelWindows {
     win.onClose(() => {
       this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
       if (ref.tool === AUDIENCE || !leaving.isHeardBy(win)) return 'close'
-      // A window whose page has crashed reports no end.
+      // Destroy the window after `askPage` in any case: a crashed page never closes it.
       if (!leaves) void leaving.askPage(win).then(() => win.destroy().finally(forget))
       leaves = true
       return 'hide'
@@ -169,12 +169,15 @@ export class PanelWindows {
   private async presenterDisplay(): Promise<Display | null> {
     const { platform, main } = this.deps
     const focused = platform.focusedWindow()
-    // After a double click on its button, the audience's window may have the focus already.
+    // After a double click on its button, the audience's window may already have the focus.
     const presenter = focused && this.refOf(focused)?.tool !== AUDIENCE ? focused : main()
     return presenter && platform.displayMatching(presenter.bounds())
   }
 
-  /** An audience window lies on the presenter's display when the projector was plugged in, or in again, after it opened. */
+  /**
+   * The audience's window may be on the presenter's display, if the projector was connected after the window had
+   * opened. Moves it to the projector.
+   */
   private async leavePresenter(ref: PanelRef): Promise<void> {
     const win = this.find(ref)?.win
     const display = win && (await this.displayOf(win))
@@ -185,9 +188,11 @@ export class PanelWindows {
     await win.setFullscreen(true)
   }
 
-  /** Where the window is now: its bounds do not follow when the system moves it in full screen. */
+  /**
+   * Finds the display by the page's position: the bounds are not updated when the system moves a window in full screen.
+   */
   private async displayOf(win: AppWindow): Promise<Display | null> {
-    const origin = await win.contentOrigin().catch(() => null) // it is closing
+    const origin = await win.contentOrigin().catch(() => null) // the window is closing
     return origin && this.deps.platform.displayMatching({ ...origin, width: 1, height: 1 })
   }
 
@@ -196,12 +201,12 @@ export class PanelWindows {
     push(this.withMain(this.windows()), PANEL_CHANNELS, 'onChange', this.list())
   }
 
-  /** While an audience window is open, sound comes from it alone. */
+  /** While an audience's window is open, all other windows are muted. */
   private sound(): void {
     const all = this.live()
     const others = all.filter(({ ref }) => ref.tool !== AUDIENCE).map(({ win }) => win)
     const muted = others.length < all.length
-    for (const window of this.withMain(others)) window.setMuted(muted).catch(() => {}) // it is closing
+    for (const window of this.withMain(others)) window.setMuted(muted).catch(() => {}) // the window is closing
   }
 
   private get boundsFile(): string {
@@ -212,7 +217,7 @@ export class PanelWindows {
     try {
       return readSavedPlaces(JSON.parse(readFileSync(this.boundsFile, 'utf8')))
     } catch {
-      return {} // panels then open at their first place
+      return {} // panels then open at their default position
     }
   }
 
@@ -222,7 +227,7 @@ export class PanelWindows {
       const { id: displayId } = await this.deps.platform.displayMatching(bounds)
       writePrivateFile(this.boundsFile, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
     } catch {
-      // The tool keeps its former place.
+      // The tool keeps its previous position.
     }
   }
 

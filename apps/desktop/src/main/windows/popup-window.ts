@@ -7,7 +7,7 @@ const TITLE = '승인 요청 — pelmoria'
 
 type Platform = Pick<DesktopPlatform, 'openWindow' | 'displayAtPointer' | 'displayMatching'>
 
-/** The bottom right corner of the work area. The page may be zoomed, and then needs as much more room. */
+/** The bottom right corner of the work area. A zoomed page needs a larger window. */
 const popupBounds = (area: Rect, wantedHeight: number, zoom = 1): Rect => {
   const { margin, min } = POPUP
   const width = Math.round(Math.min(POPUP.width * Math.max(1, zoom), area.width - 2 * margin))
@@ -15,11 +15,11 @@ const popupBounds = (area: Rect, wantedHeight: number, zoom = 1): Rect => {
   return { x: area.x + area.width - width - margin, y: area.y + area.height - height - margin, width, height }
 }
 
-/** Begins to make the approval pop-up's window, which stays hidden until `showInactive`. */
+/** Creates the approval pop-up. Its window stays hidden until `showInactive`. */
 export const makePopup = (platform: Platform, dismissed: () => void): PopupWindow =>
   new PopupWindow(platform, dismissed)
 
-/** Takes its orders at once, and carries them out in order when the window is there. */
+/** Accepts calls at once, and runs them one after another once the window has opened. */
 export class PopupWindow {
   private opened: AppWindow | null = null
   private failed = false
@@ -46,11 +46,12 @@ export class PopupWindow {
     return this.failed || this.opened?.destroyed === true
   }
 
-  /** Shows it on the display under the pointer, and leaves the focus where it is. */
+  /** Shows the window on the display under the pointer, without taking the focus. */
   showInactive(): void {
     this.wanted = true
     this.next(async (window) => {
-      // The browser's own button can minimise it, and the task bar has no way back. Placing it restores it.
+      // The person can minimise the window with the browser's button, but not restore it, since it is not in the task
+      // bar. Setting its bounds restores it.
       if (!this.wanted || (window.visible && !window.minimized)) return
       await this.readArea()
       await this.place(window)
@@ -65,12 +66,12 @@ export class PopupWindow {
     })
   }
 
-  /** A page that is not there yet asks for the cards by itself. */
+  /** A page that has not loaded yet asks for the cards itself. */
   send(channel: string, cards: PopupCard[]): void {
     this.opened?.send(channel, cards)
   }
 
-  /** It stays on the display where it was last shown. */
+  /** Changes the height. The window stays on the display where it was last shown. */
   fit(height: number): void {
     this.height = height
     this.next((window) => this.place(window))
@@ -86,7 +87,7 @@ export class PopupWindow {
       ...popupBounds(this.area, this.height),
     })
     this.opened = window
-    // It is kept, since making another takes time.
+    // Hide the window in place of closing it, since creating another one takes time.
     window.onClose(() => {
       dismissed()
       return 'hide'
@@ -99,7 +100,7 @@ export class PopupWindow {
   }
 
   private async place(window: AppWindow): Promise<void> {
-    // That display may have another size by now, or be unplugged: then the nearest one takes its place.
+    // The display may have been resized or disconnected since. Then the nearest one is used.
     this.area = (await this.platform.displayMatching(this.area)).workArea
     const origin = await window.contentOrigin()
     await window.setBounds(popupBounds(this.area, this.height, origin?.zoom))

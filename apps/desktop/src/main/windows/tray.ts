@@ -13,7 +13,7 @@ interface TrayDeps {
   quit(): void
 }
 
-/** The tray icon. Where the desktop shows none, the main window offers to quit instead. */
+/** Creates the tray icon. If the desktop shows none, the main window has a quit button. */
 export const createTray = ({ platform, win, isWorking, open, quit }: TrayDeps): Tray => {
   const tray = platform.tray({
     icon: trayIcon(process.platform),

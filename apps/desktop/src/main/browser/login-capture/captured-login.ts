@@ -8,7 +8,7 @@ export interface TypedLogin {
   password: string
 }
 
-/** What the page watcher reports. */
+/** What the script in the page reports about a sign-in. */
 interface CapturedLogin extends TypedLogin {
   /** "spa": the page signed in with a request of its own. "username": the first of two steps, without a password. */
   how: 'submit' | 'spa' | 'username'

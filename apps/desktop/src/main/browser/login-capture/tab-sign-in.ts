@@ -5,7 +5,7 @@ import type { TypedLogin } from './captured-login'
 
 const CONFIRM_MS = 20_000
 const SETTLE_MS = 1000
-/** A navigation that starts this long before or after a report belongs to it. */
+/** A navigation that starts at most this long before or after a sent form was caused by that form. */
 const TIE_MS = 3000
 /** A navigation that starts this soon after the next page has loaded is a redirect of the same sign-in. */
 const REDIRECT_MS = 1000
@@ -14,14 +14,16 @@ const FIRST_STEP_MS = 300_000
 interface ProvisionalLogin {
   login: TypedLogin
   at: number
-  /** How far its navigation has come. */
+  /** How far the navigation that the form caused has come. */
   stage: 'none' | 'started' | 'committed'
   loadedAt?: number
   life: NodeJS.Timeout
   settle?: NodeJS.Timeout
 }
 
-/** Follows a sent form in one tab to the next page. A sign-in form drawn there again means that it failed. */
+/**
+ * Watches what follows a sent sign-in form in one tab. If the next page shows a sign-in form again, the sign-in failed.
+ */
 export class TabSignIn {
   private readonly navigation = { startedAt: 0, committed: false, count: 0 }
   private firstStep: { origin: string; username: string; at: number } | undefined
@@ -42,7 +44,7 @@ export class TabSignIn {
     this.firstStep = { origin, username, at: this.now() }
   }
 
-  /** The username that was sent alone a moment ago; else the empty text. */
+  /** The username that the person sent alone in a first step, a few minutes ago at most; otherwise "". */
   firstUsername(origin: string): string {
     const step = this.firstStep
     return step?.origin === origin && this.now() - step.at < FIRST_STEP_MS ? step.username : ''

@@ -13,14 +13,14 @@ import { SAVE_OFFER_COPY } from '../texts'
 import { readCaptured, type TypedLogin } from './captured-login'
 import { TabSignIn } from './tab-sign-in'
 
-/** A sign-in this soon after the AI acted in the browser may be the AI's. */
+/** A sign-in within this time after the AI used the browser may be the AI's. */
 export const AI_RECENT_MS = 20_000
 const OFFER_MS = 180_000
-/** A sign-in often leads on to another site. A later move there is the person leaving. */
+/** A sign-in often redirects to another site. Only a later change of site means that the person has left. */
 const LEAVING_MS = 15_000
 
 export interface VaultCaptureDeps {
-  /** Nothing while the engine is not up or has no vault. */
+  /** Undefined until the engine is up, and when it has no vault. */
   vault(): Engine['vaultCapture'] | undefined
   filledByVault(key: string, password: string): boolean
   /** Sends the conversation's browser state again. */
@@ -34,13 +34,13 @@ interface PendingOffer extends LoginSaveOffer {
   key: string
   page: PageHandle
   password: string
-  /** The kept login that gets the new password. */
+  /** The id of the saved login whose password is updated. */
   updateId?: string
   at: number
   timer: NodeJS.Timeout
 }
 
-/** Notices sign-ins that the person types, and holds the application's one offer to save such a login. */
+/** Detects sign-ins that the person types, and holds the one pending offer to save such a login. */
 export class VaultCapture {
   private readonly tabs = new WeakMap<PageHandle, TabSignIn>()
   private pending: PendingOffer | undefined
@@ -60,7 +60,7 @@ export class VaultCapture {
     page.on('gone', () => this.pending?.page === page && this.drop(true))
   }
 
-  /** An offer ends when its tab leaves the front. */
+  /** The offer for the tab in front. An offer ends when its tab is no longer in front. */
   offerFor(key: string, frontPage: PageHandle): LoginSaveOffer | null {
     if (this.pending?.key !== key) return null
     const { page, id, origin, username, update, name } = this.pending
@@ -69,7 +69,7 @@ export class VaultCapture {
     return null
   }
 
-  /** After a refusal the offer stays, so that the person can try another name. */
+  /** When the vault refuses the name, the offer stays, so that the person can enter another one. */
   answer(key: string, id: string, choice: SaveOfferChoice, name?: string): SaveOfferAnswer {
     const { pending } = this
     if (pending?.id !== id || pending.key !== key) return { ok: false, why: SAVE_OFFER_COPY.ended }
@@ -95,11 +95,11 @@ export class VaultCapture {
 
   private readonly now = (): number => this.deps.now?.() ?? Date.now()
 
-  /** Watches the tab's document for one sign-in after another. */
+  /** Reports one sign-in after another in the tab's document. */
   private async arm(key: string, page: PageHandle): Promise<void> {
     const origin = loginOrigin(originOf(page.url()) ?? '')
     if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return
-    const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document went
+    const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document is gone
     if (!report || report === 'busy') return
     this.take(key, page, originOf(page.url()), report)
     return this.arm(key, page)

@@ -8,7 +8,10 @@ const IS_SECRET = `(field) => field.getAttribute('data-pmx-secret') !== 'usernam
 /** Whether the page shows a sign-in form. */
 export const FORM_AGAIN_JS = `(${formShown})(${IS_SECRET}, ${FIND_ALL})`
 
-/** Answers a `CapturedLogin` once the person signs in; "busy" when a watcher is there already; else null. */
+/**
+ * Resolves with a `CapturedLogin` once the person signs in. Resolves with "busy" when the page is already being
+ * watched, and with null when it cannot be watched or goes away.
+ */
 export const CAPTURE_JS = `(${watchSignIn})({
   read: (form) => (${readSignIn})(form, ${IS_SECRET}, ${FIND_ALL}),
   formShown: () => ${FORM_AGAIN_JS},

@@ -1,5 +1,5 @@
 // The texts of the scripts that run in pages of the embedded browser, all in `VAULT_WORLD`. The functions of `in-page`
-// travel as text, so they know nothing but their arguments and what every page has.
+// are sent as text, so they can use only their arguments and the page's own globals.
 import { type FillField, isSecretField } from '@pelmoria/contract'
 import { hideCursor, makeOverlay, showCursor } from './in-page/ai-cursor.js'
 import { fire, press, readValue, setValue, submitForm, typeInto, writeInto } from './in-page/fields.js'
@@ -17,19 +17,19 @@ import { readKeyText, readSnapshot, removeRefs } from './in-page/snapshot.js'
 import { cutText } from './key-words'
 
 /**
- * The script world whose globals, setters and event types the page's own scripts cannot reach. There `document.body` is
- * the body, also in a page with a frame of that name, and `self.origin` is what the browser takes the page for.
+ * The isolated script world of our scripts. The page's own scripts cannot change its globals, setters and event types.
+ * There `document.body` is the body, even if a frame has that name, and `self.origin` is the document's real origin.
  */
 export const VAULT_WORLD = '4077'
 
 export interface PageReading {
   title: string
   url: string
-  /** "null" for a document of no site, as one that its site has put into a sandbox. */
+  /** "null" for a document without an origin, such as a sandboxed one. */
   origin: string
   elements: string
   text: string
-  /** The last ref that was given. */
+  /** The number of the last ref. */
   count: number
 }
 
@@ -51,7 +51,7 @@ const firstJs = (selector: string) => `${FIND_ALL}(${literal(selector)})[0]`
 const elementJs = (ref: string) => firstJs(refSelector(ref))
 const listJs = (name: '__pmxFilled' | '__pmxFilledCodes') => `(${filledList})('${name}')`
 
-/** A function of one element. */
+/** Takes an element; returns whether it is a field for a secret. */
 export const SECRET_FIELD_JS = `(${isSecretField})`
 const FIELD_HELPERS = `{
   isSecretField: ${SECRET_FIELD_JS}, setValue: ${setValue}, fire: ${fire}, submitForm: ${submitForm},
@@ -64,8 +64,9 @@ const NO_SIZE = '(innerWidth < 1 || innerHeight < 1)'
 export const REMOVE_REFS_JS = `(${removeRefs})(${FIND_ALL}, ${member})`
 
 /**
- * Answers a `PageReading`, or `{ shown: true }` from the top page and `{ skip: true }` from a frame. A refusal leaves
- * the old refs, which the agent still holds. Marks in a frame are never the vault's own.
+ * Returns a `PageReading`, or `{ shown: true }` when the top page shows a filled secret, or `{ skip: true }` for a
+ * frame without a size. Without a reading the old refs stay valid, which the agent still uses. Frames are not searched
+ * for filled secrets, since the vault never fills them.
  */
 export const snapshotJs = (start: number, frame: boolean): string => `(() => {
   ${frame ? `if (${NO_SIZE}) return { skip: true }` : `if (${SHOWN_FN}()) return { shown: true }`};
@@ -77,7 +78,7 @@ export const SNAPSHOT_JS = snapshotJs(0, false)
 export const KEY_TEXT_JS = `(${readKeyText})(${READERS})`
 export const FRAME_KEY_TEXT_JS = `${NO_SIZE} ? '' : ${KEY_TEXT_JS}`
 
-/** `body` has the element as `element`. */
+/** Runs `body` with the ref's element as `element`. */
 const refJs = (ref: string, body: string): string => `((element) => {
   if (!element) return ${literal(noElement(refDigits(ref)))};
   ${body}
@@ -86,13 +87,13 @@ const refJs = (ref: string, body: string): string => `((element) => {
 export const clickJs = (ref: string): string =>
   refJs(ref, `return (${press})(element).then(() => 'clicked [${refDigits(ref)}]')`)
 
-/** Answers "typed", "secret", "not-taken", or that there is no such element. */
+/** Returns "typed", "secret", "not-taken", or the message that there is no such element. */
 export const typeJs = (ref: string, text: string, submit: boolean): string =>
   refJs(ref, `return (${typeInto})(element, ${literal(text)}, ${submit}, ${FIELD_HELPERS})`)
 
 export const valueJs = (ref: string): string => `(${readValue})(${elementJs(ref)}, ${SECRET_FIELD_JS})`
 
-/** Answers "filled", "ok" to a dry run (a value of null), or a `FillRefusal`. */
+/** Returns "filled", or "ok" to a test with a value of null, or a `FillRefusal`. */
 export const fillJs = (
   ref: string,
   value: string | null,

@@ -1,6 +1,6 @@
 const WORD = /[\w+/=-]{20,}/g
 
-/** Addresses of documents on these hosts stay readable, although their ids look like keys. */
+/** Addresses of documents on these hosts are not hidden, although their ids look like keys. */
 const DOCUMENT_HOSTS = ['docs.google.com', 'drive.google.com']
 const USER = String.raw`(?:/u/\d)?`
 const ID = String.raw`(?:[\w-]{28}|[\w-]{33}|[\w-]{44})`
@@ -14,7 +14,7 @@ const isKeyLike = (word: string): boolean =>
   (word.match(/[A-Za-z\d]{20,}/g) ?? []).some((run) => /\d/.test(run) && /[A-Za-z]/.test(run)) ||
   (/^[A-Za-z\d+/=]{30,}$/.test(word) && [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(word)))
 
-/** A full stop ends a word, so the word begins with the last label of the host. */
+/** Words are split at full stops, so `word` begins with the last label of the host name. */
 const googleDoc = (before: string, word: string): boolean =>
   DOCUMENT_HOSTS.some((host) => {
     const cut = host.lastIndexOf('.') + 1
@@ -34,12 +34,12 @@ export function* keyWords(text: string): Generator<{ word: string; index: number
 
 export const hasKeyLike = (text: string): boolean => !keyWords(text).next().done
 
-/** Never cuts inside a word, since half a key would no longer be known as one. Also sent into pages as text. */
+/** Never cuts inside a word: half a key would not be recognised as one. Also sent into pages as text. */
 export const cutText = (text: string, max: number): string => {
   if (text.length <= max) return text
   const inWord = (index: number) => /[\w+/=-]/.test(text.charAt(index))
   let end = max
   if (inWord(end)) while (inWord(end - 1)) end--
-  // Nor between the halves of a character, which a model's service would refuse.
+  // Never cuts between surrogate halves either: model services reject such text.
   return text.slice(0, end).replace(/[\ud800-\udbff]$/, '')
 }

@@ -2,13 +2,16 @@ import { keyWords } from './key-words'
 
 const MAX_KEYS = 200
 
-/** The key-like words that one conversation's pages have shown, under labels that the agent can name them by. */
+/** The key-like words in the pages of one conversation. The agent gets a label in place of each word. */
 export class PageKeys {
   /** Oldest first. */
   private readonly byValue = new Map<string, { label: string; seenAt: Set<string> }>()
   private n = 0
 
-  /** Without an origin a word gets no label, since nobody could tell where it came from. */
+  /**
+   * Replaces each key-like word. Without an origin a word gets no label, since nobody could tell which site it came
+   * from.
+   */
   hide(text: string, origin: string | null): string {
     let hidden = ''
     let rest = 0
@@ -20,7 +23,7 @@ export class PageKeys {
     return hidden + text.slice(rest)
   }
 
-  /** Takes "k1", "hidden key k1" and "[hidden key k1]". */
+  /** Looks up "k1", "hidden key k1" or "[hidden key k1]". */
   value(handle: string): { value: string; origins: string[] } | null {
     const wanted = handle.trim().replace(/^\[?hidden key\s+|\]$/g, '')
     for (const [value, { label, seenAt }] of this.byValue) {

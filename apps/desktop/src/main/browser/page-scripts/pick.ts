@@ -4,7 +4,7 @@ import { describeElement, makePickBox, pageSelector, pick } from './in-page/pick
 
 export const HTML_MAX = 3000
 
-/** Answers once the person has clicked an element: its description, or null when the pick was cancelled. */
+/** Resolves with the description of the element that the person clicked, or null when the pick was cancelled. */
 export const PICK_JS = `(${pick})(${makePickBox}).then((element) => element && (${describeElement})(element, {
   htmlMax: ${HTML_MAX}, pageSelector: ${pageSelector},
   isSecretField: ${SECRET_FIELD_JS}, markupWithoutSecrets: ${markupWithoutSecrets}

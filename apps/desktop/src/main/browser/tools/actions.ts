@@ -1,4 +1,4 @@
-// The tools that act in the page.
+// The tools that click, type and navigate.
 import { isMeetAddress, toBrowserUrl } from '@pelmoria/contract'
 import { clickJs, FOCUS_SECRET_JS, typeJs } from '../page-scripts'
 import { type AiTab, Refused } from './ai-tab'
@@ -10,7 +10,7 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   tab.refuseMeet()
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
-  await tab.untilAnswered() // perhaps whether the old page may be left
+  await tab.untilAnswered() // the old page may ask whether it may be left
   return tab.say(`Opened ${tab.where}`)
 }
 
@@ -36,7 +36,7 @@ export const typeText = async (
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
   tab.refuseMeet()
-  const site = tab.origin // as the person allowed it
+  const site = tab.origin // the site that the person has allowed
   await tab.untilAnswered()
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.vaultTest(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)

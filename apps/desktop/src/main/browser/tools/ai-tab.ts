@@ -13,7 +13,7 @@ const AI_IDLE_MS = 8000
 const CURSOR_MS = 500
 const QUESTION_MAX = 300
 
-/** Ends a tool call; the agent gets its message as an error answer. */
+/** Thrown to end a tool call. The agent gets the message as an error result. */
 export class Refused extends Error {}
 
 /** The refs that one frame got in a snapshot. */
@@ -24,8 +24,8 @@ export interface FrameRange {
 }
 
 /**
- * The AI's tab in one conversation, with the steps that the tools share and what outlives a call. All tool servers of
- * the conversation use the same one.
+ * The AI's tab in one conversation, with the steps that the tools share and the state that survives a call. All tool
+ * servers of the conversation share it.
  */
 export class AiTab {
   readonly keys = new PageKeys()
@@ -38,7 +38,7 @@ export class AiTab {
     readonly filled: FilledSecrets,
   ) {}
 
-  /** Asked at every step, since the tab may change while a call waits. */
+  /** Read again at each step, since the AI's tab may change while a call waits. */
   get page(): PageHandle {
     return this.host.aiContents(this.sessionKey)
   }
@@ -47,7 +47,7 @@ export class AiTab {
     return originOf(this.page.url())
   }
 
-  /** The page as answers name it. */
+  /** The page's title and address, as tool results name the page. */
   get where(): string {
     return `${this.page.title()} — ${this.page.url()}`
   }
@@ -72,8 +72,8 @@ export class AiTab {
   }
 
   /**
-   * Waits for the person while the page asks them something. A script that is sent meanwhile would run after their answer,
-   * wanted or not.
+   * Waits until the person has answered the page's dialog; throws when that takes too long. A script that is sent
+   * meanwhile would run after their answer, wanted or not.
    */
   async untilAnswered(page = this.page): Promise<void> {
     if (!page.question()) return
@@ -105,12 +105,12 @@ export class AiTab {
     return this.answerOf(page, () => page.run<T>(code, { world: VAULT_WORLD }))
   }
 
-  /** Asks the page about what the vault filled. No answer counts as a yes. */
+  /** Runs a test for filled secrets in the page. A failed test counts as true. */
   async vaultTest(code: string): Promise<boolean> {
     return this.mayHoldSecret && (await this.run(code).catch(() => true)) !== false
   }
 
-  /** Runs the script of an element in the document that the element lies in. */
+  /** Runs an element's script in the frame that contains the element. */
   async runAt(ref: string, code: string): Promise<string> {
     const frame = this.frameOf(ref)
     if (!frame) return this.run(code)
@@ -132,12 +132,14 @@ export class AiTab {
     })
   }
 
-  /** For scripts whose failure changes nothing. */
+  /** Runs a script whose failure does not matter. */
   async attempt(code: string, ms: number): Promise<void> {
     await bounded(this.page.run(code, { world: VAULT_WORLD }), { ms }).catch(() => {})
   }
 
-  /** Shows the person where the AI is about to act. They may stop it meanwhile, or the page may change. */
+  /**
+   * Shows the person which element the AI is about to use. Meanwhile they may stop the agent, or the page may change.
+   */
   async point(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
     const { page } = this
     if (page.url() && this.host.shown(this.sessionKey, page) && !this.frameOf(ref)) {
@@ -147,7 +149,7 @@ export class AiTab {
     this.refuseMeet()
   }
 
-  /** Nothing for a ref of the top page. */
+  /** Undefined for a ref of the top page. */
   frameOf(ref: string): FrameHandle | undefined {
     if (this.frameRefs?.contents !== this.page) return undefined
     const number = Number(refDigits(ref))

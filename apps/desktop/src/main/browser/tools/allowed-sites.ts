@@ -3,14 +3,14 @@ import { BROWSER_SERVER, fields } from '@pelmoria/contract'
 interface AllowedCall {
   tool: string
   input: unknown
-  /** Null for a page without a site. */
+  /** Null for a page without a site, such as a blank one. */
   site: string | null
 }
 
-/** An allowed call begins at once. One that has not by then was stopped or withdrawn, and never will. */
+/** An allowed call starts immediately. If it has not started after this time, it was cancelled and never will. */
 const BEGINS_WITHIN_MS = 60_000
 
-/** The site for which each acting call was allowed, until the call begins. Its page may move on in between. */
+/** Remembers for which site each call was allowed, until the call starts. The page may have changed by then. */
 export class AllowedSites {
   private readonly conversations = new Map<string, (AllowedCall & { at: number })[]>()
 
@@ -18,10 +18,10 @@ export class AllowedSites {
     this.conversations.set(sessionKey, [...this.waiting(sessionKey), { ...call, at: performance.now() }])
   }
 
-  /** Whether the call may begin on the site. One that was allowed without a question is tied to none. */
+  /** Whether the call may start on the site. A call that needed no approval may start anywhere. */
   admits(sessionKey: string, name: string, input: object, site: string | null): boolean {
     const waiting = this.waiting(sessionKey)
-    // Agents send several calls at once, and the input tells them apart.
+    // Agents send several calls at once. The input tells which approval belongs to which call.
     const same = waiting.filter(
       (call) =>
         call.tool === `mcp__${BROWSER_SERVER}__${name}` &&

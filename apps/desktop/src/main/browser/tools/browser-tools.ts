@@ -29,7 +29,7 @@ export class BrowserTools {
     return serverFor(tab, options, this.hideValues, this.allowed)
   }
 
-  /** The conversation was removed. */
+  /** Drops the state of a conversation that was removed. */
   forget(sessionKey: string): void {
     this.tabs.delete(sessionKey)
   }
@@ -56,10 +56,11 @@ const serverFor = (
         tab.busy()
         if (!allowed.admits(tab.sessionKey, name, input, tab.host.aiOrigin(tab.sessionKey)))
           return toolText(PAGE_COPY.movedOn, true)
-        // It comes when the person stops the agent. What still waits then must not happen.
+        // Aborted when the person stops the agent. Steps that still wait must not run then.
         const { signal } = extra as { signal: AbortSignal }
         const answer = await run(tab, input, signal).catch((error: Error) => failure(tab, error))
-        // The page may show what the vault holds without having filled it, such as a key that was made there.
+        // The page may show a secret of the vault that the vault did not fill in, such as a key that was created on
+        // this page.
         for (const part of answer.content) if (part.type === 'text') part.text = await hideValues(part.text)
         return answer
       })
@@ -98,7 +99,7 @@ const serverFor = (
     ].filter((offered) => offered !== undefined)
   })
 
-/** The message of a failed script comes from the page, so it gets the same care as any other answer. */
+/** The message of a failed script comes from the page, so secrets in it are hidden as in any other result. */
 const failure = (tab: AiTab, error: Error) => {
   if (error instanceof Refused) return toolText(error.message, true)
   return toolText(

@@ -7,13 +7,13 @@ interface Filled {
   codes: { code: string; until: number }[]
 }
 
-/** A value as it is, and as it would stand in an address. */
+/** The value as it is, and encoded as in an address. */
 const spellings = (value: string): string[] => {
   const encoded = encodeURIComponent(wellFormed(value))
   return [value, encoded, encoded.replaceAll('%20', '+'), String(new URLSearchParams({ v: value })).slice(2)]
 }
 
-/** What the vault has filled in each conversation's browser. In memory only, until the application ends. */
+/** The values that the vault has filled into each conversation's browser. Kept in memory until the application ends. */
 export class FilledSecrets {
   private readonly conversations = new Map<string, Filled>()
 
@@ -28,7 +28,7 @@ export class FilledSecrets {
     }
   }
 
-  /** Whether the vault has ever filled anything there. */
+  /** Whether the vault has filled anything into the conversation's browser. */
   filledIn(sessionKey: string): boolean {
     return this.conversations.has(sessionKey)
   }

@@ -7,15 +7,15 @@ const settle = async ({ page }: AiTab): Promise<void> => {
   const waitWhile = async (goesOn: () => boolean, ms: number) => {
     for (const end = Date.now() + ms; goesOn() && Date.now() < end; ) await pause(25)
   }
-  // A window that a click has opened has no page at all until its first one comes.
+  // A window that a click has just opened has no page until its first document arrives.
   await waitWhile(() => page.loading() && !page.url(), SCRIPT_MS)
   await waitWhile(() => page.loading(), SETTLE_MS)
 }
 
 /**
- * For the tools that read. The click before them often starts a load, which gets a moment to end. When the document
- * goes while it is read, the failure says nothing about the next one, so that is read instead. So it is
- * when the next one came meanwhile, since it may have been read while it was still empty.
+ * Wraps a tool that reads the page. The click before it often starts a navigation, so this first waits for the page to
+ * load. If another document replaces the page during the read, the result or the error is worthless, and the new
+ * document is read instead.
  */
 export const onceLoaded =
   <T>(read: (tab: AiTab) => Promise<T>) =>

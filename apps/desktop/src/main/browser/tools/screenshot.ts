@@ -15,7 +15,7 @@ const HIDE_MAX_MS = 300
 
 export const screenshot = async (tab: AiTab) => {
   await tab.untilAnswered()
-  // The picture is of the page that was tested, also when a new window has become the AI's tab meanwhile.
+  // Capture the page that was tested: a new window may have become the AI's tab meanwhile.
   const { page } = tab
   if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
   if (await tab.vaultTest(CODE_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.code)

@@ -16,7 +16,7 @@ import { FILL_COPY } from './texts'
 const FRAME_MS = 3000
 const MAX_TEXT = 12_000
 
-/** What one frame gives to a snapshot. */
+/** One frame's share of a snapshot. */
 interface FramePart {
   origin: string | null
   elements: string
@@ -35,12 +35,12 @@ export const snapshot = async (tab: AiTab) => {
   tab.setFrameRefs(page, ranges)
 
   try {
-    // Before hiding and cutting, either of which could leave a part of a password that the search no longer knows.
+    // Checked before hiding and cutting: both could leave a part of a password that this search no longer finds.
     const read = [top.title, top.url, ...[top, ...parts].flatMap(({ elements, text }) => [elements, text])]
     if (read.some((text) => tab.holdsFilledSecret(text))) throw new Refused(FILL_COPY.shown)
     return tab.say(write(tab, top, parts))
   } catch (error) {
-    // The agent still holds the old refs, which would now name other elements.
+    // The old refs, which the agent still uses, would now name other elements.
     tab.setFrameRefs(page, [])
     const documents = [page, ...ranges.map(({ frame }) => frame)]
     await Promise.allSettled(
@@ -50,7 +50,7 @@ export const snapshot = async (tab: AiTab) => {
   }
 }
 
-/** The count goes into the script of the next frame, which may be another site's. */
+/** Validates the script's answer. The count goes into the script for the next frame, which may be another site's. */
 const readingOf = (answer: unknown): PageReading => {
   const { title, url, origin, elements, text, count } = fields(answer)
   return {
@@ -63,7 +63,7 @@ const readingOf = (answer: unknown): PageReading => {
   }
 }
 
-/** One after another, since each goes on with the numbers of the one before. */
+/** Frames are read one after another, since each continues the numbers of the one before. */
 const readFrames = async (page: PageHandle, lastRef: number) => {
   const parts: FramePart[] = []
   const ranges: FrameRange[] = []
@@ -97,7 +97,7 @@ const write = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: Fram
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
-  // A card tells the person which site a key came from.
+  // The approval card tells the person from which site a key came.
   const site = top.origin === topOrigin ? topOrigin : null
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']

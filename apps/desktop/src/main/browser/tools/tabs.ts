@@ -1,4 +1,4 @@
-// The tools for the tabs and for the rail around them.
+// The tools for the tabs and for the rail that shows them.
 import { setTimeout as pause } from 'node:timers/promises'
 import { isMeetAddress } from '@pelmoria/contract'
 import { toolText } from '@pelmoria/engine'
@@ -10,7 +10,7 @@ const RESIZE_MS = 2000
 export const TAB_ACTIONS = ['new', 'select', 'close'] as const
 
 export const listTabs = (tab: AiTab) => {
-  tab.host.aiContents(tab.sessionKey) // gives the AI a tab when it has none
+  tab.host.aiContents(tab.sessionKey) // makes sure that the AI has a tab
   const { tabs, aiTab, activeTab } = tab.host.state(tab.sessionKey)
   const lines = tabs.map(({ id, title, url }, index) => {
     const line = `${index + 1}. ${title || '(blank)'} — ${url || 'about:blank'}`

@@ -1,4 +1,4 @@
-// Everything that the browser tools say to agents.
+// All texts that the browser tools return to agents.
 import type { PageQuestion } from '@pelmoria/contract'
 import type { FillRefusal } from '../page-scripts'
 

@@ -1,11 +1,11 @@
-// The tools that move a secret between the vault and a page without the agent seeing it.
+// Tools that move a secret between the vault and a page. The agent never sees the secret.
 import { type FillField, originOf } from '@pelmoria/contract'
 import { toolText, type VaultBrowser } from '@pelmoria/engine'
 import { type FillRefusal, fillJs, noElement, refDigits, type ValueResult, valueJs } from '../page-scripts'
 import { type AiTab, Refused } from './ai-tab'
 import { FILL_COPY, NEW_PASSWORD_COPY, REQUEST_FILL_COPY } from './texts'
 
-/** A tool whose operations are missing is not offered. */
+/** A tool is offered only if its operations are given. */
 export interface BrowserToolOptions {
   login?: VaultBrowser['vaultLogin']
   newPassword?: VaultBrowser['vaultNewPassword']
@@ -19,7 +19,7 @@ export const fillSecret = async (
   login: Operations['login'],
   signal: AbortSignal,
 ) => {
-  // Taken first: a decision that a refusal left over would be used for the next fill.
+  // Used up first: an approval that is left over after a refusal would count for the next fill.
   const grant = login(tab.sessionKey, secret, field)
   tab.refuseMeet()
   refuseFrame(tab, ref)
@@ -97,7 +97,7 @@ const refuseFrame = (tab: AiTab, ref: string): void => {
   if (tab.frameOf(ref)) throw new Refused(FILL_COPY.refused.frame)
 }
 
-/** The script's own error is never passed on, since it could quote the script and the secret in it. */
+/** Replaces the script's own error, which could quote the script and the secret in it. */
 const runInVault = <T>(tab: AiTab, code: string, failure: string): Promise<T> =>
   tab.run<T>(code).catch((error: unknown) => {
     throw error instanceof Refused ? error : new Refused(failure)

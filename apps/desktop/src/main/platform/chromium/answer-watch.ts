@@ -1,7 +1,7 @@
-/** How often a page is asked, and how long it may take to answer. */
+/** How often a page is polled, and how long it may take to answer. */
 const PATIENCE_MS = 5000
 
-/** Asks a page again and again, and tells when it stops answering and when it answers again. Gives the stop. */
+/** Polls a page and reports when it stops answering and when it answers again. Returns the stop function. */
 export function watchAnswers(ask: () => Promise<unknown>, changed: (answering: boolean) => void): () => void {
   let waiting = false
   let answering = true
@@ -11,12 +11,12 @@ export function watchAnswers(ask: () => Promise<unknown>, changed: (answering: b
     changed(now)
   }
   const timer = setInterval(() => {
-    // After a stall of this process, the answer may have come and not been read yet.
+    // After this process was blocked, the answer may have arrived without being read yet.
     if (waiting) return void setTimeout(() => waiting && tell(false), 100).unref()
     waiting = true
     ask()
       .then(() => tell(true))
-      .catch(() => {}) // between two documents, crashed or closed: asked again next time
+      .catch(() => {}) // between two documents, crashed or closed: the next poll tries again
       .finally(() => {
         waiting = false
       })

@@ -11,13 +11,14 @@ export interface BrowserOptions {
   /** Where the page server listens. */
   port: number
   env: NodeJS.ProcessEnv
-  /** Beside the usual ones. */
+  /** In addition to the usual ones. */
   flags?: readonly string[]
 }
 
-/** What we have no use for. Nothing here protects the person. */
+/** Features of the browser that we do not need. None of them protects the person. */
 export const UNUSED_FEATURES = [
-  // Pages for the address bar. Each unseen window that draws for us would load them, in two processes of their own.
+  // Pages for the address bar. Each hidden window that we use for drawing would load them, in two processes of their
+  // own.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   // Requests to the browser's maker at each start.
@@ -28,15 +29,15 @@ export const UNUSED_FEATURES = [
 const FEATURES = [
   'IsolatedWebApps',
   'IsolatedWebAppDevMode',
-  // Keeps a script in a frame from taking the focus, and with it the keys meant for the message box.
+  // Stops a script in a frame from taking the focus. The person's keys would otherwise miss the message box.
   'BlockingFocusWithoutUserActivation',
-  // Asks for the person's accounts only where somebody has signed in.
+  // Looks for the person's accounts only where somebody has signed in.
   'SkipListAccountsWithoutGaiaCookies',
-  // Gives each sandboxed frame a process of its own, so that one with an endless loop does not stop the others.
+  // Runs each sandboxed frame in its own process, so that an endless loop in one does not stop the others.
   'IsolateSandboxedIframes:grouping/per-document',
 ]
 
-/** The running browser program. It ends with this process, whose end closes the pipes. */
+/** The running browser program. It ends together with this process, since that closes its pipes. */
 export class BrowserProcess {
   readonly devtools: DevTools
   /** Resolves with the exit code, or null after a signal. */
@@ -47,7 +48,8 @@ export class BrowserProcess {
   constructor(private readonly options: BrowserOptions) {
     this.child = spawn(options.program, browserFlags(options), {
       env: inKorean(options.env),
-      // Its own process group: Ctrl+C in the terminal must reach only this process, which then closes the browser.
+      // In its own process group, so that Ctrl+C in the terminal reaches only this process, which then closes the
+      // browser.
       detached: process.platform !== 'win32',
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
@@ -60,7 +62,7 @@ export class BrowserProcess {
         resolve(null)
       })
     })
-    // A pipe that nobody reads would stop the browser.
+    // Read the pipe: when it is full, the browser blocks.
     stderr?.on('data', (text: Buffer) => {
       this.lastWords = (this.lastWords + text).slice(-2000)
     })
@@ -70,23 +72,25 @@ export class BrowserProcess {
     return this.child.pid ?? 0
   }
 
-  /** What the browser last wrote to the console, for a start that failed. */
+  /** What the browser last wrote to the console. It explains a failed start. */
   get complaint(): string {
     return this.lastWords.trim()
   }
 
-  /** An ordinary app window, without tabs and address bar. */
+  /** Opens an ordinary app window, without tabs and address bar. */
   async openAppWindow(url: string): Promise<void> {
     const { options, devtools } = this
     if (options.headless)
       return void (await devtools.browser.send('Target.createTarget', { url, newWindow: true }))
     if (devtools.closed) throw new Error('the browser has gone')
-    // The protocol cannot open one. A second start of the program hands the address to the first, and ends.
+    // The protocol cannot open such a window. A second start of the program passes the address to the running browser
+    // and ends.
     const flags = browserFlags(options).filter((flag) => flag !== '--no-startup-window')
     // Without "--test-type" the window begins with a bar that warns of our flags.
     const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {
       env: inKorean(options.env),
-      // Where the first has just gone, it becomes a browser of its own. The pipes then end it with this process too.
+      // If the running browser has just ended, the second start becomes a browser itself. The pipes then end it
+      // together with this process.
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     })
     void this.ended.then(() => second.kill())
@@ -94,7 +98,7 @@ export class BrowserProcess {
   }
 
   async close(): Promise<void> {
-    this.devtools.browser.send('Browser.close').catch(() => {}) // the answer is lost with the browser
+    this.devtools.browser.send('Browser.close').catch(() => {}) // the browser ends before it answers
     const limit = setTimeout(() => this.child.kill('SIGKILL'), 5000)
     await this.ended
     clearTimeout(limit)
@@ -102,12 +106,12 @@ export class BrowserProcess {
 }
 
 /**
- * Date fields and the browser's own menus follow LANGUAGE on Linux, and a flag on Windows. Started without any locale, as
- * in a container, the browser could read no file with a Korean name.
+ * Sets the language of the browser's date fields and menus: LANGUAGE does so on Linux, a flag on Windows. Without any
+ * locale, as in a container, the browser could not read files with Korean names.
  */
 const inKorean = (env: NodeJS.ProcessEnv) => ({ LANG: 'C.UTF-8', ...env, LANGUAGE: 'ko' })
 
-/** A WAV file that is played over and over in place of the microphone, as in the demo. */
+/** Plays a WAV file in a loop in place of the microphone, for example in the demo. */
 const fileMicrophone = (file: string): string[] => [
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-audio-capture=${file}`,
@@ -118,7 +122,7 @@ export function browserFlags(
   system = process.platform,
 ): string[] {
   const microphone = env.PELMORIA_MICROPHONE_FILE
-  // Elsewhere than on Linux the browser's audio process may read no files.
+  // Outside Linux, the sandbox of the browser's audio process forbids it to read files.
   const disabled = [...UNUSED_FEATURES, ...(microphone && system !== 'linux' ? ['AudioServiceSandbox'] : [])]
   return [
     '--remote-debugging-pipe',
@@ -127,27 +131,27 @@ export function browserFlags(
     `--enable-features=${FEATURES}`,
     `--disable-features=${disabled}`,
     `--host-resolver-rules=${Object.values(PAGE_HOSTS).map((host) => `MAP ${host}:80 127.0.0.1:${port}`)}`,
-    // The browser then also outlives its last window.
+    // With this flag the browser also keeps running after its last window has closed.
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
-    // With the pipe, every site would be told that a program browses, also while the person does. The second takes the
-    // pickers of files and folders away from sites: the permission for them has no name by which it could be refused.
+    // The first feature tells every site that a program controls the browser, even while the person uses it. The second
+    // gives sites the pickers for files and folders; its permission has no name by which it could be refused.
     '--disable-blink-features=AutomationControlled,FileSystemAccessLocal',
-    // A hidden window goes on working.
+    // Hidden windows must go on working.
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     ...(headless ? ['--headless=new'] : []),
-    // The hash of the key of a site's own certificate, such as that of the demo's shop.
+    // Accepts a site's own certificate by the hash of its key, such as that of the demo's shop.
     ...(env.PELMORIA_TRUSTED_KEY
       ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
       : []),
     ...(microphone ? fileMicrophone(microphone) : []),
-    // Windows can be hidden and placed only there, also on a Wayland desktop.
+    // Only X11 lets us hide and place windows, also on a Wayland desktop.
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
-    // Started by an administrator, the browser would start itself again without those rights, and without our pipes.
+    // When an administrator starts the browser, it would restart itself without those rights, and without our pipes.
     ...(system === 'win32' ? ['--do-not-de-elevate'] : []),
     // The browser refuses its sandbox to root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),

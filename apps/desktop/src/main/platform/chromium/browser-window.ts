@@ -26,12 +26,12 @@ interface BrowserWindowDeps {
   screen: NativeWindows
   bridge: PageBridge<never>
   bridgeData?: unknown
-  /** Asked when the page has crashed. */
+  /** Whether the page may be loaded again after a crash. */
   mayReload(): boolean
   receive(message: FromPage, answer: (message: ToPage) => void): void
 }
 
-/** A window of the browser with one of our pages. It outlives its browser: `open` then gives it a new page. */
+/** A window of the browser with one of our pages. The object survives the browser: `open` then creates a new page. */
 export class BrowserWindow implements AppWindow {
   readonly id = randomUUID()
   title: string
@@ -41,21 +41,21 @@ export class BrowserWindow implements AppWindow {
   usedAt = 0
   readonly loaded: Promise<void>
   private noteLoaded: () => void = () => {}
-  /** Its page in the browser, while it has one. */
+  /** The page's target in the browser; undefined while there is none. */
   target: PageTarget | undefined
   private link: PageLink | undefined
   private documents = 0
   private muted = false
-  /** The browser is about to load the page again, by a key that went to its find bar or print dialog. */
+  /** The browser is about to reload the page, after a key press in its find bar or print dialog. */
   private reloading = false
   private readonly frame: WindowFrame
   private native: Promise<NativeWindow | undefined> | undefined
-  /** Showing and hiding take several steps each, which must not mix. */
+  /** Showing and hiding take several steps each, so one change waits for the other. */
   private lastChange: Promise<unknown> = Promise.resolve()
   private stopWatch: (() => void) | undefined
   private decide: () => CloseAnswer = () => 'close'
   private readonly listeners = new Listeners<[WindowEvent]>()
-  /** What the page says before the one who asked for the window knows it. */
+  /** Messages of the page, until the caller that opened the window can handle them. */
   private early: (() => void)[] | undefined = []
 
   constructor(
@@ -71,7 +71,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   get minimized(): boolean {
-    // The page tells of its focus before the browser is asked for the window's state.
+    // The page reports its focus before we have read the window's new state.
     return this.frame.minimized && !this.focused
   }
 
@@ -83,7 +83,7 @@ export class BrowserWindow implements AppWindow {
         () => this.findNative(),
       )
     } finally {
-      // Only now, since a first window that stayed blank is not the one that counts.
+      // Only now: the first window may have stayed blank and been replaced.
       const { target } = this
       void target?.closed.then(() => this.gone(target))
     }
@@ -132,7 +132,7 @@ export class BrowserWindow implements AppWindow {
 
   private finishLoading(target: PageTarget): void {
     this.reloading = false
-    this.link?.askState() // a window that had the focus before its page raises no event in it
+    this.link?.askState() // a window that had the focus before its page loaded raises no focus event
     if (this.options.floating && !target.frameless) {
       this.change(() => this.frame.addTitleBar(target.session))
         .catch(() => {}) // closed meanwhile
@@ -140,7 +140,7 @@ export class BrowserWindow implements AppWindow {
     } else this.noteLoaded()
   }
 
-  /** Lets the page speak, what it has said so far first. */
+  /** Delivers the page's messages from now on, those that have waited first. */
   listen(): void {
     const { early } = this
     this.early = undefined
@@ -174,7 +174,7 @@ export class BrowserWindow implements AppWindow {
   async focus(): Promise<void> {
     this.link?.markOffScreen(false)
     await this.target?.session.send('Page.bringToFront')
-    // Window managers that guard the focus let only this through.
+    // Window managers that prevent stealing the focus allow only this call.
     await (await this.findNative())?.show()
   }
 
@@ -224,7 +224,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   on(event: WindowEvent, run: () => void): () => void {
-    // The page is asked only for somebody who wants to know.
+    // Poll the page only if somebody listens.
     if (event === 'unresponsive' && !this.destroyed) {
       this.stopWatch ??= watchAnswers(
         async () => this.target?.session.send('Runtime.evaluate', { expression: '1' }, FOR_EVER_MS),
@@ -238,7 +238,7 @@ export class BrowserWindow implements AppWindow {
     this.link?.push(message)
   }
 
-  /** Where a file of the page lies on disk. */
+  /** The path on disk of a file that the page has chosen. */
   async pathOf(file: number): Promise<string | null> {
     return (await this.link?.pathOf(file)) ?? null
   }
@@ -251,7 +251,7 @@ export class BrowserWindow implements AppWindow {
     return this.link?.clipboard
   }
 
-  /** The system's number for the window, where it has one. */
+  /** The operating system's id of the window; undefined if it has none. */
   async systemNumber(): Promise<number | undefined> {
     return (await this.findNative())?.id
   }
@@ -263,7 +263,7 @@ export class BrowserWindow implements AppWindow {
       this.frame
         .read()
         .then(() => this.frame.keepLeastSize())
-        .catch(() => {}) // the window closes, and the last known bounds stay
+        .catch(() => {}) // the window closes; the last known bounds stay
       return
     }
     if (message.type === 'used') this.usedAt = Date.now()
@@ -276,24 +276,28 @@ export class BrowserWindow implements AppWindow {
     else this.deps.receive(message, answer)
   }
 
-  /** The person pressed the close button, or the browser got a signal to end. */
+  /**
+   * Answers the browser's question whether the window may close. The person has pressed the close button, or the
+   * browser got a signal to end.
+   */
   private async answerClosing({ session }: PageTarget): Promise<void> {
     if (this.reloading) {
       this.reloading = false
-      return void (await session.send('Page.handleJavaScriptDialog', { accept: false })) // the page stays
+      // closes the question; the page stays
+      return void (await session.send('Page.handleJavaScriptDialog', { accept: false }))
     }
     await this.noteBounds()
     const answer = this.decide()
     if (answer === 'close') this.decide = () => 'close'
     const answered = session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
-    if (answer === 'close') return answered.catch(() => {}) // the window went with its browser
+    if (answer === 'close') return answered.catch(() => {}) // the window is gone with its browser
     await answered
     await this.act(answer)
   }
 
-  /** A page is not told when its window moves. */
+  /** Reads the bounds, since moving a window raises no event in its page. */
   private noteBounds(): Promise<void> {
-    return this.frame.read().catch(() => {}) // the browser is ending, and the last known ones stay
+    return this.frame.read().catch(() => {}) // the browser is ending; the last known bounds stay
   }
 
   private act(answer: CloseAnswer): Promise<void> {
@@ -303,7 +307,7 @@ export class BrowserWindow implements AppWindow {
 
   private change(run: () => Promise<void>): Promise<void> {
     const done = this.lastChange.then(run)
-    this.lastChange = done.catch(() => {}) // its caller is told
+    this.lastChange = done.catch(() => {}) // the caller gets the error
     return done
   }
 
@@ -321,10 +325,10 @@ export class BrowserWindow implements AppWindow {
     if (!native) await this.frame.restore()
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
-    this.link?.askState() // coming back does not tell the page that it has the focus again
+    this.link?.askState() // being shown again raises no focus event in the page
   }
 
-  /** A window that was minimised to hide it has come back by the person's own hand, from the Dock for example. */
+  /** The person has restored a window that was minimised in place of hiding it, for example from the Dock. */
   private async noteReturn(): Promise<void> {
     if (this.visible || !this.target || (await this.findNative())) return
     await this.frame.read()
@@ -338,16 +342,16 @@ export class BrowserWindow implements AppWindow {
     if (!this.options.floating) await this.frame.leaveFullscreen()
     const native = await this.findNative()
     await (native ? native.hide() : this.frame.setState('minimized'))
-    if (native) this.link?.markOffScreen(true) // a minimised one knows it, and comes back without us
+    if (native) this.link?.markOffScreen(true) // a minimised page knows it, and can be restored without us
     await this.deps.screen.noteVisible(this.id, false)
   }
 
   private findNative(): Promise<NativeWindow | undefined> {
-    this.native ??= this.lookUpNative().catch(() => undefined) // then it is minimised instead of hidden
+    this.native ??= this.lookUpNative().catch(() => undefined) // then the window is minimised in place of hiding it
     return this.native
   }
 
-  /** Among several new windows, this one needs a title of its own to be found. */
+  /** If several windows are new, this one gets a unique title for a moment to be found. */
   private async lookUpNative(): Promise<NativeWindow | undefined> {
     const { host, screen } = this.deps
     const { target } = this
@@ -390,7 +394,8 @@ export class BrowserWindow implements AppWindow {
       this.visible = false
       this.listeners.emit('closed')
     } else if (answer === 'hide') {
-      // In its first moments a page cannot ask whether it may close. It is opened anew when it is needed.
+      // Right after its start a page cannot ask whether its window may close, so the window is gone. It is opened again
+      // when it is needed.
       this.visible = false
       this.listeners.emit('hide')
     } else {
@@ -401,7 +406,7 @@ export class BrowserWindow implements AppWindow {
   }
 }
 
-/** "#rrggbb" as the browser's protocol writes colours. */
+/** Converts "#rrggbb" to a colour of the browser's protocol. */
 function rgb(colour: string): { r: number; g: number; b: number } {
   const number = Number.parseInt(colour.slice(1), 16)
   return { r: number >> 16, g: (number >> 8) & 255, b: number & 255 }

@@ -3,7 +3,7 @@ import type { DesktopPlatform, Sender } from '../desktop-platform'
 type Request = Parameters<DesktopPlatform['handle']>[1]
 type Message = Parameters<DesktopPlatform['on']>[1]
 
-/** Who answers what pages ask. */
+/** The handlers for the requests and messages of pages. */
 export class ChannelTable {
   private readonly requests = new Map<string, Request>()
   private readonly messages = new Map<string, Message>()

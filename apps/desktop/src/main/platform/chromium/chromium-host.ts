@@ -33,7 +33,7 @@ import { type ArrivedPage, WindowArrivals } from './window-arrivals'
 
 export interface PageTarget extends ArrivedPage {
   url: string
-  /** Only documents of this origin are ours. */
+  /** A document of any other origin is not one of our pages. */
   origin: string
   frameless: boolean
 }
@@ -43,13 +43,16 @@ interface HostOptions {
   /** The folder of built pages. */
   pages: string
   connectOrigin?: string
-  /** The browser's own folder. */
+  /** The folder of the browser profile. */
   profile: string
   env: NodeJS.ProcessEnv
-  /** The browser ended without being asked: in good order when the person chose to quit or uninstall in its menu, else by a crash. */
+  /**
+   * The browser ended by itself. `inGoodOrder` is true when the person chose to quit or uninstall in its menu, and
+   * false after a crash.
+   */
   onEnd(inGoodOrder: boolean): void
   onProcessGone(process: ProcessGone): void
-  /** The person started the installed app, which runs already. */
+  /** The person started the installed app although the application is already running. */
   onStarted(): void
 }
 
@@ -58,40 +61,40 @@ interface Running {
   process: BrowserProcess
   arrivals: WindowArrivals
   missed: MissedStarts
-  /** The origins of the apps that have been asked for. */
+  /** The origins of the apps, each installed on first use. */
   apps: Partial<Record<AppKind, Promise<string>>>
   pages: Set<Session>
 }
 
 const PLAIN_ORIGIN = `http://${PAGE_HOSTS.framed}`
 
-/** A browser that has lost its isolated apps shows a blank window for ever, and says nothing. */
+/** A browser that has lost its isolated apps shows a blank window without any error. */
 const FIRST_PAGE_MS = 20_000
 
 /**
- * How the browser ends when another one has its folder, with and without windows. That can only be the one of our
- * last start, which is about to end as well.
+ * The exit codes of a browser whose profile is in use by another one, with and without windows. The other one can only
+ * be the browser of our last start, which is about to end.
  */
 const LEFT_TO_ANOTHER: (number | null)[] = [0, 21]
 
-/** What the browser writes when a display is named but does not answer. */
+/** What the browser writes when the display in the environment does not answer. */
 const DISPLAY_UNREACHABLE = /Missing X server|Failed to connect to Wayland display/
 
 /**
- * The browser program and the server of its pages. Windows belong to an app that is installed in the browser or, where
- * that does not work, are its ordinary app windows.
+ * The browser program and the server of its pages. Windows belong to an app that is installed in the browser. Where
+ * that does not work, they are ordinary app windows.
  */
 export class ChromiumHost {
   mode: DesktopPlatform['mode'] = 'isolated'
-  /** Pages that are made here and do not lie in the folder. */
+  /** Generated files, served in addition to those in the folder. */
   readonly made: Map<string, MadeFile>
   readonly oneTime = new OneTimeTexts()
   private server: PageServer | undefined
   private current: Running | undefined
   private headless = false
-  /** A window of the installed app has shown its page. */
+  /** Whether a window of the installed app has shown its page. */
   private proven = false
-  /** Resolves when the ordinary window that is opening may have its page. */
+  /** The page of an ordinary window is served only after this resolves. */
   private prepared: Promise<unknown> = Promise.resolve()
   private uninstalled = false
   private closed = false
@@ -104,7 +107,7 @@ export class ChromiumHost {
     this.made = appDescription(options.app, 'framed')
   }
 
-  /** The application's icon as a file, for programs that want a path. It is there once the browser has started. */
+  /** The path of the application's icon, for programs that need a file. It exists once the browser has started. */
   get iconFile(): string {
     return path.join(this.options.profile, 'pelmoria-icon.png')
   }
@@ -144,7 +147,7 @@ export class ChromiumHost {
       [PAGE_HOSTS.frameless, appDescription(app, 'frameless')],
     ])
     this.headless = headless
-    // It listens before the browser starts, so that no other program can take the port and serve our pages.
+    // The server listens before the browser starts, so that no other program can take the port and serve our pages.
     this.server ??= await startPageServer({
       folder: pages,
       hosts,
@@ -155,7 +158,7 @@ export class ChromiumHost {
     const running = await this.bringUp({ program, profile, headless, port: this.server.port, env })
     if (this.closed) return running.process.close()
     this.current = running
-    writeFile(this.iconFile, app.icon).catch(() => {}) // notices do without
+    writeFile(this.iconFile, app.icon).catch(() => {}) // notices then have no icon
     this.watchEnd(running)
 
     grantPermissions(this.browser, PLAIN_ORIGIN)
@@ -164,7 +167,7 @@ export class ChromiumHost {
   }
 
   private async bringUp(options: BrowserOptions): Promise<Running> {
-    const limit = Date.now() + 30_000 // on a busy PC each try takes seconds
+    const limit = Date.now() + 30_000 // on a busy PC each attempt takes seconds
     const leftoverLimit = Date.now() + 3000
     await removeForeignLock(options.profile)
     for (;;) {
@@ -205,8 +208,8 @@ export class ChromiumHost {
   }
 
   /**
-   * Runs `open`, which makes a window and gives the arrival of its page. The first window tries the installed app out:
-   * when its page does not come, `open` runs again for an ordinary app window.
+   * Runs `open`, which opens a window; `arrived` resolves when its page has loaded. The first window tests the
+   * installed app: if its page does not load, `open` runs again for an ordinary app window.
    */
   async withFallback(open: () => Promise<{ arrived: Promise<void> }>): Promise<void> {
     if (this.mode === 'isolated' && !this.proven) {
@@ -227,7 +230,7 @@ export class ChromiumHost {
     await open()
   }
 
-  /** A browser that kept us waiting may hang in other things too, so it is started anew. */
+  /** Switches to ordinary app windows. A browser that did not answer may hang in other ways too, so it is restarted. */
   private async fallBack(cause: unknown, restart = String(cause).includes('no answer')): Promise<void> {
     const { process } = this.running
     if (process.devtools.closed) throw cause
@@ -239,38 +242,39 @@ export class ChromiumHost {
     if (!this.closed) await this.start(this.headless)
   }
 
-  /** Opens a window with this page. The connection to it is there before its document. */
+  /** Opens a window with this page. Resolves before the page's document loads. */
   async launch(page: string, floating: boolean): Promise<PageTarget> {
     const { browser, mode } = this
     const { process, arrivals, pages } = this.running
-    // Where the frameless app cannot be had, a window with a frame is better than none.
+    // If the frameless app cannot be installed, use a window with a frame.
     const frameless =
       floating && mode === 'isolated' && (await this.originOf('frameless').then(Boolean, () => false))
     const origin = mode === 'plain' ? PLAIN_ORIGIN : await this.originOf(frameless ? 'frameless' : 'framed')
     const url = new URL(path.posix.join('/', page), `${origin}/`).href
     const arrival = arrivals.expect(url, () => {
       if (mode === 'plain') return process.openAppWindow(url)
-      // Only a target opened in the background leaves the focus, and what the person types, where it is.
+      // Only a target that is opened in the background does not take the focus from what the person is typing in.
       if (frameless) return browser.send('Target.createTarget', { url, newWindow: true, background: true })
       return browser.send('PWA.launch', { manifestId: origin, url })
     })
-    // An ordinary window would have its page before our script. The caller sends that at once, and the browser has
-    // taken it in when it has answered a later call.
+    // Delay the page of an ordinary window until our script is installed. The caller sends the script right away, and
+    // the browser has processed it once it answers a later call.
     if (mode === 'plain')
       this.prepared = arrival
         .then(() => pause(0))
         .then(() => browser.send('Browser.getVersion'))
-        .catch(() => {}) // told below
+        .catch(() => {}) // the error is thrown at `await arrival`
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
     const { pages: folder, app } = this.options
-    serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {}) // closed again already
+    // the window is already closed
+    serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {})
     pages.add(target.session)
     void target.closed.then(() => pages.delete(target.session))
     return { ...target, url, origin, frameless }
   }
 
-  /** Opens an ordinary app window in either mode, for a page that gets no script of ours. */
+  /** Opens an ordinary app window in both modes, for a page that gets no script of ours. */
   openPlainWindow(page: string): Promise<ArrivedPage> {
     const { process, arrivals } = this.running
     const url = `${PLAIN_ORIGIN}/${page}`
@@ -282,8 +286,8 @@ export class ChromiumHost {
   }
 
   /**
-   * Asked when a window has closed by itself. "Uninstall" in the browser's menu closes the windows without a question;
-   * the application then ends.
+   * Called when a window has closed by itself. "Uninstall" in the browser's menu closes the windows without asking; the
+   * application then quits. Resolves with whether that happened.
    */
   async endIfUninstalled({ origin, frameless }: PageTarget): Promise<boolean> {
     if (this.mode === 'plain' || frameless || !this.current) return false
@@ -298,7 +302,7 @@ export class ChromiumHost {
     return readDisplays(page)
   }
 
-  /** Each app is installed when it is first needed. */
+  /** Installs the app on its first use. */
   private originOf(kind: AppKind): Promise<string> {
     const { profile, env } = this.options
     const { browser, running } = this
@@ -318,7 +322,7 @@ export class ChromiumHost {
     this.server = undefined
     await current?.process.close()
     await server?.close()
-    // The browser has deleted the app's storage, and with what is left its next installation would never answer.
+    // The browser has deleted the app's storage. With the rest of the profile, the next installation would hang.
     if (this.uninstalled) await rm(this.options.profile, { recursive: true, force: true, maxRetries: 5 })
   }
 }

@@ -15,7 +15,7 @@ export async function readContentOrigin(page: Session): Promise<ContentOrigin> {
   ])
   const { frame, innerWidth, innerHeight, devicePixelRatio } = result.value
   const zoom = devicePixelRatio / matchingDisplay(displays, frame).scale
-  // The border is as thick below as at the sides; the rest of the frame is above the page.
+  // The bottom border is as thick as those at the sides. The rest of the frame's height is above the page.
   const border = Math.max(0, (frame.width - innerWidth * zoom) / 2)
   return { x: frame.x + border, y: frame.y + frame.height - border - innerHeight * zoom, zoom }
 }

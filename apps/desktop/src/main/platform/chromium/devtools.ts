@@ -23,12 +23,12 @@ interface Message {
   sessionId?: string
 }
 
-/** The longest wait that a timer can hold. */
+/** The longest delay of a timer. */
 export const FOR_EVER_MS = 2 ** 31 - 1
 
-/** One attached target, or the browser itself. */
+/** The connection to one target, or to the browser itself. */
 export interface Session {
-  /** Some calls never answer when a page is not drawn, hence a limit for each. */
+  /** Some calls never return while a page is not drawn, so each has a time limit. */
   send<M extends keyof Commands>(
     method: M,
     params?: Params<M>,
@@ -37,14 +37,14 @@ export interface Session {
   on<E extends keyof Events>(event: E, run: (params: Events[E][0]) => void): void
 }
 
-/** The browser's DevTools protocol over a pair of pipes: JSON texts, each ended by one zero byte. */
+/** The browser's DevTools protocol over a pair of pipes. Each message is JSON text that ends with a zero byte. */
 export class DevTools {
   readonly browser: Session = this.session(undefined)
   private lastId = 0
   private readonly calls = new Map<number, Call>()
   private readonly listeners = new Map<string | undefined, Map<string, Listener[]>>()
   private chunks: Buffer[] = []
-  /** The browser has gone. */
+  /** True once the connection to the browser has ended. */
   closed = false
 
   constructor(
@@ -81,7 +81,7 @@ export class DevTools {
     })
   }
 
-  /** Answers can be megabytes long: the pieces are joined once, when the end has arrived. */
+  /** Messages can be megabytes long, so their chunks are joined only once the end has arrived. */
   private read(chunk: Buffer): void {
     let start = 0
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
@@ -110,7 +110,7 @@ export class DevTools {
 
   private answer(id: number, { result, error }: Message): void {
     const call = this.calls.get(id)
-    if (!call) return // came after its time limit
+    if (!call) return // the call has already timed out
     this.calls.delete(id)
     clearTimeout(call.timer)
     if (error) call.reject(new Error(`${call.method}: ${error.message}`))

@@ -4,14 +4,14 @@ import type { DevTools, Session } from './devtools'
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent
 
 interface Followed {
-  /** Which addresses are held for an answer. */
+  /** Which requests are paused until `answer` has answered them. */
   urlPattern: string
   answer(frame: Session, request: PausedRequest): Promise<unknown>
 }
 
 /**
- * Answers the requests with which frames of a window reload their page or leave it. A sandboxed frame runs in a process
- * of its own, so its later requests appear only on a connection of its own.
+ * Intercepts the requests with which a window's frames reload or leave their page. A sandboxed frame runs in its own
+ * process, so its later requests arrive only on a connection of its own.
  */
 export class FrameRequests {
   private readonly awaited = new Map<string, Followed>()
@@ -22,7 +22,7 @@ export class FrameRequests {
     private readonly window: Session,
   ) {}
 
-  /** Await it before the frame gets its first page. */
+  /** Await this before the frame gets its first page. */
   async follow(frameId: string, followed: Followed): Promise<void> {
     this.awaited.set(frameId, followed)
     this.following ??= this.attach()
@@ -33,7 +33,7 @@ export class FrameRequests {
     this.window.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
       const followed = this.awaited.get(targetInfo.targetId)
-      // Each call fails when the frame has gone again.
+      // Each call fails if the frame has been removed.
       if (followed) {
         this.awaited.delete(targetInfo.targetId)
         const { urlPattern, answer } = followed

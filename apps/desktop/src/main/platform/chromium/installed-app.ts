@@ -6,10 +6,10 @@ import type { Session } from './devtools'
 import { NOTICE_ORIGIN } from './notice-page'
 import type { MadeFile } from './page-server'
 
-/** The browser gives all windows of an app the same kind of frame, so floating windows have an app of their own. */
+/** All windows of an app have the same kind of frame, so floating windows have an app of their own. */
 export type AppKind = 'framed' | 'frameless'
 
-/** The names that the apps were installed from. They stay, while the port behind them changes with each start. */
+/** The host names from which the apps are installed. They never change, unlike the port that they lead to. */
 export const PAGE_HOSTS: Record<AppKind, string> = {
   framed: 'ui.pelmoria.localhost',
   frameless: 'small.pelmoria.localhost',
@@ -18,22 +18,24 @@ export const PAGE_HOSTS: Record<AppKind, string> = {
 const ID_FILES: Record<AppKind, string> = { framed: 'pelmoria-app-id', frameless: 'pelmoria-small-app-id' }
 
 /**
- * Without these the browser asks the person. Frameless windows depend on "window-management", and a view
- * gets the microphone only when its host has it.
+ * Permissions that the browser would otherwise ask the person for. Frameless windows need "window-management". An
+ * embedded site can get the microphone only if our page has it.
  */
 const PERMISSIONS = ['microphone', 'notifications', 'clipboard-read', 'clipboard-write', 'window-management']
 
-/** The pages as an installed app of the browser, with an origin and windows of its own. */
+/** Our pages as an app that is installed in the browser, with its own origin and windows. */
 export interface InstalledApp {
   name: string
   version: string
   icon: Uint8Array
 }
 
-/** The app's id lies in the browser profile, since one without the other is of no use. */
+/**
+ * Reads the app's id, or creates it. It is stored in the browser profile, since neither is of use without the other.
+ */
 export async function readAppId(profile: string, kind: AppKind): Promise<string> {
   const file = path.join(profile, ID_FILES[kind])
-  const known = await readFile(file, 'utf8').catch(() => '') // not there before the first start
+  const known = await readFile(file, 'utf8').catch(() => '') // the file does not exist before the first start
   if (/^[a-z2-7]{56}$/.test(known)) return known
   const made = newAppId()
   await mkdir(profile, { recursive: true })
@@ -41,13 +43,16 @@ export async function readAppId(profile: string, kind: AppKind): Promise<string>
   return made
 }
 
-/** 32 bytes that stand for a key, and the browser's mark for apps in development. */
+/**
+ * A signed app's id is its 32-byte key and a suffix for the kind of key. These are random bytes, with the suffix for
+ * apps in development.
+ */
 function newAppId(): string {
   const bits = [...randomBytes(32), 0, 0, 2].map((byte) => byte.toString(2).padStart(8, '0')).join('')
   return bits.replace(/.{5}/g, (five) => 'abcdefghijklmnopqrstuvwxyz234567'.charAt(Number.parseInt(five, 2)))
 }
 
-/** The files that describe the app to the browser. */
+/** The generated files that describe the app to the browser. */
 export function appDescription({ name, version, icon }: InstalledApp, kind: AppKind): Map<string, MadeFile> {
   const manifest = {
     name,
@@ -60,14 +65,14 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
     theme_color: '#f5f5f5',
     background_color: '#ffffff',
     icons: [{ src: '/.well-known/icon.png', sizes: '256x256', type: 'image/png' }],
-    // The browser reads these anew at each of its starts, so a change needs no new installation.
+    // The browser reads these each time it starts, so changes need no new installation.
     permissions_policy: {
       'cross-origin-isolated': ['self'],
       'clipboard-read': ['self'],
       'display-capture': ['self'],
       fullscreen: ['self'],
       'screen-wake-lock': ['self'],
-      // What is not listed is refused to embedded sites without a question.
+      // Embedded sites get only the listed permissions; the others are refused without a question.
       'clipboard-write': ['self', '*'],
       ...(kind === 'framed' && { 'controlled-frame': ['self'], microphone: ['self', MEET_ORIGIN] }),
       ...(kind === 'frameless' && { 'window-management': ['self'] }),
@@ -78,23 +83,26 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
       '/.well-known/manifest.webmanifest',
       { type: 'application/manifest+json', body: JSON.stringify(manifest) },
     ],
-    // Ordinary app windows take their icon from here.
+    // The icon of ordinary app windows.
     ['/favicon.ico', { type: 'image/png', body: icon }],
     ['/.well-known/icon.png', { type: 'image/png', body: icon }],
   ])
 }
 
-/** Settles the questions that the browser would put to the person. Call it before the origin's first window. */
+/**
+ * Grants the permissions, so that the browser does not ask the person. Call it before the origin opens its first
+ * window.
+ */
 export function grantPermissions(browser: Session, origin: string): void {
   const grant = (name: string, embeddedOrigin?: string) =>
     browser
       .send('Browser.setPermission', { origin, embeddedOrigin, permission: { name }, setting: 'granted' })
-      .catch(() => {}) // then the browser asks
+      .catch(() => {}) // then the browser asks the person
   for (const name of PERMISSIONS) void grant(name)
   void grant('notifications', NOTICE_ORIGIN)
 }
 
-/** Fails in a browser that knows no installed apps. */
+/** Rejects if the browser does not support installed apps. */
 export function isInstalled(browser: Session, origin: string): Promise<boolean> {
   return browser.send('PWA.getOsAppState', { manifestId: origin }).then(
     () => true,
@@ -105,7 +113,7 @@ export function isInstalled(browser: Session, origin: string): Promise<boolean> 
   )
 }
 
-/** Resolves when the app's windows can be opened; true when it had to be installed for that. */
+/** Resolves when the app's windows can be opened; true if the app was installed just now. */
 export async function ensureInstalled(browser: Session, origin: string, kind: AppKind): Promise<boolean> {
   if (await isInstalled(browser, origin)) return false
   await browser.send(

@@ -1,4 +1,4 @@
-// The browser of a killed application can hang in its own shutdown, and then keeps the profile for ever.
+// After the application was killed, its browser can hang while it shuts down. It then locks the profile for ever.
 import { readFile, readlink, rm, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import path from 'node:path'
@@ -6,12 +6,12 @@ import { mayBeAway } from '@pelmoria/engine/basics'
 
 const pidFile = (profile: string): string => path.join(profile, 'pelmoria-browser-pid')
 
-/** The browser's own link to "HOST-PID"; it has none on Windows. */
+/** The browser's lock file: a link to "HOST-PID". On Windows there is none. */
 const lockOf = (profile: string): string => path.join(profile, 'SingletonLock')
 
 /**
- * Removes the lock of another PC's browser, at which ours would not start. It was copied with the data, or this PC had
- * another name when the browser was killed. On a network drive that browser may be running.
+ * Removes a lock that has another host name, with which our browser would not start. The profile was copied from
+ * another PC, or this PC was renamed. On a network drive the lock stays, since that other browser may be running.
  */
 export const removeForeignLock = async (profile: string): Promise<void> => {
   const holder = await readlink(lockOf(profile)).catch(() => undefined)
@@ -19,11 +19,13 @@ export const removeForeignLock = async (profile: string): Promise<void> => {
   await rm(lockOf(profile), { force: true })
 }
 
-/** Notes the browser that this start has brought up. */
+/** Saves the process id of the browser that this start has launched. */
 export const noteBrowser = (profile: string, pid: number): Promise<void> =>
-  writeFile(pidFile(profile), String(pid)).catch(() => {}) // a later start then asks the person to close it
+  writeFile(pidFile(profile), String(pid)).catch(() => {}) // then a later start asks the person to close the browser
 
-/** Ends the browser that holds the profile, but only when an earlier start of ours brought it up. True if it did. */
+/**
+ * Ends the browser that locks the profile, but only if an earlier start of ours launched it. Returns whether it did.
+ */
 export const endLeftoverBrowser = async (profile: string): Promise<boolean> => {
   try {
     const pid = Number(await readFile(pidFile(profile), 'utf8'))
@@ -31,6 +33,6 @@ export const endLeftoverBrowser = async (profile: string): Promise<boolean> => {
     await rm(pidFile(profile))
     return process.kill(pid, 'SIGKILL')
   } catch {
-    return false // it has gone meanwhile, or the browser has no such link, as on Windows.
+    return false // it has ended meanwhile, or there is no lock file, as on Windows
   }
 }

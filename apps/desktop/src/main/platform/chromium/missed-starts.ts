@@ -1,12 +1,12 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
-/** One can be a busy machine. */
+/** A single failure can be due to a busy PC. */
 const ENOUGH = 2
 
 /**
- * Counts the starts in a row at which the installed app showed no page, so that the person does not wait for it at
- * every start. Another version of the browser gets a new chance.
+ * Counts the starts in a row at which the installed app showed no page, so that later starts do not wait for it.
+ * Another version of the browser starts from zero.
  */
 export class MissedStarts {
   private constructor(
@@ -17,7 +17,8 @@ export class MissedStarts {
 
   static async read(profile: string, browserVersion: string): Promise<MissedStarts> {
     const file = path.join(profile, 'pelmoria-missed-starts')
-    const [version, count] = (await readFile(file, 'utf8').catch(() => '')).split('\n') // none so far
+    // no file before the first failure
+    const [version, count] = (await readFile(file, 'utf8').catch(() => '')).split('\n')
     return new MissedStarts(file, browserVersion, (version === browserVersion && Number(count)) || 0)
   }
 
@@ -29,6 +30,6 @@ export class MissedStarts {
     const written = missed
       ? writeFile(this.file, `${this.version}\n${this.count + 1}`)
       : rm(this.file, { force: true })
-    await written.catch(() => {}) // then the next start tries again
+    await written.catch(() => {}) // then the next start tries the installed app again
   }
 }

@@ -1,12 +1,14 @@
 import { showNotices } from './in-page/notices'
 
 /**
- * The browser heads a page's notice with the page's host, which for an installed app is a row of random letters. So
- * notices come from a hidden frame whose host is our name. It exists only in our windows.
+ * The browser shows the page's host above each notice. For an installed app that is a row of random letters, so a
+ * hidden frame whose host is our name shows the notices. The host exists only in our windows.
  */
 export const NOTICE_ORIGIN = 'https://pelmoria'
 
-/** Takes the port of its parent, and shows and ends notices as told there. */
+/**
+ * The frame's page. It gets a message port from the parent page, and shows and closes the notices that arrive there.
+ */
 export const noticePage = (icon: Uint8Array): string => `<!doctype html><script>
   const icon = 'data:image/png;base64,${Buffer.from(icon).toString('base64')}'
   addEventListener('message', ({ source, ports: [port] }) => {

@@ -13,18 +13,18 @@ import { evaluate } from './web-views/evaluate'
 const PX_PER_INCH = 96
 
 const FLAGS = [
-  // It stores nothing, so it has no reason to ask for the person's keychain.
+  // Nothing is stored, so do not ask for access to the person's keychain.
   '--password-store=basic',
   '--use-mock-keychain',
   '--mute-audio',
   '--deny-permission-prompts',
-  // The height of a line is rounded to the display's pixels, and a page would differ from PC to PC.
+  // Line heights are rounded to the display's pixels, so pages would differ from PC to PC.
   '--force-device-scale-factor=1',
 ]
 
 /**
- * Refusing the request of a navigation comes too late: the parser has stopped by then, and "about:blank" makes no
- * request at all.
+ * Prevents navigation inside the page. Refusing its request would be too late, since the parser has already stopped,
+ * and "about:blank" causes no request.
  */
 const STAY_IN_PLACE = `
   navigation.addEventListener('navigate', (event) => event.destination.sameDocument || event.preventDefault())
@@ -33,9 +33,9 @@ const STAY_IN_PLACE = `
 `
 
 /**
- * A page is printed smaller when anything sticks out at its right, and what crosses its lower edge moves to a second
- * sheet. So the root element becomes a box of the viewport's size that cuts off the rest, as the screen does. Such a
- * root no longer takes over the body's background by itself.
+ * Makes a page print as it looks on screen. The browser scales a page down if anything sticks out on the right, and
+ * moves what crosses the lower edge to a second sheet. So the root element becomes a box of the viewport's size that
+ * clips the rest. Such a root no longer shows the body's background, so that is copied.
  */
 const printRule = (width: number, height: number) => `(() => {
   const { documentElement: root, body } = document
@@ -52,7 +52,7 @@ const printRule = (width: number, height: number) => `(() => {
   document.head.append(Object.assign(document.createElement('style'), { textContent }))
 })()`
 
-/** Starts a second browser, without windows: the one with the windows does not draw a hidden page. */
+/** Starts a second browser, without windows: the main browser does not draw hidden pages. */
 export async function openOffscreenPage(
   pages: string,
   env: NodeJS.ProcessEnv,
@@ -67,7 +67,7 @@ export async function openOffscreenPage(
     profile,
     headless: true,
     port: 0,
-    // Whatever the profile, the browser also writes its reports to the folder of the person's own browser.
+    // The browser writes its crash reports to the folder of the person's own browser, whatever the profile is.
     env: { ...env, CHROME_CONFIG_HOME: profile },
     flags: FLAGS,
   })
@@ -96,9 +96,9 @@ async function openTarget({ devtools }: BrowserProcess): Promise<Target> {
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', browserContextId })
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
   const session = devtools.session(sessionId)
-  // The calls that wait for a crashed page fail only when it is closed.
+  // Calls to a crashed page return only when the page is closed.
   session.on('Inspector.targetCrashed', () => {
-    browser.send('Target.closeTarget', { targetId }).catch(() => {}) // the browser has gone too
+    browser.send('Target.closeTarget', { targetId }).catch(() => {}) // the browser has ended too
   })
   return { id: targetId, session }
 }
@@ -110,7 +110,7 @@ async function drive(
 ): Promise<Omit<OffscreenPage, 'destroy'>> {
   let size = { width: 0, height: 0 }
   let contextId: number | undefined
-  /** Set from our own navigation until its page has loaded. */
+  /** Set while a page loads that we have navigated to. */
   let onLoad: (() => void) | undefined
 
   session.on('Fetch.requestPaused', ({ requestId, request, resourceType, frameId }) => {
@@ -124,16 +124,17 @@ async function drive(
         const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
         return session.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body })
       }
-      // Any other reason would put the browser's error page in the place of ours.
+      // With any other reason the browser's error page would replace ours.
       if (isPage) return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       return allow(request.url) && !request.url.startsWith(`${SANDBOX_ORIGIN}/`)
         ? session.send('Fetch.continueRequest', { requestId })
         : session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
     }
-    answer().catch(() => {}) // the page has gone
+    answer().catch(() => {}) // the page is gone
   })
   session.on('Page.javascriptDialogOpening', ({ type }) => {
-    session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {}) // closed already
+    // the dialog is already closed
+    session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {})
   })
   session.on('Page.loadEventFired', () => onLoad?.())
   await Promise.all([
@@ -143,7 +144,7 @@ async function drive(
     session.send('Emulation.setScrollbarsHidden', { hidden: true }),
     session.send('Emulation.setEmulatedMedia', {
       media: 'screen',
-      // Whatever the person's system shows itself in: high contrast would replace the page's colours.
+      // Fixed values in place of the person's system settings: high contrast would replace the page's colours.
       features: [
         { name: 'prefers-color-scheme', value: 'light' },
         { name: 'prefers-contrast', value: 'no-preference' },
@@ -169,7 +170,7 @@ async function drive(
       if (errorText) throw new Error(errorText)
       await loaded
       onLoad = undefined
-      await session.send('Page.resetNavigationHistory') // or "back" would leave the page
+      await session.send('Page.resetNavigationHistory') // otherwise "back" could leave the page
       contextId = (await session.send('Page.createIsolatedWorld', { frameId: id })).executionContextId
     },
     async png() {

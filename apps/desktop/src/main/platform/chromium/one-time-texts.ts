@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto'
 
-/** One of megabytes is written while it is fetched. */
+/** A text of several megabytes is generated while it is being fetched. */
 export type OneTimeText = string | Iterable<string>
 
-/** Texts that the page server gives out once, each under a path that nobody can guess. */
+/** Texts that the page server serves once, each at a random path. */
 export class OneTimeTexts {
   private readonly texts = new Map<string, OneTimeText>()
 
-  /** The text can be fetched while `use` runs. Whoever learns the path can do so. */
+  /** Offers the text at a path while `use` runs. Whoever knows the path can fetch it. */
   async offer<T>(text: OneTimeText, use: (path: string) => Promise<T>): Promise<T> {
     const path = `/once/${randomBytes(32).toString('hex')}`
     this.texts.set(path, text)

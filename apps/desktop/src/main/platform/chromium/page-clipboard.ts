@@ -1,6 +1,6 @@
 import type { Session } from './devtools'
 
-/** The system's clipboard, reached through one of our pages. */
+/** Reads and writes the system's clipboard through one of our pages. */
 export const pageClipboard = (session: Session) => {
   const run = async (call: string): Promise<unknown> => {
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
@@ -13,7 +13,7 @@ export const pageClipboard = (session: Session) => {
     return result.value
   }
 
-  /** The browser refuses a page without the focus, so that one is made to believe that it has it. */
+  /** The browser refuses the clipboard to a page without the focus, so focus is emulated for the page. */
   const runInAnyState = (call: string) =>
     run(call).catch(async () => {
       await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })

@@ -10,43 +10,43 @@ import { microphoneAllowed } from './page-microphone'
 
 const wire = wireFormat()
 const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
-/** Answers false when the text could not be had, so that the page has not heard it. */
+/** Fetches a message in the page. Returns false if that fails, so that the message is sent in another way. */
 const FETCH = `function (path) {
   return fetch(path, { signal: AbortSignal.timeout(30000) })
     .then((response) => (response.ok ? response.text() : Promise.reject()))
     .then((text) => ${RECEIVER}.receive(text), () => false)
 }`
 
-/** From this many characters on the page fetches a message: the protocol takes several times as long to carry it. */
+/** The page fetches messages of at least this many characters: the protocol takes several times as long. */
 const LARGE = 100_000
 
 interface PageLinkOptions {
   target: PageTarget
   oneTime: OneTimeTexts
   script: string
-  /** One of our documents has loaded. */
+  /** Called when one of our documents has loaded. */
   onLoad(): void
-  /** `answer` reaches the document that spoke, and never one that has replaced it. */
+  /** `answer` replies to the document that sent the message, never to a later one. */
   receive(message: FromPage, answer: (message: ToPage) => void): void
 }
 
-/** A document's own script world. The browser counts `id` anew in each of its processes. */
+/** The script context of a document. `id` is unique only within one process of the browser. */
 interface World {
   id: number
   uniqueId: string
-  /** Set while the document fetches a large message: those that must not overtake it. */
+  /** Set while the document fetches a large message. Later messages wait here to keep their order. */
   waiting?: OneTimeText[]
 }
 
-/** The conversation with the page of one window. */
+/** The connection to the page of one window. */
 export class PageLink {
-  /** The world of the top frame's document, while that document is ours. */
+  /** The script context of the top frame, if its document is ours. */
   private world: World | undefined
   private greeted: World | undefined
-  /** Pushes wait here until the page has loaded. */
+  /** Messages wait here until the page has loaded. */
   private held: ToPage[] | undefined = []
 
-  /** Resolves when our document is there; fails when the window closes before that. */
+  /** Resolves when our document has started; rejects if the window closes before that. */
   readonly arrived: Promise<void>
 
   constructor(private readonly options: PageLinkOptions) {
@@ -56,14 +56,14 @@ export class PageLink {
       noteArrived = resolve
       void options.target.closed.then(() => reject(new Error('the window closed without its page')))
     })
-    this.arrived.catch(() => {}) // only the first window is waited for
+    this.arrived.catch(() => {}) // only the first window's caller awaits it
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
       if (frameId === id && isDefault) this.world = context.origin === origin ? context : undefined
     })
     session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
       const { world } = this
-      // Frames inside the page can get hold of the binding too.
+      // Frames inside the page can call the binding too.
       if (name !== BINDING || !world || executionContextId !== world.id) return
       const message = wire.unpack(payload) as FromPage
       if (message.type === 'document') {
@@ -82,19 +82,19 @@ export class PageLink {
     })
   }
 
-  /** Resolves when the document on its way, or one that replaces it, runs our script first. */
+  /** Installs our script. Resolves when it is certain that the document runs it before its own scripts. */
   async prepare(): Promise<void> {
     const { target, script } = this.options
     const { session, url } = target
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
-      // Else the browser reads every script twice, to know the lines of errors that nobody asks for.
+      // By default the browser parses every script twice, to know the lines of errors, which we do not need.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       session.send('Runtime.addBinding', { name: BINDING }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     ])
-    // Fails between two documents, and the next one then has our script.
+    // This fails between two documents; the second one then has our script.
     const missed = await session
       .send('Runtime.evaluate', { expression: `document.URL !== 'about:blank' && !globalThis.${RECEIVER}` })
       .then(({ result }) => result.value)
@@ -102,7 +102,7 @@ export class PageLink {
     if (missed) await session.send('Page.navigate', { url })
   }
 
-  /** Sends once the page has loaded, and with it whoever listens there. */
+  /** Sends the message once the page has loaded and its listeners are registered. */
   push(message: ToPage): void {
     if (this.held) this.held.push(message)
     else if (this.world) this.send(this.world, message)
@@ -112,7 +112,7 @@ export class PageLink {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.tellState()`)
   }
 
-  /** A page in a hidden window still counts as visible and goes on drawing. The mark lets it stop what moves. */
+  /** A page in a hidden window counts as visible and is still drawn. This attribute lets it stop its animations. */
   markOffScreen(off: boolean): void {
     const mark = `document.documentElement.toggleAttribute('data-off-screen', ${off})`
     if (this.world) this.evaluate(this.world.uniqueId, mark)
@@ -122,7 +122,7 @@ export class PageLink {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.setMuted(${on})`)
   }
 
-  /** Where a file of the page lies on disk. */
+  /** The path on disk of a file that the page has chosen. */
   async pathOf(id: number): Promise<string | null> {
     const { session } = this.options.target
     const { result } = await session.send('Runtime.evaluate', { expression: `${RECEIVER}.takeFile(${id})` })
@@ -139,7 +139,7 @@ export class PageLink {
     return pageClipboard(this.options.target.session)
   }
 
-  /** The browser lets a page ask about closing only once the person has acted in it, or seems to have. */
+  /** Pretends an action of the person. Without one, the browser does not let the page ask before its window closes. */
   private greet({ uniqueId }: World): void {
     this.held ??= []
     this.evaluate(uniqueId, '0', true)
@@ -157,7 +157,9 @@ export class PageLink {
     else void this.sendLarge(world, text)
   }
 
-  /** Only this world learns the path. The rest waits here, so that the page hears each message in a task of its own. */
+  /**
+   * Only this document gets the path. Later messages wait here, so that the page handles each message in its own task.
+   */
   private async sendLarge(world: World, text: OneTimeText): Promise<void> {
     const waiting: OneTimeText[] = []
     world.waiting = waiting
@@ -167,7 +169,7 @@ export class PageLink {
     for (const next of waiting) this.sendText(world, next)
   }
 
-  /** As a value: a text within a script would be compiled anew each time. */
+  /** Passes the text as an argument. As part of a script it would be compiled each time. */
   private call(
     { uniqueId }: World,
     functionDeclaration: string,
@@ -184,13 +186,13 @@ export class PageLink {
       .send('Runtime.callFunctionOn', params, wait ? FOR_EVER_MS : undefined)
       .then(
         ({ result }) => result.value,
-        () => {}, // the document has gone, and its listeners with it
+        () => {}, // the document is gone, and its listeners with it
       )
   }
 
   private evaluate(uniqueContextId: string, expression: string, userGesture = false): void {
     this.options.target.session
       .send('Runtime.evaluate', { expression, uniqueContextId, userGesture })
-      .catch(() => {}) // the document has gone, and its listeners with it
+      .catch(() => {}) // the document is gone, and its listeners with it
   }
 }

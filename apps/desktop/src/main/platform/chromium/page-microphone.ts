@@ -6,8 +6,8 @@ const TRY_MICROPHONE = `navigator.mediaDevices.getUserMedia({ audio: true }).the
 )`
 
 /**
- * Opens the microphone for a moment in one of our pages, which makes the system ask if it has not yet. False only when
- * it refuses: a missing microphone is for the one who uses it to report.
+ * Opens the microphone for a moment in one of our pages, so that the system asks for permission if it has not done so
+ * yet. Resolves with false only if the system refuses. A missing microphone is reported when it is used.
  */
 export const microphoneAllowed = async (session: Session): Promise<boolean> => {
   const { result } = await session.send('Runtime.evaluate', {

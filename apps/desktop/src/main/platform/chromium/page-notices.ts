@@ -6,7 +6,7 @@ export class PageNotices {
   private lastId = 0
   private readonly shown = new Map<number, NoticeOptions>()
 
-  /** Gives the way to take the notice back. */
+  /** Returns a function that closes the notice. */
   show(window: BrowserWindow, options: NoticeOptions): () => void {
     const id = ++this.lastId
     this.shown.set(id, options)

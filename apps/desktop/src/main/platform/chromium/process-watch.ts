@@ -3,10 +3,10 @@ import type { Session } from './devtools'
 
 const POLL_MS = 10_000
 
-/** The helpers that live as long as the browser; its other ones come and go by design. */
+/** Helper processes that should run as long as the browser. Others start and end all the time. */
 const LASTING = ['GPU', 'network.mojom.NetworkService']
 
-/** Tells of the browser's processes that end while it runs, until `ended`. */
+/** Reports processes of the browser that end while it runs, until `ended` resolves. */
 export function watchProcesses(
   browser: Session,
   ended: Promise<unknown>,
@@ -15,9 +15,9 @@ export function watchProcesses(
   browser.on('Target.targetCrashed', ({ status, errorCode }) =>
     gone({ name: 'page', reason: status, exitCode: errorCode }),
   )
-  browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {}) // the browser has gone
+  browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {}) // the browser has ended
 
-  // The browser reports nothing about its helpers: one that is no longer listed has ended.
+  // The browser raises no event for these processes, so compare its process list.
   let known: { id: number; type: string }[] = []
   const compare = async () => {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
@@ -26,6 +26,6 @@ export function watchProcesses(
     }
     known = processInfo.filter(({ type }) => LASTING.includes(type))
   }
-  const timer = setInterval(() => compare().catch(() => {}), POLL_MS).unref() // the browser has gone
+  const timer = setInterval(() => compare().catch(() => {}), POLL_MS).unref() // the browser has ended
   void ended.then(() => clearInterval(timer))
 }

@@ -1,8 +1,9 @@
 import type { QuestionOptions } from '../desktop-platform'
 
 /**
- * A question as a page without scripts: each button leads to an address that ends with its number, and the window
- * tells where its page wants to go. It must also open when the built pages do not, hence its own colours.
+ * A question as a page without scripts. Each button is a link whose address ends with the button's number; the window
+ * reports which address the page wants to open. The page must also work when the built pages do not load, so it has its
+ * own colours.
  */
 export function questionPage({ title, message, detail, buttons, defaultId }: QuestionOptions): string {
   const button = (label: string, id: number) =>
@@ -35,7 +36,7 @@ export function questionPage({ title, message, detail, buttons, defaultId }: Que
 </html>`
 }
 
-/** Runs in the page, before it; cancelling is an address without a number. */
+/** Runs in the page before its content. Escape opens an address without a number, which cancels. */
 export function cancelOnEscape(): void {
   const page = globalThis as unknown as {
     location: { href: string }
@@ -46,7 +47,7 @@ export function cancelOnEscape(): void {
   })
 }
 
-/** The button that an address of the page stands for. */
+/** The number of the button whose address the page wants to open. */
 export function answerOf(url: string, { cancelId }: QuestionOptions): number {
   return Number(/\/answer\/(\d+)/.exec(url)?.[1] ?? cancelId)
 }

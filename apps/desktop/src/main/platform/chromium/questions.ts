@@ -9,7 +9,7 @@ import { answerOf, cancelOnEscape, questionPage } from './question-page'
 
 const SIZE = { width: 480, height: 280 }
 
-/** Questions to the person, each in a small window of its own, on the display where the pointer is. */
+/** Asks the person questions, each in a small window on the display with the pointer. */
 export class Questions {
   constructor(
     private readonly deps: { host: ChromiumHost; screen: NativeWindows },
@@ -22,7 +22,7 @@ export class Questions {
     const page = `question/${randomUUID()}.html`
     host.made.set(`/${page}`, { type: 'text/html; charset=utf-8', body: questionPage(options) })
     try {
-      // Older browsers do not know the displays before there is a window.
+      // Older browsers do not know the displays before a window is open.
       const display = await this.displayAtPointer().catch(() => undefined)
       const place = display ? centred(SIZE, display.workArea) : SIZE
       return await new Promise<number>((resolve, reject) => {
@@ -47,7 +47,7 @@ export class Questions {
     }
   }
 
-  /** Without a window there is a message at most, which can only be read. */
+  /** Without a window the question can at most be shown as a message, and counts as cancelled. */
   async askWithoutWindow(options: QuestionOptions, mayShow: boolean): Promise<number> {
     const text = [options.message, options.detail].filter(Boolean).join('\n\n')
     console.error(`[pelmoria] ${text}`)

@@ -5,19 +5,19 @@ import { NOTICE_ORIGIN, noticePage } from './notice-page'
 import { connectionHeaders, MOD_PAGE } from './page-connections'
 import { fileOf } from './page-server'
 
-/** Exists only in our windows: nobody is asked for it on the network. */
+/** This host exists only in our windows, which never look it up on the network. */
 export const SANDBOX_ORIGIN = 'https://sandbox.pelmoria.internal'
 
 const HEADERS = {
   'content-type': 'text/html; charset=utf-8',
-  // Without these two the frame stays empty within our isolated pages.
+  // Without these two headers our isolated pages could not show the frame.
   'cross-origin-embedder-policy': 'credentialless',
   'cross-origin-resource-policy': 'cross-origin',
 }
 
 /**
- * Gives a window the pages for its sandboxed frames. They run scripts that no page of the application may, and so must
- * not belong to it. The frame that shows notices comes the same way.
+ * Serves a window's sandbox pages. They run foreign scripts, so they have an origin of their own. The frame that shows
+ * notices is served in the same way.
  */
 export async function serveSandboxPages(
   devtools: DevTools,
@@ -31,7 +31,7 @@ export async function serveSandboxPages(
     from.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
 
   const frames = new FrameRequests(devtools, session)
-  /** A mod stays where it is, whatever the window's content policy allows. The other pages may be loaded again. */
+  /** A mod must never navigate, whatever the window's content policy allows. Other sandbox pages may be reloaded. */
   const follow = async ({ frameId, request: { url } }: PausedRequest) => {
     if (url === SANDBOX_ORIGIN + MOD_PAGE) await frames.follow(frameId, { urlPattern: '*', answer: refuse })
     else if (url.startsWith(SANDBOX_ORIGIN)) await frames.follow(frameId, { urlPattern: url, answer: serve })
@@ -39,7 +39,7 @@ export async function serveSandboxPages(
   session.on('Fetch.requestPaused', (request) => {
     follow(request)
       .then(() => serve(session, request))
-      .catch(() => {}) // the frame has gone
+      .catch(() => {}) // the frame is gone
   })
   await session.send('Fetch.enable', {
     patterns: [SANDBOX_ORIGIN, NOTICE_ORIGIN].map((origin) => ({ urlPattern: `${origin}/*` })),

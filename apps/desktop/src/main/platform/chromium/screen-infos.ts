@@ -1,7 +1,7 @@
 import type { Display } from '../desktop-platform'
 import type { Session } from './devtools'
 
-/** The displays as the browser knows them. Older browsers answer only on the connection of a page. */
+/** Reads the displays from the browser. Older browsers answer only on the connection of a page. */
 export async function readDisplays(page: Session): Promise<Display[]> {
   const { screenInfos } = await page.send('Emulation.getScreenInfos')
   return screenInfos.map((screen) => ({

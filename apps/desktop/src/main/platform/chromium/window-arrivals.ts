@@ -5,7 +5,7 @@ import type { DevTools, Session } from './devtools'
 export interface ArrivedPage {
   id: string
   session: Session
-  /** Resolves when the page has been closed, and not when the browser has gone. */
+  /** Resolves when the page is closed, but not when the browser ends. */
   closed: Promise<void>
 }
 
@@ -16,16 +16,16 @@ interface Opening {
 
 const ARRIVES_WITHIN_MS = 30_000
 
-/** What the browser opens when the person starts the installed app by itself, from the Dock for example. */
+/** The address that the browser opens when the person starts the installed app directly, for example from the Dock. */
 const START_PAGE = /^isolated-app:\/\/[a-z2-7]+\/index\.html$/
 
-/** A view inside a page counts as a tab too. It begins with the first type and gets the second. */
+/** The browser also reports embedded views as tabs. Their type is "other" at first, and then "webview". */
 const EMBEDDED = ['other', 'webview']
 
-/** Meets every window of the browser: an expected one is handed over, a stray one is closed. */
+/** Handles every new window of the browser: an expected one goes to its caller, a stray one is closed. */
 export class WindowArrivals {
   private readonly openings = new Set<Opening>()
-  /** By the page that opens the windows. */
+  /** The handlers of new windows, by the id of the page that opens them. */
   private readonly takers = new Map<string, (page: ArrivedPage) => boolean>()
 
   constructor(
@@ -33,9 +33,9 @@ export class WindowArrivals {
     private readonly onStarted: () => void,
   ) {
     const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }
-    // Tabs are there before their page begins to load, which leaves time to prepare it.
+    // A tab is reported before its page starts to load, which leaves time to prepare the page.
     devtools.browser.on('Target.attachedToTarget', (tab) => {
-      if (tab.targetInfo.type !== 'tab') return // an embedded view, to which we attached ourselves
+      if (tab.targetInfo.type !== 'tab') return // an embedded view, to which `EmbeddedSurfaces` attaches by itself
       const tabSession = devtools.session(tab.sessionId)
       tabSession.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         if (targetInfo.subtype === 'prerender') return
@@ -43,17 +43,17 @@ export class WindowArrivals {
           tabSession.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && resolve())
         })
         const page = { id: targetInfo.targetId, session: devtools.session(sessionId), closed }
-        // A page that another one opens stands still, and its opener with it, until it is told to go on.
-        page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // closed again already
-        this.meet(page, targetInfo).catch(() => {}) // closed again already
+        // A page that another page opens is paused, and its opener with it, until this call.
+        page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // already closed
+        this.meet(page, targetInfo).catch(() => {}) // already closed
       })
-      tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // closed again already
+      tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // already closed
     })
-    // A browser that ends at once is met by the first question to it.
+    // If the browser ends right away, `Browser.getVersion` reports it.
     devtools.browser.send('Target.setAutoAttach', { ...attach, filter: [{ type: 'tab' }] }).catch(() => {})
   }
 
-  /** The page of the window that `open` makes for this address. */
+  /** Calls `open` and resolves with the page of the new window that has this address. */
   expect(url: string, open: () => Promise<unknown>): Promise<ArrivedPage> {
     return new Promise((resolve, reject) => {
       const opening: Opening = { url, arrived: resolve }
@@ -64,13 +64,13 @@ export class WindowArrivals {
     })
   }
 
-  /** Offers `take` every window that this page opens. */
+  /** Passes every window that this page opens to `take`, which returns whether it uses the window. */
   offerWindowsOf({ id, closed }: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
     this.takers.set(id, take)
     void closed.then(() => this.takers.delete(id))
   }
 
-  /** An installed app's window has no address for a moment before its first document. */
+  /** The window of an installed app has no address until its first document loads, so wait for that. */
   private async meet(page: ArrivedPage, info: Protocol.Target.TargetInfo): Promise<void> {
     const givenUpAt = performance.now() + ARRIVES_WITHIN_MS
     while (info.type === 'app' && !info.url && performance.now() < givenUpAt) {
@@ -80,7 +80,10 @@ export class WindowArrivals {
     this.sort(page, info)
   }
 
-  /** Closes the windows that are neither ours nor the browser's own, such as its print dialog. */
+  /**
+   * Passes a window on to whoever expects it. Closes it if nobody does, unless it belongs to the browser itself, like
+   * the print dialog.
+   */
   private sort(
     page: ArrivedPage,
     { url, type, openerId = '' }: { url: string; type: string; openerId?: string },
@@ -90,9 +93,9 @@ export class WindowArrivals {
       this.openings.delete(opening)
       opening.arrived(page)
     } else if (this.takers.get(openerId)?.(page)) {
-      // It has become a view.
+      // `take` has used the window.
     } else if (!EMBEDDED.includes(type) && !/^devtools:|^chrome:\/\/print\/|\.top-chrome\//.test(url)) {
-      this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
+      this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // it has closed itself
       if (START_PAGE.test(url)) this.onStarted()
     }
   }

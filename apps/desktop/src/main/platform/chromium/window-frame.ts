@@ -6,13 +6,16 @@ import { readDisplays } from './screen-infos'
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
-/** The place, size and state of a window. They are kept for a window that has closed, and for its successor. */
+/**
+ * The position, size and state of a window. They stay available after the window has closed, for the window that
+ * replaces it.
+ */
 export class WindowFrame {
   private state: WindowState = 'normal'
   private stateBefore: WindowState = 'normal'
   private last: Rect
   private placed: boolean
-  /** How far the window reaches above its bounds. */
+  /** The height of the title bar above the window's bounds. */
   private titleBar = 0
   private window: { browser: Session; windowId: number } | undefined
 
@@ -26,12 +29,15 @@ export class WindowFrame {
     return this.state === 'minimized'
   }
 
-  /** Those of the window when it was last neither minimised nor filling the screen. */
+  /** The bounds when the window was last in its normal state. */
   get bounds(): Rect {
     return { ...this.last }
   }
 
-  /** The browser opens its windows where the last one was. One of another size goes to the middle of the screen. */
+  /**
+   * Moves a new window to its place. The browser opens windows where the last one was; one of another size goes to the
+   * middle of the screen.
+   */
   async attach(browser: Session, page: PageTarget): Promise<void> {
     const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: page.id })
     this.window = { browser, windowId }
@@ -43,7 +49,7 @@ export class WindowFrame {
       await this.setBounds(last)
     } else if (asLeft) await this.read()
     else await this.setBounds(centred(last, primaryDisplay(await readDisplays(page.session)).workArea))
-    // It fills the display that holds the window, hence after the move.
+    // After the move, since full screen uses the display on which the window is.
     if (this.options.fullscreen) await this.setState('fullscreen')
   }
 
@@ -67,9 +73,11 @@ export class WindowFrame {
     await this.set({ ...bounds, top: bounds.top - this.titleBar, height: bounds.height + this.titleBar })
   }
 
-  /** A window that should have been frameless gets its title bar on top of its bounds, so that its page keeps its room. */
+  /**
+   * When a frameless window was not possible, the title bar is added above the bounds, so that the page keeps its size.
+   */
   async addTitleBar(page: Session): Promise<void> {
-    // The border is as thick above and below as at the sides.
+    // The borders above and below are as thick as those at the sides.
     const expression = 'outerHeight - innerHeight - (outerWidth - innerWidth)'
     const { result } = await page.send('Runtime.evaluate', { expression })
     this.titleBar = Math.max(0, Number(result.value) || 0)
@@ -77,7 +85,7 @@ export class WindowFrame {
   }
 
   async setState(windowState: WindowState): Promise<void> {
-    // The browser goes from one special state to another only through the normal one.
+    // The browser can change from one special state to another only through the normal state.
     const throughNormal = ![this.state, windowState].includes('normal') && this.state !== windowState
     const refused = throughNormal && !(this.state === 'maximized' && windowState === 'minimized')
     if (refused) await this.set({ windowState: 'normal' })
@@ -89,7 +97,7 @@ export class WindowFrame {
     if (this.minimized) await this.setState(this.stateBefore)
   }
 
-  /** A window that is hidden in full screen would come back at its former size, but without its title bar. */
+  /** A window that was hidden in full screen would come back in its normal size, but without its title bar. */
   async leaveFullscreen(): Promise<void> {
     await this.read()
     if (this.state === 'fullscreen') await this.setState('normal')
@@ -106,7 +114,7 @@ export class WindowFrame {
       this.last = { x, y: y + this.titleBar, width, height: height - this.titleBar }
   }
 
-  /** The browser knows no least size, so a window that the person made too small grows again. */
+  /** The browser has no minimum size for windows, so enlarge a window that the person has made too small. */
   async keepLeastSize(): Promise<void> {
     const { minWidth = 0, minHeight = 0 } = this.options
     const tooSmall = this.last.width < minWidth || this.last.height < minHeight

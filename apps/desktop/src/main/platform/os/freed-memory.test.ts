@@ -12,7 +12,7 @@ const threadWith = (buffers: number, size: number) =>
   )
 
 test.runIf(process.platform === 'linux')('what a thread has freed goes back to the system', async () => {
-  await threadWith(1, 31 * MB) // from now on, the library would keep blocks of up to this size
+  await threadWith(1, 31 * MB) // by default, the library would keep blocks of up to this size from now on
   returnFreedMemory()
   const before = process.memoryUsage.rss()
   await threadWith(50, MB)

@@ -2,16 +2,16 @@ import { createRequire } from 'node:module'
 
 const require = createRequire(import.meta.url)
 
-/** Settings of `mallopt`, and their values in bytes. */
+/** Options of the C function `mallopt`, with their values in bytes. */
 const LIMITS = [
   [-3, 256 * 1024], // M_MMAP_THRESHOLD: larger blocks go back to the system as soon as they are freed
-  [-1, 512 * 1024], // M_TRIM_THRESHOLD: so does the end of a thread's memory that is free and longer than this
+  [-1, 512 * 1024], // M_TRIM_THRESHOLD: free memory at the end of a thread's heap goes back when it is longer than this
 ]
 
 /**
- * Left to itself, the C library of Linux raises these limits with the sizes that it meets, and every thread keeps what
- * it has freed: hundreds of megabytes after some pictures or a film. They are set when the next thread starts, since
- * the start of the application has no time for it.
+ * Makes the C library of Linux return freed memory to the system. By default it raises these limits with the sizes that
+ * it sees, and every thread keeps what it has freed: hundreds of megabytes after some pictures or a film. They are set
+ * when the first worker thread starts, to keep the start of the application fast.
  */
 export const returnFreedMemory = (): void => {
   if (process.platform === 'linux') process.once('worker', setLimits)
@@ -19,10 +19,10 @@ export const returnFreedMemory = (): void => {
 
 const setLimits = (): void => {
   try {
-    const koffi: typeof import('koffi').default = require('koffi') // Node itself has no call for this
+    const koffi: typeof import('koffi').default = require('koffi') // Node.js itself has no call for this
     const mallopt = koffi.load(null).func('int mallopt(int, int)')
     for (const [setting, bytes] of LIMITS) mallopt(setting, bytes)
   } catch {
-    // Another C library, which has no such call.
+    // Another C library, which has no `mallopt`.
   }
 }

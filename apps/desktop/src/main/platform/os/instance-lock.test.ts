@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 
-/** Each line of a start's output is the data of a later start, after "held" or "not held". */
+/** Prints "held" or "not held". Each further line of its output is the data of a later start. */
 const START = `
   import { writeFileSync } from 'node:fs'
   import { takeInstanceLock } from './instance-lock'
@@ -57,7 +57,7 @@ afterEach(async () => {
 interface Start {
   child: ChildProcess
   lines: string[]
-  /** Whether it holds the lock, once it knows. */
+  /** Resolves with whether this start holds the lock. */
   held: Promise<boolean>
 }
 

@@ -6,18 +6,18 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { parseJson } from '@pelmoria/contract'
 import { TEXTS } from '../texts'
 
-/** How long a holder may take to answer: it may be busy with its own start. */
+/** How long to wait for the holder's answer: it may be busy with its own start. */
 const PATIENCE_MS = 30_000
 
 export interface InstanceLock {
-  /** Later starts are no longer answered; they wait until this process has gone and then take the lock. */
+  /** Stops answering later starts. They wait until this process has ended, and then take the lock. */
   leave(): void
   release(): Promise<void>
 }
 
 /**
- * The lock of this data folder. Undefined when another process holds it: that one has then heard `me` through its
- * `onSecond`.
+ * Takes the lock of this data folder. Resolves with undefined if another process holds it; its `onSecond` has then been
+ * called with `me`.
  */
 export async function takeInstanceLock(
   data: string,
@@ -38,7 +38,10 @@ export async function takeInstanceLock(
   }
 }
 
-/** A socket file in a folder that only the person can enter; on Windows a pipe, which ends with its process. */
+/**
+ * The path of a socket file in a folder that only the person can open. On Windows the name of a pipe, which ends with
+ * its process.
+ */
 async function lockPlace(data: string): Promise<string> {
   if (process.platform === 'win32') {
     return `\\\\.\\pipe\\pelmoria-${createHash('sha256').update(data.toLowerCase()).digest('hex')}`
@@ -46,14 +49,14 @@ async function lockPlace(data: string): Promise<string> {
   const folder = path.join(data, 'instance')
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const place = path.join(folder, 'lock')
-  // Node would cut a longer one short without a word.
+  // Node.js would truncate a longer path without an error.
   if (Buffer.byteLength(place) > 95) throw new Error(TEXTS.longPath(data))
   return place
 }
 
 type Found = 'heard' | 'nobody' | 'dead' | 'busy'
 
-/** Tells the holder about this start, or finds out that there is none. */
+/** Sends `me` to the process that holds the lock, or finds out that there is none. */
 function handOver(place: string, me?: unknown): Promise<Found> {
   return new Promise((resolve) => {
     const socket = connect(place, () => {
@@ -64,18 +67,18 @@ function handOver(place: string, me?: unknown): Promise<Found> {
     socket.once('error', ({ code }: NodeJS.ErrnoException) => {
       resolve(code === 'ENOENT' ? 'nobody' : code === 'ECONNREFUSED' ? 'dead' : 'busy')
     })
-    socket.once('close', () => resolve('busy')) // it is leaving
+    socket.once('close', () => resolve('busy')) // the holder is quitting
   })
 }
 
 async function hold(place: string, onSecond: (data: unknown) => void): Promise<InstanceLock | undefined> {
   let leaving = false
   const server = createServer((socket) => {
-    socket.on('error', () => {}) // the other start ended early
+    socket.on('error', () => {}) // the other start has ended early
     if (leaving) return socket.destroy()
     readLine(socket, (line) => {
       const data = parseJson(line)
-      if (data === undefined) return socket.destroy() // not one of our starts
+      if (data === undefined) return socket.destroy() // not sent by one of our starts
       socket.end('heard\n')
       onSecond(data)
     })
@@ -86,16 +89,17 @@ async function hold(place: string, onSecond: (data: unknown) => void): Promise<I
       leaving = true
     },
     release: async () => {
-      if (process.platform !== 'win32') await unlink(place).catch(() => {}) // the person cleared the folder
+      if (process.platform !== 'win32') await unlink(place).catch(() => {}) // the person has emptied the folder
       server.close()
     },
   }
 }
 
-/** Listens at the place, unless another process was quicker. */
+/** Listens at the path. Returns false if another process was faster. */
 async function claim(server: Server, place: string): Promise<boolean> {
   const windows = process.platform === 'win32'
-  // A socket file is put in place only once it listens: one that refuses a connection is then surely dead.
+  // The socket file is moved to its path only once it listens. So a socket there that refuses a connection belongs to a
+  // dead process.
   const name = windows ? place : path.join(path.dirname(place), randomUUID().slice(0, 8))
   try {
     await new Promise<void>((resolve, reject) => {
@@ -109,13 +113,13 @@ async function claim(server: Server, place: string): Promise<boolean> {
     if (['EADDRINUSE', 'EEXIST'].includes((error as NodeJS.ErrnoException).code ?? '')) return false
     throw error
   } finally {
-    if (!windows) await unlink(name).catch(() => {}) // never made
+    if (!windows) await unlink(name).catch(() => {}) // it was never created
   }
 }
 
 /**
- * Removes the socket file of a process that was killed. Only one start at a time may do so, and it looks again
- * first: otherwise a slow one could remove the file of a quick one that has taken the lock meanwhile.
+ * Removes the socket file of a process that was killed. Only one start at a time may do so, and it checks again first.
+ * Otherwise a slow start could remove the new file of a faster one.
  */
 async function removeDead(place: string): Promise<boolean> {
   const guard = `${place}.removing`
@@ -123,7 +127,7 @@ async function removeDead(place: string): Promise<boolean> {
     await mkdir(guard)
   } catch {
     const { mtimeMs } = await stat(guard).catch(() => ({ mtimeMs: Date.now() }))
-    if (Date.now() - mtimeMs > 5000) await rmdir(guard).catch(() => {}) // its maker was killed too
+    if (Date.now() - mtimeMs > 5000) await rmdir(guard).catch(() => {}) // the process that created it was killed too
     return false
   }
   try {

@@ -6,7 +6,7 @@ const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
 /**
- * Seals with one random key that the system's keychain keeps. The key is fetched once, by `ready`: the package's
+ * Encrypts with one random key that is stored in the system's keychain. `ready` fetches the key once: the package's
  * synchronous calls would block the whole process while a locked keychain waits for the person.
  */
 export const keychainSealer = (service: string): Required<Sealer> => {
@@ -21,7 +21,7 @@ export const keychainSealer = (service: string): Required<Sealer> => {
     } catch (error) {
       if (!failed) console.error(`[pelmoria] the keychain cannot be used: ${(error as Error).message}`)
       failed = true
-      fetching = undefined // The next use asks again.
+      fetching = undefined // the next use tries again
     }
   }
   const keyInHand = (): Buffer => {
@@ -31,7 +31,7 @@ export const keychainSealer = (service: string): Required<Sealer> => {
 
   return {
     ready: () => (fetching ??= fetchKey()),
-    // True until it was tried, so that a vault without any file opens as empty and leaves the keychain alone.
+    // True until the keychain has failed. So a vault without a file opens as empty, without asking the keychain.
     available: () => !failed,
     seal(text) {
       const nonce = randomBytes(NONCE_BYTES)
@@ -52,12 +52,13 @@ export const keychainSealer = (service: string): Required<Sealer> => {
 
 const keyFromKeychain = async (service: string): Promise<Buffer> => {
   const { AsyncEntry } = await import('@napi-rs/keyring')
-  // Left to itself the package falls back to the kernel's keyring, which forgets everything at the next boot.
+  // By default the package falls back to the kernel's keyring, which is lost at the next boot.
   const entry = new AsyncEntry(service, 'sealing-key', { linux: { store: 'secret-service' } })
-  // `getSecret` rejects for a locked keychain, so a key that exists is never taken for a missing one and replaced.
+  // `getSecret` rejects if the keychain is locked. So an existing key never looks like a missing one, which would be
+  // replaced.
   let stored = await entry.getSecret()
   if (!stored) {
-    await entry.setSecret(Buffer.from(randomBytes(KEY_BYTES).toString('base64'))) // some keychains hold only text
+    await entry.setSecret(Buffer.from(randomBytes(KEY_BYTES).toString('base64'))) // some keychains store only text
     stored = await entry.getSecret()
   }
   const key = Buffer.from(Buffer.from(stored ?? []).toString(), 'base64')

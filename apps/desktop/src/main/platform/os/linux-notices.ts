@@ -3,7 +3,7 @@ import type { NoticeOptions } from '../desktop-platform'
 
 const SERVICE = 'org.freedesktop.Notifications'
 
-/** Notices as the Linux desktop shows them. Where it shows none, `show` fails. */
+/** Shows notices through the Linux desktop. `show` rejects if the desktop shows none. */
 export class LinuxNotices {
   private connection: Promise<{ bus: MessageBus; markup: boolean }> | undefined
   private readonly shown = new Map<number, NoticeOptions>()
@@ -13,11 +13,11 @@ export class LinuxNotices {
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
-  /** Gives the way to take the notice back. */
+  /** Returns a function that closes the notice. */
   async show(options: NoticeOptions): Promise<() => void> {
     this.connection ??= this.connect()
     const { bus, markup } = await this.connection.catch((error) => {
-      this.connection = undefined // the desktop may begin to show notices later
+      this.connection = undefined // the desktop may be able to show notices later
       throw error
     })
     const { name, iconFile } = this.app
@@ -42,7 +42,7 @@ export class LinuxNotices {
     try {
       const abilities = await bus.invoke<string[]>(call('GetCapabilities'))
       await bus.watch(`type='signal',interface='${SERVICE}'`)
-      // A signal may arrive together with the answer to `Notify`, which has to be known first.
+      // A signal may arrive together with the answer to `Notify`, which must be handled first.
       bus.connection.on('message', (message) => setImmediate(() => this.hear(message)))
       return { bus, markup: abilities.includes('body-markup') }
     } catch (error) {

@@ -1,4 +1,6 @@
-/** Hears from the login service when the machine goes to sleep and when it wakes. Fails where there is none. */
+/**
+ * Reports when the machine goes to sleep and when it wakes, from the system's login service. Rejects if there is none.
+ */
 export async function watchLinuxSleep(
   env: NodeJS.ProcessEnv,
   changed: (asleep: boolean) => void,
@@ -6,9 +8,9 @@ export async function watchLinuxSleep(
   const { default: dbus } = await import('dbus-native')
   const busAddress = env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/var/run/dbus/system_bus_socket'
   const bus = dbus.sessionBus({ plainValues: true, busAddress })
-  bus.connection.on('error', () => {}) // `watch` fails with it
+  bus.connection.on('error', () => {}) // `watch` rejects with the error
   bus.connection.on('message', ({ member, body, destination }) => {
-    // A signal that is addressed to us passes no filter, so that anybody could have sent it.
+    // The bus does not filter signals that are addressed to us, so anybody could have sent one.
     if (member === 'PrepareForSleep' && !destination) changed(body?.[0] === true)
   })
   await bus.watch("type='signal',sender='org.freedesktop.login1',member='PrepareForSleep'")

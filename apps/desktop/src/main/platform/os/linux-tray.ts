@@ -7,10 +7,10 @@ const WATCHER = 'org.kde.StatusNotifierWatcher'
 const ITEM_PATH = '/StatusNotifierItem'
 const MENU_PATH = '/MenuBar'
 
-/** The icon can wait until the first window shows its page, and the code for the session bus is large. */
+/** The icon can wait until the first window shows its page, since the code for the session bus is large. */
 const AFTER_START_MS = 1500
 
-/** An icon in the panel of a Linux desktop. The panel asks for it and its menu over the session bus. */
+/** An icon in the panel of a Linux desktop. The panel reads the icon and its menu over the session bus. */
 export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
   let shown = false
   let removed = false
@@ -33,7 +33,7 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
     })
     await session.export(ITEM_PATH, dbus.defineInterface(trayItem(options)))
     await session.export(MENU_PATH, dbus.defineInterface(trayMenu(options)))
-    // The panel can come after us, and anew after a crash.
+    // The panel may start after us, and again after a crash.
     await session.watch(`type='signal',member='NameOwnerChanged',arg0='${WATCHER}'`)
     session.connection.on('message', ({ member }) => {
       if (member === 'NameOwnerChanged') void register(session)
@@ -60,11 +60,11 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
       })
       setShown(hosted)
     } catch {
-      setShown(false) // this desktop has no place for icons
+      setShown(false) // this desktop shows no tray icons
     }
   }
 
-  appear().catch(() => {}) // no session bus, hence no panel either
+  appear().catch(() => {}) // no session bus, so no panel either
   return {
     get shown() {
       return shown
@@ -102,7 +102,7 @@ function trayItem({ icon, tip, activate }: TrayOptions): InterfaceDefinition {
   }
 }
 
-/** The panel wants alpha first. */
+/** The picture's pixels as the panel expects them: alpha first. */
 function panelPicture(png: Uint8Array): [number, number, Buffer] {
   const { width, height, rgba } = readPng(png)
   const argb = Buffer.alloc(rgba.length)
@@ -112,7 +112,7 @@ function panelPicture(png: Uint8Array): [number, number, Buffer] {
 
 const rotated = (rgba: number): number => ((rgba >>> 8) | (rgba << 24)) >>> 0
 
-/** The menu: item 0 is the menu itself, its entries count from 1. */
+/** The menu as the panel reads it. Item 0 is the menu itself; its entries start at 1. */
 function trayMenu({ menu }: TrayOptions): InterfaceDefinition {
   const properties = (id: number): Record<string, unknown> => {
     const entry = menu[id - 1]

@@ -1,7 +1,7 @@
 import { macScript } from './scripts'
 import { runFirst } from './system-programs'
 
-/** The windows of an installed app belong to a small program of the app's name, ordinary ones to the browser. */
+/** The windows of an installed app belong to a small program with the app's name, ordinary windows to the browser. */
 const SET_HIDDEN = `
 ObjC.import('AppKit')
 function run([verb, browser, name]) {
@@ -14,8 +14,8 @@ function run([verb, browser, name]) {
 }`
 
 /**
- * macOS lets no program hide a single window of another, but it can hide them all. Minimised windows then leave the
- * Dock too. Written from the documentation.
+ * On macOS a program cannot hide a single window of another program, only all of them. Minimised windows then disappear
+ * from the Dock too. Written from the documentation.
  */
 export async function setMacApplicationHidden(hidden: boolean, browser: number, name: string): Promise<void> {
   await runFirst([macScript(SET_HIDDEN, hidden ? 'hide' : 'show', String(browser), name)])

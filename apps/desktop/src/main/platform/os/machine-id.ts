@@ -6,17 +6,20 @@ const COMMANDS: Partial<Record<NodeJS.Platform, Command>> = {
   win32: ['reg', 'query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid'],
 }
 
-/** A UUID, as macOS and Windows print it among other words. */
+/** A UUID within the output of macOS or Windows. */
 const UUID = /\b[\dA-F]{8}(?:-[\dA-F]{4}){3}-[\dA-F]{12}\b/i
 
-/** The operating system's own id of this machine, which no name or address changes; undefined where it has none. */
+/**
+ * The operating system's id of this machine, which survives a change of its name or address; undefined if there is
+ * none.
+ */
 export const machineId = async (platform = process.platform): Promise<string | undefined> => {
   try {
     const command = COMMANDS[platform]
     if (command) return (await runFirst([command]))?.output.match(UUID)?.[0]
-    // Until a new system has its id, the file is empty or says "uninitialized".
+    // On a new system the file is empty or says "uninitialized" until the id is created.
     return (await readFile('/etc/machine-id', 'utf8')).match(/^[\da-f]{32}$/m)?.[0]
   } catch {
-    return undefined // The caller does without.
+    return undefined // callers accept a missing id
   }
 }

@@ -4,13 +4,13 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * The browser puts an installed app into the person's menu. Started from there, its pages would find no
- * application behind them. The entry stays, since it gives the window its icon, but the menu no longer shows it.
+ * Hides the installed app from the desktop's application menu. Started from there, its pages would have no application
+ * to connect to. The entry's file stays, since the window gets its icon from it.
  */
 export async function hideMenuEntry(profile: string, env: NodeJS.ProcessEnv): Promise<void> {
   if (process.platform !== 'linux') return
   const folder = path.join(env.XDG_DATA_HOME || path.join(homedir(), '.local', 'share'), 'applications')
-  // It is written a moment after the installation.
+  // The browser writes the file a moment after the installation.
   for (let tries = 0; tries < 20; tries++) {
     let hidden = false
     for (const name of await readdir(folder).catch(() => [])) {

@@ -3,7 +3,7 @@ import { Win32Windows } from './win32-windows'
 import type { SystemWindow, WindowSystem } from './window-system'
 import { X11Windows } from './x11-windows'
 
-/** One of the browser's windows as the operating system knows it. */
+/** One of the browser's windows, operated through the operating system. */
 export interface NativeWindow {
   id: number
   hide(): Promise<void>
@@ -11,7 +11,7 @@ export interface NativeWindow {
   showInactive(floating: boolean): Promise<void>
 }
 
-/** A window takes a moment from the browser to the system's list, and so does a title. */
+/** A new window appears in the system's list after a moment, and so does a new title. */
 const LISTED_WITHIN_MS = 3000
 
 export function windowSystem(env: NodeJS.ProcessEnv): WindowSystem | undefined {
@@ -20,33 +20,33 @@ export function windowSystem(env: NodeJS.ProcessEnv): WindowSystem | undefined {
 }
 
 /**
- * Finds the browser's windows among the system's. The browser does not tell which is which, so windows open one
- * after the other, and each is the only new one.
+ * Finds the browser's windows in the system's list. The browser does not tell which window is which. So windows open
+ * one after the other, and the only new one in the list is the right one.
  */
 export class NativeWindows {
-  /** Absent where there is no screen, or one whose windows are out of reach. */
+  /** Undefined if there is no screen, or if its windows cannot be controlled. */
   system: WindowSystem | undefined
-  /** For a system that can hide only all of the application's windows at once. */
+  /** Only for systems that cannot hide a single window, just all of the application's windows at once. */
   setAllHidden: ((hidden: boolean) => Promise<void>) | undefined
   private readonly visible = new Set<string>()
   private allHidden = false
-  /** The windows that were there before the one that opened last. */
+  /** The windows that existed before the latest one opened. */
   private earlier = new Set<number>()
-  /** Windows that have been hidden: they may be listed again at any time. */
+  /** The ids of windows that have been hidden. They may reappear in the list at any time. */
   private readonly hidden = new Set<number>()
   private lastOpened: Promise<(() => Promise<unknown>) | undefined> = Promise.resolve(undefined)
 
-  /** A browser that was started anew gives the old numbers to other windows. */
+  /** After a restart of the browser, the old ids may belong to other windows. */
   forgetAll(): void {
     this.hidden.clear()
   }
 
-  /** Opens a window once the one before it has been found, by its `find`. */
+  /** Opens a window once the previous one has been found by its `find`. */
   inTurn<T>(open: () => Promise<T>, find: () => Promise<unknown>): Promise<T> {
     const opened = this.lastOpened.then(async (findLast) => {
       if (findLast) {
         await findLast()
-        const listed = await this.system?.list().catch(() => undefined) // then none will be found
+        const listed = await this.system?.list().catch(() => undefined) // then no window will be found
         this.earlier = new Set([...this.hidden, ...(listed ?? []).map(({ id }) => id)])
       }
       return open()
@@ -58,7 +58,7 @@ export class NativeWindows {
     return opened
   }
 
-  /** The window of this process that opened last; undefined when there are several. */
+  /** The latest window of this process; undefined if there are several new ones. */
   async newest(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
     const [only, ...others] = await this.waitFor(
       (one) => one.process === process && !this.earlier.has(one.id) && !one.title.startsWith('DevTools'),
@@ -67,19 +67,19 @@ export class NativeWindows {
     return others.length === 0 ? this.take(only) : undefined
   }
 
-  /** The window whose title holds this text. */
+  /** The window whose title contains this text. */
   async titled(text: string): Promise<NativeWindow | undefined> {
     return this.take((await this.waitFor(({ title }) => title.includes(text)))[0])
   }
 
-  /** Call it before a window comes on the screen, and after it has left. */
+  /** Call this before a window is shown, and after it has been hidden. */
   async noteVisible(window: string, visible: boolean): Promise<void> {
     if (visible) this.visible.add(window)
     else this.visible.delete(window)
     const allHidden = this.visible.size === 0
     if (allHidden === this.allHidden) return
     this.allHidden = allHidden
-    await this.setAllHidden?.(allHidden).catch(() => {}) // they are minimised all the same
+    await this.setAllHidden?.(allHidden).catch(() => {}) // the windows are minimised in any case
   }
 
   private async waitFor(

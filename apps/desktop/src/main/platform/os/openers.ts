@@ -4,13 +4,13 @@ import { pathToFileURL } from 'node:url'
 import { TEXTS } from '../texts'
 import { type Command, launch, runFirst } from './system-programs'
 
-/** Opens an address with the program that the person has chosen for it. */
+/** Opens an address with the person's default program for it. */
 export async function openExternal(url: string): Promise<void> {
-  // A parsed address can never be taken for an option of the program.
+  // Once parsed, the address cannot be mistaken for an option of the program.
   await open(new URL(url).href)
 }
 
-/** Opens a file or folder with its usual program. In place of one that was moved or deleted, its folder opens. */
+/** Opens a file or folder with its default program. If it was moved or deleted, opens its folder instead. */
 export async function openPath(file: string): Promise<void> {
   const target = path.resolve(file)
   const isThere = await access(target).then(
@@ -25,13 +25,13 @@ export async function showInFolder(file: string): Promise<void> {
   const target = path.resolve(file)
   const command = selectCommand(process.platform, target)
   const result = command && (await runFirst([command], { windowsVerbatimArguments: true }))
-  // Some desktops have no file manager that selects. The one of Windows answers 1 whatever happens.
+  // Some desktops have no file manager that can select a file. On Windows the exit code is always 1.
   if (process.platform !== 'win32' && result?.code !== 0) await open(path.dirname(target))
 }
 
-/** Explorer understands quotation marks only around the path, so its argument must be passed on verbatim. */
+/** Explorer accepts quotation marks only around the path, so the argument must be passed verbatim. */
 export function selectCommand(system: NodeJS.Platform, target: string): Command | undefined {
-  // No Windows path has one, and it would end the argument.
+  // A Windows path cannot contain one, and it would end the argument.
   if (system === 'win32' && target.includes('"')) return undefined
   const selected: Record<string, Command> = {
     darwin: ['open', '-R', target],
@@ -43,7 +43,7 @@ export function selectCommand(system: NodeJS.Platform, target: string): Command 
       '--dest=org.freedesktop.FileManager1',
       '/org/freedesktop/FileManager1',
       'org.freedesktop.FileManager1.ShowItems',
-      // A comma would begin the next item.
+      // In a list for `dbus-send`, a comma separates the items.
       `array:string:${pathToFileURL(target).href.replaceAll(',', '%2C')}`,
       'string:',
     ],

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
 
-/** The folder that the operating system gives an application of this name for the person's data. */
+/** The operating system's folder for the data of an application with this name. */
 export function applicationDataFolder(
   name: string,
   { env = process.env, platform = process.platform, home = homedir() }: FolderWorld = {},
@@ -13,7 +13,7 @@ export function applicationDataFolder(
   return path.posix.join(env.XDG_CONFIG_HOME || path.posix.join(home, '.config'), name)
 }
 
-/** Where the person's browser puts what it downloads. Linux names it in the person's language. */
+/** The folder for the person's downloads. On Linux its name is in the person's language. */
 export function downloadsFolder({
   env = process.env,
   platform = process.platform,

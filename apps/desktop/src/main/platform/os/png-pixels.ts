@@ -7,7 +7,7 @@ interface Pixels {
   rgba: Buffer
 }
 
-/** Reads the PNG files that ship with the application: 8 bits a channel with alpha, not interlaced. */
+/** Decodes the PNG files that ship with the application: 8 bits per channel with alpha, not interlaced. */
 export function readPng(file: Uint8Array): Pixels {
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.byteLength)
   const width = bytes.readUInt32BE(16)
@@ -38,7 +38,7 @@ export function readPng(file: Uint8Array): Pixels {
   return { width, height, rgba }
 }
 
-/** The neighbour that is nearest to what a plain slope would give. */
+/** PNG's Paeth filter: the neighbour that is closest to left + up − corner. */
 function paeth(left: number, up: number, corner: number): number {
   const slope = left + up - corner
   const [toLeft, toUp, toCorner] = [left, up, corner].map((value) => Math.abs(slope - value)) as [

@@ -2,14 +2,14 @@ import { spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** Names the process whose end the started program waits for. */
+/** The variable with the id of the process for whose end the started program waits. */
 const AFTER = 'PELMORIA_START_AFTER'
 
-/** Starts a program, or a script of Node.js, that waits for the end of this process before it takes the lock. */
+/** Starts a program, or a script of Node.js. It waits for the end of this process before it takes the lock. */
 export function startSuccessor(program: string, args: string[]): void {
   const { uid } = statSync(program)
   const person = process.getuid?.()
-  // Another instance names this program, so it must be the person's own or the system's.
+  // The path comes from another instance, so the program must belong to the person or to the system.
   if (person !== undefined && uid !== person && uid !== 0)
     throw new Error(`${program} belongs to someone else`)
   const isScript = program.endsWith('.mjs')
@@ -20,10 +20,10 @@ export function startSuccessor(program: string, args: string[]): void {
   }).unref()
 }
 
-/** Waits for the process that started this one to make room. */
+/** Waits for the end of the process that started this one. */
 export async function waitForPredecessor(env: NodeJS.ProcessEnv = process.env): Promise<void> {
   const pid = Number(env[AFTER])
-  delete env[AFTER] // child processes have no predecessor
+  delete env[AFTER] // child processes must not wait for it
   while (pid > 0 && isRunning(pid)) await pause(10)
 }
 

@@ -4,9 +4,10 @@ import type { Tray, TrayOptions } from '../desktop-platform'
 import type { Command } from './system-programs'
 
 /**
- * The tray icon of Windows and macOS, held by a script of the system (see tray-scripts.ts). The script gets its
- * settings in PELMORIA_TRAY, writes one line for each event, and ends when its input closes. It also hears the machine
- * go to sleep and wake, and on macOS the person log out, which only a program with an event loop of the system can.
+ * The tray icon of Windows and macOS, shown by a script of the operating system (see tray-scripts.ts). The script gets
+ * its settings in PELMORIA_TRAY, prints one line for each event, and ends when its input closes. It also reports when
+ * the machine goes to sleep and wakes, and on macOS when the person logs out: only a program with a native event loop
+ * gets these events.
  */
 export function scriptTray(
   [program, ...args]: Command,
@@ -33,7 +34,7 @@ export function scriptTray(
   })
   script.once('error', (error) => console.error('[pelmoria] no tray icon:', error.message))
   script.once('close', () => setShown(false))
-  script.stdin.on('error', () => {}) // it has ended already
+  script.stdin.on('error', () => {}) // the script has already ended
 
   createInterface({ input: script.stdout }).on('line', (line) => {
     const [event, entry] = line.trim().split(' ')

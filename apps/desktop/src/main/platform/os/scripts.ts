@@ -1,14 +1,17 @@
-// Commands that run a script of macOS or Windows.
+// Builds commands that run a script on macOS or Windows.
 import type { Command } from './system-programs'
 
-/** Shows a dialog. It would open behind the browser's windows if the script did not come forward first. */
+/**
+ * Shows a dialog. The script activates itself first, since the dialog would otherwise open behind the browser's
+ * windows.
+ */
 export const appleScript = (line: string, ...args: string[]): Command => [
   'osascript',
   ...['on run argv', 'try', 'activate', 'end try', line, 'end run'].flatMap((part) => ['-e', part]),
   ...args,
 ]
 
-/** JavaScript that can reach the system's own classes. */
+/** Runs JavaScript that can use the classes of macOS. */
 export const macScript = (script: string, ...args: string[]): Command => [
   'osascript',
   '-l',
@@ -29,5 +32,5 @@ export const powerShell = (script: string): Command => {
   ]
 }
 
-/** PowerShell takes typographic quotation marks for plain ones. */
+/** Quotes a text for PowerShell, which treats typographic quotation marks like plain ones. */
 export const quoted = (text: string): string => `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`

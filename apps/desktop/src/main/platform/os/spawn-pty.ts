@@ -9,16 +9,16 @@ const require = createRequire(import.meta.url)
 const F_SETFD = 2
 const FD_CLOEXEC = 1
 
-/** How long a terminal that takes no more text is left alone. */
+/** How long to wait before writing again to a terminal whose buffer is full. */
 const FULL_MS = 10
 
-/** In a command line like "/usr/bin/ssh" or "tmux: client". */
+/** Finds the program's name in a command line like "/usr/bin/ssh" or "tmux: client". */
 const PROGRAM_NAME = /[^/\s:]+(?=[\s:]|$)/
 
 /** Starts a program on a pseudo-terminal. */
 export const spawnPty: SpawnPty = async (program, args, options) => {
-  if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // the start then says what is wrong
-  // Unlike `import`, this tries again after a failed load.
+  if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // then `spawn` fails with the reason
+  // Unlike `import`, `require` can load a package again after a failed attempt.
   const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })
   const { fd, _socket } = pty as typeof pty & { fd: number; _socket: Socket }
@@ -39,26 +39,28 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
       return !onWindows && gathersLines(fd)
     },
     onData: (listener) => pty.onData(listener),
-    // The package reports code 0 for a program that a signal has ended; shells write that as 128 and the signal.
+    // For a program that a signal has ended, the package reports code 0. Shells report 128 plus the signal's number.
     onExit: (listener) =>
       pty.onExit(({ exitCode, signal }) => listener({ exitCode: signal ? 128 + signal : exitCode })),
     write: onWindows ? (data) => pty.write(data) : patientWriter(fd, _socket),
     resize: (cols, rows) => {
-      // Windows does it only once the shell has spoken, and where nobody could catch the failure if it has ended by then.
+      // Skip needless calls. On Windows the package delays them until the shell's first output, and if the shell has
+      // ended by then, the error cannot be caught.
       if (cols !== pty.cols || rows !== pty.rows) pty.resize(cols, rows)
     },
     pause: () => pty.pause(),
     resume: () => pty.resume(),
     kill: (signal) => {
       if (!onWindows) pty.kill(signal)
-      else if (!signal) pty.kill() // it has no signals, and the first call has ended all that runs there
+      // Windows has no signals, and the first call has already ended all processes in the terminal
+      else if (!signal) pty.kill()
     },
   }
 }
 
 /**
- * A terminal takes only some text ahead of its program. The package's own way to write then tries again without a
- * pause, and with a long paste the whole application would stand still until the program reads on.
+ * Writes to a terminal without blocking. A terminal buffers only some text until its program reads it. The package's
+ * own `write` then retries in a busy loop, so a long paste would freeze the whole application.
  */
 const patientWriter = (fd: number, terminal: Socket) => {
   let waiting = Buffer.alloc(0)
@@ -80,8 +82,8 @@ const patientWriter = (fd: number, terminal: Socket) => {
 }
 
 /**
- * On Windows a key that is typed just after the shell has ended breaks a pipe. The package has no ear for that, and an
- * error that nobody hears would end the application.
+ * On Windows a key press right after the end of the shell breaks a pipe. The package does not listen for that error,
+ * which would end the application.
  */
 const hearPipes = (pty: object): void => {
   const { inSocket, outSocket } = (pty as { _agent: Record<'inSocket' | 'outSocket', Socket> })._agent
@@ -90,7 +92,9 @@ const hearPipes = (pty: object): void => {
 
 const systemCalls = new Map<string, (...args: unknown[]) => number>()
 
-/** What Node itself has no calls for. Each is made ready once, since that takes memory for good. */
+/**
+ * Calls a C function that Node.js does not offer. Each function is loaded only once, since its memory is never freed.
+ */
 const systemCall = (declaration: string) => {
   const known = systemCalls.get(declaration)
   if (known) return known
@@ -108,7 +112,7 @@ const foregroundOf = (fd: number): number => {
   }
 }
 
-/** Where a terminal's settings hold its local modes, and which of them gathers lines (ICANON). */
+/** The offset of the local modes in a terminal's settings, and the flag for line input (ICANON). */
 const LOCAL_MODES = process.platform === 'darwin' ? { at: 24, lines: 0x100 } : { at: 12, lines: 0x2 }
 
 const gathersLines = (fd: number): boolean => {
@@ -121,7 +125,10 @@ const gathersLines = (fd: number): boolean => {
   return (settings.readUInt32LE(LOCAL_MODES.at) & LOCAL_MODES.lines) !== 0
 }
 
-/** The package leaves its end of the terminal open in every later child, so an agent could type into it unasked. */
+/**
+ * Closes the terminal's file descriptor in child processes. The package leaves it open in every later child, so an
+ * agent could type into the terminal.
+ */
 const closeOnExec = (fd: number): void => {
   try {
     systemCall('int fcntl(int, int, ...)')(fd, F_SETFD, 'int', FD_CLOEXEC)
@@ -130,7 +137,10 @@ const closeOnExec = (fd: number): void => {
   }
 }
 
-/** On macOS the package starts programs through a launcher, which an installation may leave without its execute bits. */
+/**
+ * On macOS the package starts programs through a helper program. Some installations remove its execute permission, so
+ * this restores it.
+ */
 const allowLauncher = async (): Promise<void> => {
   const launcher = require.resolve(`@lydell/node-pty-darwin-${process.arch}/spawn-helper`)
   if (((await stat(launcher)).mode & 0o111) === 0) await chmod(launcher, 0o755)

@@ -5,7 +5,7 @@ import { TEXTS } from '../texts'
 import { appleScript, powerShell, quoted } from './scripts'
 import { type Command, runFirst } from './system-programs'
 
-/** The operating system's own folder chooser. Null when the person cancels, undefined when there is none. */
+/** Opens the operating system's folder chooser. Null when the person cancels, undefined when there is none. */
 export async function chooseFolder(
   running: Set<number>,
   start: string,
@@ -14,20 +14,23 @@ export async function chooseFolder(
   return chosenPath(folderChoosers(process.platform, start, parent), running)
 }
 
-/** The operating system's own save dialog, which asks before a file is replaced. Answers like `chooseFolder`. */
+/**
+ * Opens the operating system's save dialog, which asks before replacing a file. Returns the same values as
+ * `chooseFolder`.
+ */
 export async function chooseSavePath(
   running: Set<number>,
   options: SaveOptions,
   parent?: number,
 ): Promise<string | null | undefined> {
   const chosen = await chosenPath(saveDialogs(process.platform, options, parent), running)
-  // Not every dialog adds the extension. None has asked about replacing the file that has it.
+  // Some dialogs do not add the extension, and then have not asked about replacing the file that has it.
   const ending = `.${options.filter.extension}`
   if (!chosen || chosen.toLowerCase().endsWith(ending)) return chosen
   return existsSync(chosen + ending) ? chosen : chosen + ending
 }
 
-/** An owner for dialogs of Windows, which else open behind the browser's windows. */
+/** The owner window for dialogs of Windows, which would otherwise open behind the browser's windows. */
 const ON_TOP = '(New-Object System.Windows.Forms.Form -Property @{ TopMost = $true })'
 
 async function chosenPath(dialogs: Command[], running: Set<number>): Promise<string | null | undefined> {
@@ -36,7 +39,7 @@ async function chosenPath(dialogs: Command[], running: Set<number>): Promise<str
   return result.code === 0 ? result.output.replace(/\r?\n$/, '') || null : null
 }
 
-/** A message box of the operating system, for when there is no window to say it in. False: there is none either. */
+/** Native message box for when no window is open. False if the system has none. */
 export async function showMessage(running: Set<number>, title: string, message: string): Promise<boolean> {
   return (await runFirst(messageBoxes(process.platform, title, message), { running })) !== undefined
 }

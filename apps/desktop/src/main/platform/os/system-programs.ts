@@ -1,17 +1,22 @@
 import { type SpawnOptions, spawn } from 'node:child_process'
 
-/** A program with its arguments. Nothing passes through a shell, so that texts and paths stay what they are. */
+/** A program with its arguments. It is started without a shell, so texts and paths need no escaping. */
 export type Command = [program: string, ...args: string[]]
 
 interface RunOptions extends Pick<SpawnOptions, 'windowsVerbatimArguments'> {
-  /** Holds the program's process id while it runs. */
+  /** Contains the program's process id while it runs. */
   running?: Set<number>
 }
 
-/** The exit code of zenity and kdialog when they show nothing: without a Korean locale, zenity refuses our texts. */
+/**
+ * The exit code of zenity and kdialog when they could not show the dialog. Without a Korean locale, zenity refuses our
+ * texts.
+ */
 const UNUSABLE = 255
 
-/** The output of the first of these programs that is installed and usable; undefined when none is. */
+/**
+ * Runs the first of these programs that is installed and usable, and returns its output. Undefined if there is none.
+ */
 export async function runFirst(
   commands: Command[],
   options: RunOptions = {},
@@ -28,7 +33,7 @@ function run(
   { running, ...options }: RunOptions,
 ): Promise<{ code: number; output: string } | undefined> {
   return new Promise((resolve, reject) => {
-    // Without a console of ours, PowerShell would show one of its own. Explorer would hide the folder with it.
+    // Hides the console window that PowerShell would open. For Explorer the option would hide the folder too.
     const windowsHide = program === 'powershell.exe'
     const child = spawn(program, args, { ...options, windowsHide, stdio: ['ignore', 'pipe', 'ignore'] })
     const { pid } = child
@@ -47,7 +52,7 @@ function run(
   })
 }
 
-/** Starts a program that lives on without us. False when it is missing or gives up at once. */
+/** Starts a program that keeps running after this process. False when it is missing or fails right away. */
 export function launch([program, ...args]: Command): Promise<boolean> {
   return new Promise((resolve) => {
     const child = spawn(program, args, { stdio: 'ignore', detached: true })

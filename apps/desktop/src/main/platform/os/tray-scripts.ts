@@ -1,4 +1,4 @@
-// The scripts behind `scriptTray`, written from the documentation of the two systems.
+// The scripts that `scriptTray` runs, written from the documentation of macOS and Windows.
 import { macScript, powerShell } from './scripts'
 import type { Command } from './system-programs'
 

@@ -1,17 +1,20 @@
 import type { SystemWindow, WindowSystem } from './window-system'
 
-/** The class of every top window of a Chromium-family browser. */
+/** The window class of every top-level window of a Chromium-family browser. */
 const BROWSER_CLASS = 'Chrome_WidgetWin_1'
 
 const [SW_HIDE, SW_SHOW, SW_SHOWNA] = [0, 5, 8]
 const [GW_OWNER, GWL_EXSTYLE] = [4, -20]
 const [WS_EX_TOOLWINDOW, WS_EX_APPWINDOW] = [0x80, 0x40000]
 const HWND_TOPMOST = -1
-/** No size, no move, no activation, and without waiting for the browser. */
+/** Flags of `SetWindowPos`: keep size, position and focus, and do not wait for the browser. */
 const ORDER_ONLY = 0x1 | 0x2 | 0x10 | 0x4000
 const PER_MONITOR_AWARE = -3
 
-/** Handles are declared as numbers: they only travel back to the system. */
+/**
+ * Signatures of the functions of user32.dll. Window handles are declared as numbers, since they are only passed back to
+ * Windows.
+ */
 const USER32 = {
   next: 'intptr_t __stdcall FindWindowExW(intptr_t parent, intptr_t after, str16 kind, str16 title)',
   related: 'intptr_t __stdcall GetWindow(intptr_t window, uint32_t relation)',
@@ -30,7 +33,7 @@ const USER32 = {
 
 type User32 = Record<keyof typeof USER32, (...args: unknown[]) => number>
 
-/** The windows of a Windows desktop. Written from the documentation. */
+/** Controls windows on Windows. Written from the documentation. */
 export class Win32Windows implements WindowSystem {
   private loaded: Promise<User32> | undefined
 
@@ -61,7 +64,7 @@ export class Win32Windows implements WindowSystem {
   async showInactive(id: number, floating: boolean): Promise<void> {
     const user = await this.user32()
     if (floating) {
-      // A tool window is absent from the task bar, and is on every virtual desktop.
+      // A tool window is not in the task bar, and is on every virtual desktop.
       user.setStyle(id, GWL_EXSTYLE, (user.style(id, GWL_EXSTYLE) | WS_EX_TOOLWINDOW) & ~WS_EX_APPWINDOW)
       user.order(id, HWND_TOPMOST, 0, 0, 0, 0, ORDER_ONLY)
     }
@@ -71,7 +74,7 @@ export class Win32Windows implements WindowSystem {
   async pointer(): Promise<{ x: number; y: number }> {
     const user = await this.user32()
     const point = Buffer.alloc(8)
-    // Else the system scales the answer for us.
+    // Without this, Windows would scale the pointer's position.
     const before = user.setAwareness(PER_MONITOR_AWARE)
     const known = user.readPointer(point)
     user.setAwareness(before)

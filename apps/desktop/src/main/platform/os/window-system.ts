@@ -1,14 +1,16 @@
-/** What the browser cannot do to its windows, and the operating system can. */
+/** Operations on windows that the operating system offers and the browser does not. */
 export interface WindowSystem {
-  /** The windows on the screen; undefined where the system keeps no list. */
+  /** The visible windows; undefined if the system has no list of them. */
   list(): Promise<SystemWindow[] | undefined>
-  /** Off the screen and out of the task bar, while its page goes on as before. */
+  /** Hides the window and removes it from the task bar. Its page goes on running. */
   hide(id: number): Promise<void>
-  /** Back on the screen, in front and with the focus. */
+  /** Shows the window in front, with the focus. */
   show(id: number): Promise<void>
-  /** Back on the screen without the focus. Floating: above all others, on every workspace and not in the task bar. */
+  /**
+   * Shows the window without the focus. A floating one is above all others, on every workspace and not in the task bar.
+   */
   showInactive(id: number, floating: boolean): Promise<void>
-  /** In real pixels. */
+  /** The pointer's position in physical pixels. */
   pointer(): Promise<{ x: number; y: number }>
 }
 

@@ -5,11 +5,11 @@ import type { SystemWindow, WindowSystem } from './window-system'
 const FLOATING = ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY'].map((name) => `_NET_WM_STATE_${name}`)
 const MAXIMISED = ['VERT', 'HORZ'].map((side) => `_NET_WM_STATE_MAXIMIZED_${side}`)
 const ALL_WORKSPACES = 0xffffffff
-/** Types of properties that every X server knows by these numbers. */
+/** Property types whose numbers are the same on every X server. */
 const [ATOM, CARDINAL] = [4, 6]
 const MANAGED_WITHIN_MS = 3000
 
-/** The windows on an X11 screen, through its window manager. */
+/** Controls windows on an X11 screen through its window manager. */
 export class X11Windows implements WindowSystem {
   private connection: Promise<XDisplay> | undefined
 
@@ -34,9 +34,11 @@ export class X11Windows implements WindowSystem {
     const states = await numbers(display, id, '_NET_WM_STATE')
     const maximised = await Promise.all(MAXIMISED.map((name) => atom(display, name)))
     display.client.UnmapWindow(id)
-    // The window manager clears the window's states as it lets go, and would clear those of the next showing.
+    // The window manager clears the window's states when it releases the window. Wait for that, or it would clear the
+    // states that are set for the next time.
     await untilManaged(display, id, false)
-    // A maximised window comes back as it left. A page that filled the screen has noticed its end.
+    // Only a maximised window gets its state back. A page in full screen has already been told that full screen has
+    // ended.
     const kept = states.filter((state) => maximised.includes(state))
     if (kept.length > 0) await setProperty(display, id, '_NET_WM_STATE', ATOM, kept)
   }
@@ -45,17 +47,17 @@ export class X11Windows implements WindowSystem {
     const display = await this.connect()
     const activate = await atom(display, '_NET_ACTIVE_WINDOW')
     display.client.MapWindow(id)
-    // Source 2, a pager: the person asked for it, so that the window manager does not hold it back.
+    // Source 2 is a pager: it tells the window manager that the person wants this, so that it is not prevented.
     display.client.SendClientMessage(rootOf(display), id, activate, 32, [2, 0, 0])
     await untilManaged(display, id, true)
   }
 
   async showInactive(id: number, floating: boolean): Promise<void> {
     const display = await this.connect()
-    // Time 0 asks the window manager not to give it the focus.
+    // Time 0 asks the window manager not to focus the window.
     await setProperty(display, id, '_NET_WM_USER_TIME', CARDINAL, [0])
     if (floating) {
-      // It forgets these whenever the window is hidden.
+      // The window manager clears these states whenever the window is hidden.
       const states = await Promise.all(FLOATING.map((name) => atom(display, name)))
       await setProperty(display, id, '_NET_WM_STATE', ATOM, states)
       await setProperty(display, id, '_NET_WM_DESKTOP', CARDINAL, [ALL_WORKSPACES])
@@ -91,15 +93,15 @@ async function connect(display: string, gone: () => void): Promise<XDisplay> {
         return
       }
       connected.client.on('end', gone)
-      connected.client.on('error', () => {}) // a window that closed meanwhile
+      connected.client.on('error', () => {}) // the window was closed meanwhile
       resolve(connected)
     })
   })
 }
 
 /**
- * Waits until the window manager has taken the window, or has let go of it. Mapping is only a request to the manager:
- * an unmapping that overtakes it does nothing, and the window then stays on the screen.
+ * Waits until the window manager has taken over the window, or has released it. Mapping is only a request to the
+ * manager. Unmapping a window before it has been handled has no effect, and the window would stay visible.
  */
 async function untilManaged(display: XDisplay, id: number, managed: boolean): Promise<void> {
   for (const limit = Date.now() + MANAGED_WITHIN_MS; Date.now() < limit; await pause(5)) {
@@ -115,7 +117,7 @@ const atom = ({ client }: XDisplay, name: string): Promise<number> =>
     client.InternAtom(false, name, (error, found) => (error ? reject(error) : resolve(found)))
   })
 
-/** Empty when the window has none, or has gone. */
+/** Empty if the window has no such property, or is gone. */
 const property = async (display: XDisplay, window: number, name: string): Promise<Buffer> => {
   const number = await atom(display, name)
   return new Promise((resolve) => {

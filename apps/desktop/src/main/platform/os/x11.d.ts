@@ -1,4 +1,4 @@
-/** The part of the package `x11` that is used here; it brings no types of its own. */
+/** Types for the part of the package `x11` that is used here; it has none of its own. */
 declare module 'x11' {
   export interface XClient {
     InternAtom(onlyIfExists: boolean, name: string, done: (error: Error | null, atom: number) => void): void

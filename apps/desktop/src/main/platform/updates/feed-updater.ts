@@ -18,17 +18,17 @@ export interface FeedOptions {
   publicKey: string
   log(message: string): void
   fetch?: typeof fetch
-  /** For the programs that it runs. */
+  /** The environment of the programs that the updater runs. */
   env?: NodeJS.ProcessEnv
 }
 
-/** An update that is downloaded, checked and unpacked. */
+/** An update that was downloaded, verified and unpacked. */
 interface PreparedUpdate {
   version: string
   path: string
 }
 
-/** Finds and downloads updates of a signed manifest. Subclasses unpack and install them. */
+/** Finds updates in a signed manifest and downloads them. Subclasses unpack and install them. */
 export abstract class FeedUpdater<Options extends FeedOptions> implements Updater {
   autoDownload = true
   autoInstallOnAppQuit = true
@@ -41,9 +41,9 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
 
   abstract quitAndInstall(silent?: boolean, relaunch?: boolean): void
   abstract installOnQuit(): void
-  /** Throws when the application lies where it cannot be replaced. */
+  /** Throws if the application is in a folder where it cannot be replaced. */
   protected abstract checkPlace(): Promise<void>
-  /** Downloads and unpacks the update, and gives its folder. */
+  /** Downloads and unpacks the update. Resolves with its folder. */
   protected abstract prepare(version: string, file: UpdateFile): Promise<string>
 
   on<E extends keyof UpdaterEvents>(event: E, callback: (detail: UpdaterEvents[E]) => void): this {
@@ -66,7 +66,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     await this.checking
   }
 
-  /** Gives the prepared update, once. */
+  /** Returns the prepared update and clears it. */
   protected takePrepared(): PreparedUpdate | undefined {
     const { ready } = this
     this.ready = undefined
@@ -77,7 +77,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     for (const [name, run] of this.listeners) if (name === event) run(detail as never)
   }
 
-  /** Writes the file, and throws unless it is the one that the manifest describes. */
+  /** Downloads to `target`. Throws unless the file has the manifest's checksum. */
   protected async download({ url, sha256, size }: UpdateFile, target: string): Promise<void> {
     const { ok, status, body } = await this.get(url)
     if (!ok || !body) throw new Error(`update download: HTTP ${status}`)
@@ -99,7 +99,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
       throw new Error('update download: the file does not match the manifest')
   }
 
-  /** Runs a program to its end. When it fails, its last output goes to the log and `failure` is thrown. */
+  /** Runs a program and waits for its end. If it fails, logs its last output and throws `failure`. */
   protected async run([program = '', ...args]: string[], failure: string, cwd?: string): Promise<void> {
     const { env, log } = this.options
     const { signal } = this.stopped
@@ -139,12 +139,12 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
   }
 }
 
-/** Throws the message unless the running user can write to all of these folders. */
+/** Throws `message` unless the current user can write to all of these folders. */
 export const requireWritable = async (folders: string[], message: string): Promise<void> => {
   try {
     for (const folder of folders) {
       await access(folder, constants.W_OK)
-      // There it tells nothing of the person's rights, which end at the program folder.
+      // On Windows `access` does not check the person's permissions, so create a folder to find out.
       if (process.platform === 'win32') await rmdir(await mkdtemp(join(folder, 'try-')))
     }
   } catch (cause) {

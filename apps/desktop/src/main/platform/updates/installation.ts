@@ -1,9 +1,9 @@
-// How the running application was installed.
+// Finds out how the running application was installed.
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 
-/** The macOS bundle that holds the executable. An unpacked archive has none. */
+/** The macOS bundle that contains the executable. An unpacked archive has none. */
 export const bundleOf = (exe: string): string | undefined =>
   /^(.+\.app)\/Contents\/MacOS\/[^/]+$/.exec(exe)?.[1]
 
@@ -12,8 +12,8 @@ export const isAdhocSigned = (bundle: string): boolean => {
   return status !== 0 || stderr.includes('Signature=adhoc')
 }
 
-/** Whether the executable is the launcher of a whole installation, in which versions can be swapped. */
+/** Whether the executable is the launcher of a complete installation, whose versions can be switched. */
 export const isInstallation = (exe: string): boolean => existsSync(path.join(path.dirname(exe), 'current'))
 
-/** The Microsoft Store keeps its applications in this folder. */
+/** The Microsoft Store installs its applications in this folder. */
 export const isFromStore = (exe: string): boolean => /\\WindowsApps\\/i.test(exe)

@@ -1,4 +1,4 @@
-// The swap script runs for real. Only the programs that macOS alone has are played.
+// Runs the real swap script. Programs that exist only on macOS are replaced by stand-ins.
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
 import { once } from 'node:events'
@@ -45,7 +45,7 @@ const setUp = () => {
   const starts = (version: string) =>
     vi.waitFor(() => expect(readFileSync(at('started'), 'utf8')).toBe(`${version}\n`), 10_000)
   const swap = (flag: string) => {
-    // As a function, since 600 starts of even the smallest program take long on a busy machine.
+    // `sleep` as a shell function, since starting even the smallest program 600 times is slow on a busy machine.
     writeFileSync(at('swap.sh'), `sleep() { :; }\n${SWAP_SCRIPT}`)
     return spawnSync('/bin/sh', [at('swap.sh'), String(pid), bundle, next, flag], { env }).status
   }

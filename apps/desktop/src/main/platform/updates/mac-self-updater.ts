@@ -7,7 +7,7 @@ import type { UpdateFile } from './manifest'
 import { SWAP_SCRIPT } from './swap-script'
 
 interface MacSelfUpdaterOptions extends FeedOptions {
-  /** The running application bundle. */
+  /** The path of the running application bundle. */
   bundle: string
   workDir: string
   pid: number
@@ -16,7 +16,10 @@ interface MacSelfUpdaterOptions extends FeedOptions {
 
 const NOT_WRITABLE = '앱 폴더에 쓸 수 없어 업데이트할 수 없어요 — 응용 프로그램 폴더로 옮겨 주세요'
 
-/** Updates a macOS bundle that has only an ad-hoc signature: a script swaps the bundles after the application ended. */
+/**
+ * Updates a macOS bundle that has only an ad-hoc signature. A script replaces the bundle after the application has
+ * ended.
+ */
 export class MacSelfUpdater extends FeedUpdater<MacSelfUpdaterOptions> {
   quitAndInstall(_silent?: boolean, relaunch = true): void {
     if (this.installAfterExit(relaunch)) this.options.quit()
@@ -26,14 +29,14 @@ export class MacSelfUpdater extends FeedUpdater<MacSelfUpdaterOptions> {
     this.installAfterExit(false)
   }
 
-  /** True when a swap was scheduled. A swap that cannot be is told as "error". */
+  /** Returns whether a replacement was scheduled. If that fails, emits "error". */
   installAfterExit(relaunch: boolean): boolean {
     const update = this.takePrepared()
     if (!update) return false
     const { version, bundle, workDir, pid, env, log } = this.options
     const logFailure = ({ message }: Error) => log(`swap could not start: ${message}`)
     try {
-      // The person may have put another build there, which no update may replace.
+      // The person may have installed another build there, which an update must not replace.
       if (versionOf(bundle) !== version) throw new Error(`${bundle} is no longer version ${version}`)
       const script = path.join(workDir, 'swap.sh')
       writeFileSync(script, SWAP_SCRIPT, { mode: 0o755 })

@@ -9,11 +9,11 @@ export interface UpdateFile {
 
 interface Manifest {
   version: string
-  /** By processor: "x64" or "arm64". */
+  /** The key is the processor: "x64" or "arm64". */
   files: Record<string, UpdateFile | undefined>
 }
 
-/** The manifest inside a feed's answer; null unless the publisher signed it and it is well-formed. */
+/** Parses a feed's response. Null unless the manifest is well-formed and signed by the publisher. */
 export const verifyManifest = (body: unknown, publicKey: string): Manifest | null => {
   const { manifest, signature } = fields(body)
   if (typeof manifest !== 'string' || typeof signature !== 'string') return null
@@ -29,7 +29,7 @@ const isSigned = (text: string, signature: string, publicKey: string): boolean =
     const key = createPublicKey({ key: Buffer.from(publicKey, 'base64'), format: 'der', type: 'spki' })
     return verify(null, Buffer.from(text), key, Buffer.from(signature, 'base64'))
   } catch {
-    return false // a malformed key verifies nothing
+    return false // an invalid key verifies nothing
   }
 }
 

@@ -9,7 +9,7 @@ import { PackageInstaller } from './package-installer'
 
 const test = testWith('tar')
 
-/** Version 1.0.0, installed, and a feed whose archive prepares itself with this script. */
+/** An installed version 1.0.0, and a feed whose archive runs this script when it is prepared. */
 const setUp = ({ script = '', packed = '1.0.1' } = {}) => {
   const stage = tempFolder()
   const scripts = path.join(stage, 'pelmoria/versions', packed, 'scripts/release')

@@ -14,7 +14,7 @@ import { type FeedOptions, FeedUpdater, requireWritable } from './feed-updater'
 import type { UpdateFile } from './manifest'
 
 interface PackageInstallerOptions extends FeedOptions {
-  /** The folder of the launcher. */
+  /** The folder that contains the launcher. */
   installation: string
   quit(relaunch: boolean): void
 }
@@ -24,7 +24,7 @@ const TEXTS = {
   replaced: '앱 폴더에 다른 버전이 설치돼 있어요 — pelmoria를 다시 시작해 주세요',
 }
 
-/** What Windows does not let go yet is removed before the next download. */
+/** Windows may still lock some files. Those are removed before the next download. */
 const remove = (place: string) => rm(place, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
 
 export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
@@ -49,18 +49,18 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
   protected async prepare(version: string, file: UpdateFile): Promise<string> {
     const { versions } = this
     const running = this.options.version
-    // Earlier versions, and what an interrupted download left.
+    // Remove earlier versions, and the rest of an interrupted download.
     for (const name of await readdir(versions)) if (name !== running) await remove(path.join(versions, name))
 
     const work = await mkdtemp(path.join(versions, 'download-'))
     try {
       await this.download(file, path.join(work, 'update.tar.gz'))
-      // A relative name, since some versions of tar take a drive letter for a host.
+      // A relative name, since some versions of tar take a drive letter for the name of a host.
       const unpack = ['tar', '-x', '-z', '--no-same-owner', '-f', 'update.tar.gz']
       await this.run(unpack, 'update: could not unpack the archive', work)
       const unpacked = path.join(work, 'pelmoria', 'versions', version)
       if (!existsSync(unpacked)) throw new Error(`update: no version ${version} in the archive`)
-      // Now, so that the new version starts at once and without a network.
+      // Prepare the new version now, so that it starts fast and without a network.
       await this.run(
         [
           process.execPath,
@@ -76,7 +76,7 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
     }
   }
 
-  /** True when `current` now names the prepared update. */
+  /** Returns whether `current` now names the prepared update. */
   private swap(): boolean {
     const update = this.takePrepared()
     if (!update) return false
@@ -92,7 +92,7 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
     }
   }
 
-  /** The person may have unpacked another release over this one, which no update may replace. */
+  /** The person may have unpacked another release over this one, which an update must not replace. */
   private requireRunningIsCurrent(): void {
     if (readFileSync(this.current, 'utf8').trim() !== this.options.version) throw new Error(TEXTS.replaced)
   }

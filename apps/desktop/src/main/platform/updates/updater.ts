@@ -1,26 +1,26 @@
-/** The events of an updater, each with what it carries. */
+/** The events of an updater, each with the type of its argument. */
 export interface UpdaterEvents {
   'checking-for-update': undefined
   'update-available': { version: string }
   'update-not-available': { version: string }
   'download-progress': { percent: number }
   'update-downloaded': { version: string }
-  /** Only the platform's installer tells this. */
+  /** Emitted only by the platform's installer. */
   'before-quit-for-update': undefined
   error: Error
 }
 
-/** What the platform's update installer and the macOS self-updater both offer. */
+/** The common interface of the platform's update installer and the macOS self-updater. */
 export interface Updater {
   autoDownload: boolean
   autoInstallOnAppQuit: boolean
   on<E extends keyof UpdaterEvents>(event: E, callback: (detail: UpdaterEvents[E]) => void): unknown
-  /** Resolves when the check and its download are over. A failure is the event "error". */
+  /** Resolves when the check and its download have ended. A failure is emitted as "error". */
   checkForUpdates(): Promise<void>
-  /** When it cannot install, it tells "error" and does not quit. */
+  /** If the update cannot be installed, emits "error" and does not quit. */
   quitAndInstall(silent?: boolean, relaunch?: boolean): void
-  /** For the last moment of an ordinary quit: installs what is prepared, without a restart. */
+  /** Installs a prepared update at the very end of an ordinary quit, without a restart. */
   installOnQuit(): void
-  /** Ends a check that is under way. A prepared update stays. */
+  /** Aborts a running check. A prepared update stays. */
   stop(): Promise<void>
 }

@@ -3,10 +3,10 @@ import { type ChangeStreamOptions, openChangeStream } from './change-stream'
 
 const READY = 'event: ready\ndata: {}\n\n'
 
-/** A status, the body of a 200, a server that never answers, or one that falls silent after "ready". */
+/** A status, the body of a 200, or a server that stops answering: at once, or after "ready". */
 type Answer = number | string | { hangs: 'at once' | 'later' }
 
-/** Plays the answers in their order, then 426, and gives all that happened. */
+/** Serves the answers in their order, then 426. Resolves with all events. */
 const play = (answers: Answer[], options: Partial<ChangeStreamOptions> = {}) =>
   new Promise<unknown[]>((resolve) => {
     const seen: unknown[] = []

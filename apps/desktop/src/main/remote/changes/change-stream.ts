@@ -21,15 +21,15 @@ type EndReason = 'signed_out' | 'update_required'
 export interface ChangeStreamOptions {
   url: string
   token(): Promise<string | null>
-  /** A fresh access token, after a 401. */
+  /** Returns a new access token after a 401. */
   refresh?(): Promise<string | null>
-  /** Without it a missing token counts as signed out. */
+  /** If undefined, a missing token means that the person is signed out. */
   signedIn?(): boolean
-  /** Changes may have been missed: everything is to be loaded again. */
+  /** Changes may have been missed, so everything must be loaded again. */
   onResync(): void
   onChange(change: Change): void
   onLive?(live: boolean): void
-  /** The loop has ended for good. Not called after `stop`. */
+  /** The stream has ended and will not reconnect. Not called after `stop`. */
   onEnd?(reason: EndReason): void
   onUpdateRequired?(): void
   fetch?: Fetch
@@ -45,15 +45,18 @@ const readChange = (data: string): Change | undefined => {
 }
 
 const pause = (ms: number, signal: AbortSignal) =>
-  delay(ms, undefined, { signal, ref: false }).catch(() => {}) // stopped
+  delay(ms, undefined, { signal, ref: false }).catch(() => {}) // `stop` was called
 
-/** Keeps one stream of the cloud's changes open until it is stopped or ends for good. */
+/** Keeps a connection to the cloud's change stream open, and reconnects until it is stopped or ends for good. */
 export const openChangeStream = (options: ChangeStreamOptions): { stop(): void } => {
   const { url, fetch: send = fetch, random = Math.random, sleep = pause, idleMs = IDLE_MS } = options
   const stopping = new AbortController()
   let connection: AbortController | undefined
   let failures = 0
-  /** The wait after a live stream is spread over this time, so that not all PCs come back at once. */
+  /**
+   * After a live stream has closed, the reconnect is delayed by a random part of this time, so that not all PCs return
+   * at once.
+   */
   let windowMs = FIRST_WINDOW_MS
 
   const withoutToken = () => (options.signedIn?.() ? 'failed' : 'signed_out')
@@ -75,7 +78,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
     return response.status === 200 ? response : 'failed'
   }
 
-  /** "closed" is the clean end of a stream that had been live. */
+  /** Runs one connection. "closed" means that a live stream has ended without an error. */
   const attempt = async (): Promise<EndReason | 'failed' | 'closed'> => {
     const own = new AbortController()
     connection = own
@@ -102,7 +105,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       }
       return live && !own.signal.aborted ? 'closed' : 'failed'
     } catch {
-      return 'failed' // the back-off is the only answer to a lost line
+      return 'failed' // a lost connection needs no handling beyond the retry
     } finally {
       clearTimeout(idle)
       if (live) options.onLive?.(false)

@@ -7,7 +7,10 @@ const MINUTE = 60_000
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** Without a turn of the event loop, in which what other test files left behind could set a timer that is counted here. */
+/**
+ * Waits by microtasks only. During a turn of the event loop, leftovers of other test files could set a timer, which
+ * would be counted here.
+ */
 const settle = async () => {
   for (let step = 0; step < 20; step++) await null
 }

@@ -10,26 +10,26 @@ type RoomListener = (table: RoomTable, roomId: string | null) => void
 interface CloudChangesOptions
   extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'fetch' | 'onUpdateRequired'> {
   signedIn(): boolean
-  /** The number of rooms that the person is in. */
+  /** Resolves with the number of rooms that the person is in. */
   roomCount(): Promise<number>
   open?: typeof openChangeStream
 }
 
 export const cloudChanges = (options: CloudChangesOptions): CloudChanges => new CloudChanges(options)
 
-/** Opens the change stream while somebody needs it, and passes its changes to team rooms and PC jobs. */
+/** Keeps the change stream open while somebody needs it, and notifies team rooms and PC jobs of changes. */
 export class CloudChanges {
   private stream: { stop(): void } | undefined
   private stopped = false
   private focused = false
   private inRooms = false
-  /** Team rooms have a live channel of their own, and need no stream while it is up. */
+  /** True while team rooms have a live connection of their own. They do not need the stream then. */
   private roomsAreLive = false
-  /** Raised by every count of the rooms and by a sign-out, so that a late count is dropped. */
+  /** Incremented by each count of the rooms and by a sign-out, so that the result of an older count is ignored. */
   private counts = 0
   private recount: NodeJS.Timeout | undefined
   private linger: NodeJS.Timeout | undefined
-  /** Runs while job activity is recent. */
+  /** Set while there was a recent job. */
   private recentJobs: NodeJS.Timeout | undefined
   private readonly roomListeners = new Set<RoomListener>()
   private readonly jobListeners = new Set<() => void>()
@@ -40,14 +40,14 @@ export class CloudChanges {
     return this.stream !== undefined
   }
 
-  /** The sign-in or the registration changed. */
+  /** Call this when the sign-in or the registration has changed. */
   refresh(): void {
     if (this.active) void this.countRooms()
     else this.forget()
     this.decide()
   }
 
-  /** The main window gained or lost the focus. */
+  /** Call this when the main window gets or loses the focus. */
   screen(on: boolean): void {
     this.focused = on
     this.decide()
@@ -111,7 +111,8 @@ export class CloudChanges {
   private async countRooms(): Promise<void> {
     clearTimeout(this.recount)
     const number = ++this.counts
-    const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined) // the old count stays
+    // the previous count stays valid
+    const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined)
     if (number !== this.counts) return
     if (count !== undefined) this.inRooms = count > 0
     this.decide()

@@ -1,11 +1,11 @@
 export type ServerSentEvent = { event: string; data: string } | { retry: number }
 
-/** A CR at the very end is no line end yet: an LF may follow in the next chunk. */
+/** A CR at the end of the text is not a line end yet: an LF may follow in the next chunk. */
 const LINE_END = /\r\n|\r(?!$)|\n/
 
 async function* linesOf(body: ReadableStream<Uint8Array>, onBytes: () => void, signal?: AbortSignal) {
   const reader = body.getReader()
-  const cancel = () => void reader.cancel().catch(() => {}) // a failed body has told its reader already
+  const cancel = () => void reader.cancel().catch(() => {}) // a failed body has already rejected the reads
   const decoder = new TextDecoder()
   let rest = ''
   signal?.addEventListener('abort', cancel)
@@ -24,7 +24,7 @@ async function* linesOf(body: ReadableStream<Uint8Array>, onBytes: () => void, s
   }
 }
 
-/** The server-sent events of a response body. An event that no empty line closes is dropped. */
+/** Parses the server-sent events of a response body. An event without a closing empty line is dropped. */
 export async function* sseEvents(
   body: ReadableStream<Uint8Array>,
   onBytes: () => void,

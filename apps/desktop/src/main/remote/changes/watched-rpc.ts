@@ -1,7 +1,9 @@
 import type { CloudRpc } from '../cloud/rest'
 import type { CloudChanges } from './cloud-changes'
 
-/** The calls of team rooms and PC jobs, whose answers tell the change stream whether it is needed. */
+/**
+ * Wraps the cloud calls of team rooms and PC jobs. Their results tell `changes` whether the change stream is needed.
+ */
 export const watchedRpc =
   (rpc: CloudRpc, changes: Pick<CloudChanges, 'roomsSeen' | 'jobsActive'>): CloudRpc =>
   async (fn, args) => {

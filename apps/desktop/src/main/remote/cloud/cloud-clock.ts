@@ -1,17 +1,20 @@
 export type CloudClock = ReturnType<typeof createCloudClock>
 
-/** The cloud's time, which its answers tell, so that a PC whose clock is wrong can be paired and reached all the same. */
+/**
+ * Derives the cloud's time from the "date" header of its responses. So pairing and remote access also work if this PC's
+ * clock is wrong.
+ */
 export const createCloudClock = () => {
-  /** How far this PC's clock is ahead. */
+  /** How many milliseconds this PC's clock is ahead of the cloud's. */
   let aheadMs = 0
   return {
     now: (): number => Date.now() - aheadMs,
-    /** By this PC's clock. */
+    /** Converts a time of the cloud to this PC's clock. */
     local: (cloudTime: number): number => cloudTime + aheadMs,
     hear({ headers }: Response, askedAt: number): void {
       const second = Date.parse(headers.get('date') ?? '')
       if (Number.isNaN(second)) return
-      // Right is whatever the time of the way there and back explains.
+      // The header has whole seconds, and the response took some time. Only a difference beyond that counts.
       aheadMs = Math.max(0, askedAt - second - 1000) + Math.min(0, Date.now() - second)
     },
   }

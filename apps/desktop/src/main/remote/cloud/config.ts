@@ -3,22 +3,22 @@ import { isAllowedOrigin } from '@pelmoria/relay/basics'
 import production from './production.json'
 
 export interface CloudConfig {
-  /** Origin of the sign-in function, the other functions, the REST interface and the change stream. */
+  /** The origin of the sign-in function, the other functions, the REST interface and the change stream. */
   apiUrl: string
-  /** The SQL service's own host; only its authorize page is used. */
+  /** The host of the SQL service. Only its authorize page is used. */
   supabaseUrl: string
   publishableKey: string
   relayOrigin: string
-  /** Empty switches the GitHub team link off. */
+  /** Empty: the link to GitHub teams is off. */
   githubClientId: string
-  /** The object storage that keeps the files of team rooms. Empty switches them off. */
+  /** The origin of the object storage for files in team rooms. Empty: files are off. */
   roomStorageOrigin: string
   roomEmulators?: Emulators
 }
 
 const { webOrigin: PROD_WEB_ORIGIN, ...built } = production
 
-/** Build settings. They are empty until a publisher fills in production.json. */
+/** The settings of a release. They are empty until a publisher fills in production.json. */
 export const PROD_CONFIG: CloudConfig = built
 
 const variable = (env: NodeJS.ProcessEnv, name: string) => env[name]?.trim() || undefined
@@ -28,15 +28,15 @@ export const originVariable = (env: NodeJS.ProcessEnv, name: string): string | u
   return value && isAllowedOrigin(value) ? value : undefined
 }
 
-/** "host:port" of the sign-in service, the document store and the realtime database, with commas between them. */
+/** Parses three "host:port" addresses separated by commas: sign-in service, document store and realtime database. */
 const emulatorsOf = (value = ''): Emulators | undefined => {
   const [auth, store, database] = value.split(',')
-  // They are spoken to without TLS, so only this PC is allowed.
+  // The emulators are called without TLS, so only addresses of this PC are allowed.
   const isLocal = (address?: string): address is string => isAllowedOrigin(`http://${address}`)
   return isLocal(auth) && isLocal(store) && isLocal(database) ? { auth, store, database } : undefined
 }
 
-/** Only a development build reads the environment. */
+/** Only a development build reads its configuration from the environment. */
 export const desktopConfig = (env: NodeJS.ProcessEnv, packaged: boolean): CloudConfig => {
   if (packaged) return PROD_CONFIG
   const supabaseUrl = variable(env, 'PELMORIA_SUPABASE_URL')
@@ -54,7 +54,7 @@ export const desktopConfig = (env: NodeJS.ProcessEnv, packaged: boolean): CloudC
 export const namesCloud = ({ apiUrl, publishableKey, relayOrigin }: CloudConfig): boolean =>
   URL.canParse(apiUrl) && publishableKey !== '' && relayOrigin !== ''
 
-/** The cloud's web app, through which a sign-in is handed to the browser. */
+/** The origin of the cloud's web app, which opens the sign-in page in the person's browser. */
 export const desktopWebOrigin = (env: NodeJS.ProcessEnv, config: CloudConfig): string | undefined => {
   if (config.apiUrl === PROD_CONFIG.apiUrl) return PROD_WEB_ORIGIN || undefined
   return variable(env, 'PELMORIA_WEB_ORIGIN')?.match(/^https?:\/\/[^/]+$/)?.[0]

@@ -9,7 +9,7 @@ export const UPDATE_REQUIRED = 426
 
 const REQUEST_MS = 15_000
 
-/** Every cloud request carries this: a hanging refresh or poll would hold up all that wait behind it. */
+/** Every cloud request needs this: a refresh or poll that hangs would block all that wait for it. */
 export const timeLimit = (): AbortSignal => AbortSignal.timeout(REQUEST_MS)
 
 export const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
@@ -21,15 +21,15 @@ export const jsonPost = (body: object, headers: Record<string, string> = {}): Re
   signal: timeLimit(),
 })
 
-/** An unreadable body counts as an empty record. */
+/** Parses the response's JSON. Invalid JSON counts as an empty record. */
 export const bodyFields = (response: Response): Promise<Fields> => response.json().then(fields, () => ({}))
 
-/** Frees the connection of an answer whose body is not needed. */
+/** Closes the connection of a response whose body is not needed. */
 export const discard = (response: Response): void => {
-  response.body?.cancel().catch(() => {}) // it is gone already
+  response.body?.cancel().catch(() => {}) // it is already closed
 }
 
-/** The cloud compares plain versions only, so any other version sends no header. */
+/** The value of the client header. The cloud accepts only plain version numbers; undefined for any other version. */
 export const clientHeaderValue = (platform: string, version: string): string | undefined =>
   /^\d{1,4}\.\d{1,4}\.\d{1,6}$/.test(version) ? `${platform}/${version}` : undefined
 
@@ -44,7 +44,10 @@ interface ClientFetchOptions {
   clock?: Pick<CloudClock, 'hear'>
 }
 
-/** Tells the cloud's API which version asks, and notices when it demands a newer one. */
+/**
+ * Wraps `fetch`: requests to the cloud's API get the client header, and a response that requires a newer version is
+ * reported.
+ */
 export const clientFetch = ({
   apiUrl,
   client,

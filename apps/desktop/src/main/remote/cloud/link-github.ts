@@ -4,7 +4,7 @@ import type { CloudConfig } from './config'
 import { bearer, bodyFields, type Fetch, jsonPost } from './http'
 import type { CloudAuth } from './rest'
 
-/** Ties the account to the GitHub login and organisations of a token. */
+/** Links the cloud account to the GitHub login and organisations of a token. */
 export const githubLinker =
   (config: CloudConfig, auth: CloudAuth, fetcher: Fetch) =>
   async (token: string): Promise<{ login: string; orgs: string[] }> => {

@@ -10,14 +10,14 @@ export class RpcError extends Error {
   constructor(
     message: string,
     readonly status: number,
-    /** The database's own error code. */
+    /** The database's error code. */
     readonly code?: string,
   ) {
     super(message)
   }
 }
 
-/** Calls a database function; undefined for an answer without content. */
+/** Calls a database function. Resolves with undefined if the response has no content. */
 export type CloudRpc = (fn: string, args: object) => Promise<unknown>
 
 export interface CloudAuth {
@@ -40,7 +40,7 @@ export const nextRpc =
     return response.status === 204 ? undefined : response.json()
   }
 
-/** Reads every row of a table that the account may see. */
+/** Reads all rows of a table to which the account has access. */
 export const nextSelect =
   ({ apiUrl, publishableKey }: RestConfig, auth: CloudAuth, fetcher: Fetch = fetch) =>
   async <Row>(table: string, columns: string): Promise<Row[]> => {
@@ -55,7 +55,9 @@ export const nextSelect =
     return Array.isArray(rows) ? rows : []
   }
 
-/** Sends with the access token, and once more with a fresh one after a 401. Gives only a successful answer. */
+/**
+ * Sends with the access token. After a 401, retries once with a new token. Throws unless the response is successful.
+ */
 const authorized = async (
   auth: CloudAuth,
   operation: string,
@@ -63,7 +65,7 @@ const authorized = async (
 ): Promise<Response> => {
   const { userId } = auth
   const sendWith = (token: string | null | undefined) => {
-    // A request of one account is never sent with the token of the next.
+    // The account may have changed: never send one account's request with the token of another.
     if (userId === null || auth.userId !== userId) throw new RpcError('signed_out', 401)
     if (!token) throw new RpcError(REMOTE_COPY.unreachable, 503)
     return send(token)

@@ -6,12 +6,15 @@ import { bearer, bodyFields, type Fetch, jsonPost } from '../cloud/http'
 
 const ENDPOINT_MS = 10_000
 
-/** One operation of the team network's daemon, on a link of its own: the daemon may restart in between. */
+/**
+ * Calls one operation of the team network's daemon. Each call has its own connection, since the daemon may restart in
+ * between.
+ */
 export type AskDaemon = (op: string, fields?: object) => Promise<unknown>
 
 interface NetworkProof {
   ok: boolean
-  /** How far it came. */
+  /** The last step that was reached. */
   step: 'endpoint' | 'fetch' | 'response' | 'daemon' | 'attached'
   said: string
   got?: { endpoint: string; jws: string }
@@ -33,7 +36,10 @@ const endpointOf = async ({ bin, home }: NetworkPlaces): Promise<string> => {
   return endpoint
 }
 
-/** Has the cloud sign that this PC's daemon belongs to the account, and gives that to the daemon. Never fails. */
+/**
+ * Gets a signed proof from the cloud that this PC's daemon belongs to the account, and passes it to the daemon. Never
+ * rejects.
+ */
 export const attachNetworkProof = async (options: ProofOptions): Promise<NetworkProof> => {
   const { proofUrl, token, ask, fetch: send = fetch } = options
   let reached: Pick<NetworkProof, 'step' | 'got'> = { step: 'endpoint' }

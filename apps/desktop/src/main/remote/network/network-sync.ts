@@ -13,17 +13,17 @@ interface NetworkSyncOptions {
   auth: Pick<CloudAuth, 'userId' | 'accessToken'>
   rpc: CloudRpc
   fetch: Fetch | undefined
-  /** Writes a row of the event log. */
+  /** Writes an entry to the event log. */
   event(kind: string, detail: object): void
 }
 
-/** Keeps the team network's daemon tied to the account, one sync at a time. */
+/** Keeps the team network's daemon linked to the account. Only one sync runs at a time. */
 export class NetworkSync {
   private timer: NodeJS.Timeout | undefined
   private kept: string | null = null
   private syncing: Promise<void> | undefined
   private again = false
-  /** The daemon of the sync under way; a stop ends its calls. */
+  /** The daemon's connection during a sync; `stop` aborts its calls. */
   private daemon: NetworkDaemon | undefined
 
   constructor(private readonly options: NetworkSyncOptions) {}
@@ -41,7 +41,7 @@ export class NetworkSync {
     this.daemon?.stop()
   }
 
-  /** Requests during a sync share it, and cause one more after it. Never fails. */
+  /** Callers during a running sync share it, and cause one more sync after it. Never rejects. */
   sync(): Promise<void> {
     this.again = this.syncing !== undefined
     this.syncing ??= this.syncOnce().finally(() => {
@@ -66,7 +66,7 @@ export class NetworkSync {
     event(ok ? 'network.proof' : 'network.proof.failed', { step, said })
     if (!got || !current()) return
 
-    // One account's team is never stored with another account.
+    // The account may have changed: never store one account's team with another account.
     const rpc: CloudRpc = (fn, args) =>
       current() ? this.options.rpc(fn, args) : Promise.reject(new Error('signed_out'))
     try {

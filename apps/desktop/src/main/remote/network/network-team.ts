@@ -12,7 +12,7 @@ const NO_TICKET = '-'
 interface TeamSync {
   joined: boolean
   said: string
-  /** The ticket that the cloud holds for this PC: "-" for none, null while that is unknown. */
+  /** The ticket that the cloud stores for this PC: "-" for none, null if unknown. */
   kept: string | null
 }
 
@@ -21,15 +21,15 @@ interface TeamSyncOptions {
   rpc: CloudRpc
   endpoint: string
   proof: string
-  /** From the previous sync. */
+  /** The `kept` value of the previous sync. */
   kept: string | null
   wait?(ms: number): Promise<unknown>
 }
 
-/** Joins the team of the account's other PCs, and tells the cloud how others can join this PC's team. */
+/** Joins the team of the account's other PCs, and stores in the cloud how they can join this PC's team. */
 export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSync> => {
   const { ask, rpc, endpoint, proof, kept, wait = (ms) => delay(ms, undefined, { ref: false }) } = options
-  /** Undefined when the daemon does not answer. */
+  /** Whether this PC is in a team; undefined if the daemon does not answer. */
   const askTeam = () =>
     ask('team').then(
       () => true,
@@ -43,7 +43,7 @@ export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSyn
   const answer = links.length > 0 ? fields(await ask('auto_join', { links, proof })) : {}
   const join = { joined: answer.joined === true, said: text(answer.said) ?? '' }
   if (join.joined) {
-    // The daemon restarts after a join.
+    // The daemon restarts after it has joined a team.
     inTeam = undefined
     for (let tries = 0; inTeam === undefined && tries < RESTART_TRIES; tries++) {
       await wait(RESTART_MS)

@@ -1,10 +1,10 @@
-// Jobs between PCs whose line, time or person gives out.
+// Jobs between PCs when the connection is lost, the time runs out or the person stops them.
 import { expect, test, vi } from 'vitest'
 import { generatingPcs } from '../../../../test/support/generating-pcs'
 
 const MINUTE = 60_000
 
-/** The desktop makes pictures unasked, and waits for its provider until `release`. */
+/** The desktop generates pictures without asking. Its provider answers only after `release`. */
 const busyDesktop = async () => {
   const pcs = await generatingPcs()
   const { desktop, until } = pcs
@@ -14,7 +14,7 @@ const busyDesktop = async () => {
     release = resolve
   })
   const { requests } = desktop.providers
-  /** Waits for so many calls of the provider. */
+  /** Waits until the provider has been called this many times. */
   const called = (times: number) => until(() => requests.length >= times)
   return { ...pcs, release, requests, called }
 }
@@ -48,12 +48,12 @@ test('nobody waits for ever', async () => {
   const before = looks()
   laptop.clock.leap(24 * MINUTE)
   await until(() => looks() > before + 1)
-  expect(await unclaimed.note()).toBe('‘데스크톱’에 보냈어요') // it is online still
+  expect(await unclaimed.note()).toBe('‘데스크톱’에 보냈어요') // it still counts as online
   laptop.clock.leap(2 * MINUTE)
   expect(await unclaimed.ended()).toMatchObject({ error: expect.stringMatching('‘데스크톱’이 꺼져 있거나') })
 
   cloud.pcJobs.off.push('데스크톱')
-  await laptop.host.setEnabled(false) // it asks for its PCs anew
+  await laptop.host.setEnabled(false) // this makes it load its list of PCs again
   const toNobody = await start()
   await until(toNobody.note)
   laptop.clock.leap(1.5 * MINUTE)
@@ -85,7 +85,7 @@ test('three jobs run at once, the next when one has ended, and a quit tells the 
   expect([requests.length, waiting()]).toEqual([3, 1])
   release()
   desktop.providers.switches.hold = new Promise(() => {})
-  await vi.waitFor(() => expect(requests).toHaveLength(4)) // at once, not at the next tick
+  await vi.waitFor(() => expect(requests).toHaveLength(4)) // at once, without waiting for the next tick
 
   await desktop.engine.stop()
   const ends = await Promise.all(runs.map(async ({ ended }) => (await ended())?.error))

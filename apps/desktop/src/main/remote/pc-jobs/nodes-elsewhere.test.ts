@@ -1,4 +1,4 @@
-// Generation nodes that one PC of an account has another one run, through the stand-in cloud.
+// Generation nodes that one PC lets another PC of the account run, through the stand-in cloud.
 import { readdirSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { writeInstalledImageWorker } from '@pelmoria/engine/testing/installed-image-worker'
@@ -101,7 +101,7 @@ test('a model is downloaded for another PC only when the person agrees', async (
   )
 })
 
-/** The desktop makes films without asking, up to one of $0.84, and their provider does not finish them. */
+/** The desktop generates videos of up to $0.84 without asking. Their provider never finishes them. */
 const filmingPcs = async () => {
   const pcs = await generatingPcs()
   const { desktop, laptop, start, until } = pcs
@@ -114,7 +114,7 @@ const filmingPcs = async () => {
     start({ kind: 'text_to_video', model: 'kling/kling-v3', params: { prompt } })
   const ordered = () => requests.filter(({ method }) => method === 'POST').length
   const notes = async () => (await laptop.call('zun.history', {})).messages.map(({ text }) => text)
-  /** The laptop says so, and counts it. */
+  /** Waits until the laptop shows that the work goes on, with its cost. */
   const goesOn = () =>
     until(async () => (await notes()).some((text) => text.includes('계속 만들고 있어요 · 최대 $0.840')))
   return { ...pcs, switches, film, ordered, goesOn }

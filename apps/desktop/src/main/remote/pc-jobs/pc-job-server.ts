@@ -7,18 +7,18 @@ const PCS_TTL_MS = 60_000
 interface PcJobServerOptions {
   rpc: CloudRpc
   userId(): string | null
-  /** This PC's id, once it is registered. */
+  /** This PC's id; null until it is registered. */
   pcId(): string | null
-  /** Whether this PC has its key. */
+  /** Whether this PC's key is loaded. */
   hasKey(): boolean
   wire: PcJobServer['wire']
-  /** Calls back after changes of jobs; returns the removal. */
+  /** Calls the listener when jobs have changed. Returns the unsubscribe function. */
   realtime(listener: () => void): () => void
 }
 
 export const createPcJobServer = (options: PcJobServerOptions): CloudPcJobs => new CloudPcJobs(options)
 
-/** The jobs between the account's PCs, as database functions of the cloud. */
+/** Jobs between the account's PCs, through database functions of the cloud. */
 class CloudPcJobs implements PcJobServer {
   readonly wire: PcJobServer['wire']
   private readonly rpc: CloudRpc
@@ -32,7 +32,7 @@ class CloudPcJobs implements PcJobServer {
     this.wire = options.wire
   }
 
-  /** The sign-in or the registration changed. */
+  /** Call this when the sign-in or the registration has changed. */
   refresh(): void {
     this.known = undefined
     if (this.options.userId() === null) {
@@ -89,7 +89,7 @@ class CloudPcJobs implements PcJobServer {
     await this.rpc('pc_job_put', { job, dir, seq, data })
   }
 
-  /** A part that the cloud lost is empty, and its box does not open. */
+  /** Returns an empty part if the cloud has lost it; decrypting that fails. */
   async part(job: string, dir: PcJobSide, seq: number): Promise<Uint8Array> {
     return Buffer.from(text(await this.rpc('pc_job_part', { job, dir, seq })) ?? '', 'base64')
   }
@@ -140,7 +140,7 @@ const readRow = ({ id, fromPc, toPc, reqNonce, reqParts }: Fields): PcJobRow => 
   reqParts: finite(reqParts) ?? 0,
 })
 
-/** A status that this version does not know means that the job goes on. */
+/** A status that this version does not know counts as running. */
 const readState = ({ id, status, resNonce, resParts }: Fields): PcJobState => ({
   id: text(id) ?? '',
   status: status as PcJobStatus,

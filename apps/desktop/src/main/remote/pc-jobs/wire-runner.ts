@@ -3,7 +3,10 @@ import { Worker } from 'node:worker_threads'
 import type { PcJobServer } from '@pelmoria/engine'
 import type { WireTask } from './wire-task'
 
-/** Runs the work on records that other PCs send and get. Without the worker's program it holds up the engine. */
+/**
+ * Packs, encrypts and decrypts the records that PCs exchange, in a worker thread. Without the worker's program this
+ * blocks the engine.
+ */
 export const wireRunner = (
   secretKey: () => Uint8Array | undefined,
   workerPath: string | undefined,

@@ -4,11 +4,11 @@ import { type PcSeal, pcSeal } from '@pelmoria/relay/box'
 export interface WireTask {
   name: WireJobName
   input: unknown
-  /** Of this PC. */
+  /** This PC's secret key. */
   secretKey: Uint8Array
 }
 
-/** Packs, seals or opens one record. */
+/** Packs, encrypts or decrypts one record. */
 export const runWireTask = ({ name, input, secretKey }: WireTask): unknown => {
   const job: (seal: PcSeal, given: never) => unknown = WIRE_JOBS[name]
   return job(pcSeal(secretKey), input as never)

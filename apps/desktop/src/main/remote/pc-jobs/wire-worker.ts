@@ -1,4 +1,4 @@
-// A worker thread that does one task and ends.
+// A worker thread that runs one task and ends.
 import { parentPort, workerData } from 'node:worker_threads'
 import { buffersIn } from '@pelmoria/engine/pc-jobs'
 import { runWireTask, type WireTask } from './wire-task'

@@ -36,7 +36,7 @@ const open = (name = 'desk') => {
     onChange,
     log: (line) => log.push(line),
   })
-  /** The functions that the next heartbeats call. */
+  /** Resolves with the functions that the next heartbeats call. */
   const beat = async (count = 1) => {
     rpc.mockClear()
     await vi.advanceTimersByTimeAsync(count * 30_000)
@@ -135,7 +135,7 @@ test('off counts on a full disk too, and only for the account that switched it',
   onTestFinished(() => rmSync(folder, { recursive: true }))
   let user = 'me'
   const full = unsentOffFile(path.join(folder, 'none'), () => user)
-  mkdirSync(path.join(folder, 'none.tmp')) // no file can be written beside it
+  mkdirSync(path.join(folder, 'none.tmp')) // a folder with the temporary file's name, so that writing the file fails
   expect(() => full.set(true)).toThrow()
   expect(full.get()).toBe(true)
   user = 'other'

@@ -10,13 +10,13 @@ import type { UnsentOff } from './unsent-off'
 const HEARTBEAT_MS = 30_000
 const PROJECTS_EVERY_MS = 5 * 60_000
 const NAME_MAX = 64
-/** The database's code for a row that does not exist. */
+/** The database's error code for a row that does not exist. */
 const NO_SUCH_PC = 'P0002'
 
 interface RegistrationState {
   pcId: string | null
   remoteEnabled: boolean
-  /** This PC is the account's main PC. */
+  /** Whether this PC is the account's main PC. */
   isDefault: boolean
   name: string | null
 }
@@ -32,11 +32,11 @@ interface RegistrationOptions {
   unsentOff: UnsentOff
   onChange?(state: RegistrationState): void
   log?(line: string): void
-  /** The GitHub repository of each project; undefined while the engine is not ready. */
+  /** Resolves with the GitHub repository of each project; undefined while the engine is not ready. */
   projects?(): Promise<(string | null | undefined)[] | undefined>
 }
 
-/** An answer came after `stop`, so it belongs to an account that may no longer be signed in. */
+/** Thrown when a response arrives after `stop`. It belongs to an account that may no longer be signed in. */
 class Overtaken extends Error {
   constructor() {
     super('pc_not_registered')
@@ -49,9 +49,9 @@ export class PcRegistration {
   private mainPc: MainPc | null = null
   private reportedAt = Number.NEGATIVE_INFINITY
   private timer: NodeJS.Timeout | undefined
-  /** Raised by every stop. */
+  /** Incremented by each `stop`. */
   private run = 0
-  /** Raised by every change of the person's that the cloud has taken. */
+  /** Incremented by each change that the person has made and the cloud has stored. */
   private changes = 0
 
   constructor(private readonly options: RegistrationOptions) {}
@@ -64,7 +64,7 @@ export class PcRegistration {
     return this.mainPc
   }
 
-  /** Never fails: the next heartbeat tries a failed registration again. */
+  /** Never rejects: the next heartbeat retries a failed registration. */
   async start(): Promise<RegistrationState> {
     this.stop()
     this.timer = setInterval(() => void this.heartbeat(), HEARTBEAT_MS).unref()
@@ -104,7 +104,7 @@ export class PcRegistration {
     return this.state
   }
 
-  /** Off counts at once, and reaches the cloud when that can be reached. */
+  /** Switching off applies at once, and is sent to the cloud when the cloud is reachable. */
   async setRemote(enabled: boolean): Promise<RegistrationState> {
     const { unsentOff } = this.options
     if (!enabled) {
@@ -134,7 +134,7 @@ export class PcRegistration {
     return this.update({ name: text(answer.name) ?? this.state.name })
   }
 
-  /** Never fails. A failed report waits for its next turn. */
+  /** Never rejects. A failed report is sent again when the next one is due. */
   async syncProjects(): Promise<void> {
     const { pcId } = this.state
     if (!pcId || !this.options.projects) return
@@ -158,7 +158,7 @@ export class PcRegistration {
       await this.sendOff()
       const { changes } = this
       const answer = await this.ask('pc_heartbeat', { pc: pcId })
-      // An answer from before the person switched remote access off would let the devices in again.
+      // A response from before the person switched remote access off would allow the devices again.
       if (changes !== this.changes) return
       const before = this.state
       const { isDefault } = this.update({
@@ -189,7 +189,7 @@ export class PcRegistration {
     return answer
   }
 
-  /** After a stop neither the answer nor the failure counts. */
+  /** Calls a cloud function. Throws `Overtaken` if `stop` was called meanwhile. */
   private async ask(fn: string, args: object): Promise<Fields> {
     const { run } = this
     const answer = await this.options.rpc(fn, args).finally(() => {

@@ -2,13 +2,16 @@ import { rmSync } from 'node:fs'
 import { fields } from '@pelmoria/contract'
 import { readSecretFile, writeSecretFile } from '@pelmoria/relay/basics'
 
-/** Whether this PC of the account was switched off and the cloud has yet to hear it. */
+/** Whether remote access to this PC was switched off for the account, and the cloud does not know it yet. */
 export interface UnsentOff {
   get(): boolean
   set(unsent: boolean): void
 }
 
-/** Outlasts a restart, or the next registration would let the devices in again. On a full disk it lasts until then. */
+/**
+ * Stored in a file: after a restart, the next registration would otherwise allow the devices again. If the disk is
+ * full, the value is lost with a restart.
+ */
 export const unsentOffFile = (file: string, userId: () => string | null): UnsentOff => {
   let stored: { owner: unknown } | undefined
   return {

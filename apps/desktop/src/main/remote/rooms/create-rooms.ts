@@ -3,7 +3,7 @@ import { authFunctionUrl } from '../cloud/addresses'
 import type { CloudClient } from '../cloud-client'
 import { clientConfig, firestoreToken, roomFilesCall } from './room-calls'
 
-/** The room server of the account and its live service. Neither starts anything until its `refresh`. */
+/** Creates the account's room server and its live service. Neither does anything until its `refresh` is called. */
 export const createRooms = (cloud: CloudClient, pcId: () => string | null, log: (line: string) => void) => {
   const { config, auth, fetch, rpc, changes, linkGithub } = cloud
   const { apiUrl, roomStorageOrigin: origin } = config

@@ -1,4 +1,4 @@
-// Two whole engines on two accounts, with the vendor's client kit against the stand-in cloud.
+// Two complete engines with different accounts. They use the vendor's client library against the stand-in cloud.
 import { createHash } from 'node:crypto'
 import {
   clientMessageId,
@@ -29,7 +29,7 @@ const team = async (settings?: Partial<CloudSettings>) => {
 
 type Pc = Awaited<ReturnType<typeof roomPc>>
 
-/** The texts of a room as a page would have them; an unconfirmed one ends in a question mark. */
+/** Subscribes to a room's messages as a page does. An unconfirmed text ends in a question mark. */
 const follow = async (pc: Pc, roomId: string) => {
   const watch = await pc.watch({ what: 'messages', roomId })
   const texts = () => watch.last('batch')?.messages.map(({ body, pending }) => body + (pending ? '?' : ''))
@@ -88,7 +88,7 @@ test('a lost answer, a dropped line and a restart leave every message once and i
   cloud.rooms.setStoreOffline(false)
   expect(await waiting.acked()).toBeNull()
 
-  // Not knowing what arrived, the restarted PC sends its last two messages again.
+  // The restarted PC does not know which messages have arrived, so it sends its last two again.
   const again = await roomPc(cloud, ANN, { dataDir: ann.dataDir })
   expect(await (await again.send(roomId, 'refused', { id: refused.id })).acked()).toBeNull()
   expect(await (await again.send(roomId, 'restart', { id: unsent.id })).acked()).toBeNull()
@@ -135,7 +135,7 @@ test('an own read mark has a time before the store confirms it', async () => {
   await expect.poll(() => rooms.last('rooms')?.rooms).toEqual([{ ...entry, hasRead: false, readAt: null }])
 
   cloud.rooms.setStoreOffline(true)
-  ben.call('rooms.live.read', { roomId, messageId: null }).catch(() => {}) // it is never confirmed
+  ben.call('rooms.live.read', { roomId, messageId: null }).catch(() => {}) // never confirmed
   await expect
     .poll(() => rooms.last('rooms')?.rooms)
     .toEqual([{ ...entry, hasRead: true, readAt: expect.any(String) }])
@@ -176,7 +176,7 @@ test.each([true, false])(
     expect(await ann.call('rooms.live.status', {})).toMatchObject({ on: liveRooms })
     const changes: RoomChange[] = []
     ann.host.rooms.onChange((change) => changes.push(change))
-    // Either feed tells only what happens once it is open.
+    // Both feeds report only what happens after they have opened.
     await expect
       .poll(() => {
         cloud.rooms.call(BEN, 'room_send', { room: roomId, body: '안녕' })
@@ -190,7 +190,7 @@ test.each([true, false])(
   },
 )
 
-/** Streams one piece again and again, so that the sender never holds the file. */
+/** Streams the same chunk again and again, so that the sender never has the whole file in memory. */
 const put = ({ url, headers }: UploadSlot, piece: Buffer, times: number) => {
   const body = ReadableStream.from(Array.from({ length: times }, () => piece))
   const length = { 'content-length': String(piece.length * times) }

@@ -5,7 +5,10 @@ import { holdAnswer } from '../../../../test/support/test-cloud'
 const ORIGINAL = { command: 'rm -rf build' }
 const EDITED = { command: 'ls build' }
 
-/** A request whose agent asks to run a command. With `slowly` the room's copy is not confirmed until `release`. */
+/**
+ * A request whose agent asks to run a command. With `slowly`, the room's copy of the approval is confirmed only after
+ * `release`.
+ */
 const asking = async (slowly = false) => {
   const team = await roomTeam()
   const { cloud, room, say, messages } = team
@@ -48,7 +51,7 @@ test('an edit on the PC runs as edited, and the room shows it', async () => {
 
 test('the decision that reached the server first holds', async () => {
   const { cloud, card, verdict, onPc } = await asking()
-  Object.assign(cloud.rooms.approvals.get(card.id) ?? {}, { status: 'declined' }) // and the PC has not heard yet
+  Object.assign(cloud.rooms.approvals.get(card.id) ?? {}, { status: 'declined' }) // the PC does not know it yet
   expect(await onPc('approve')).toEqual({ ok: false })
   expect(await verdict).toMatchObject({ behavior: 'deny' })
 })

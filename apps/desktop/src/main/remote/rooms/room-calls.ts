@@ -1,4 +1,4 @@
-// What live rooms ask the cloud's API: its switches, the store's sign-in token, and addresses of room files.
+// Calls of the cloud's API for live rooms: configuration, sign-in tokens of the document store, and addresses of files.
 import { fields, text } from '@pelmoria/contract'
 import type { ClientConfig, RoomFilesCall, StoreToken } from '@pelmoria/engine'
 import { bearer, bodyFields, discard, type Fetch, jsonPost, timeLimit } from '../cloud/http'
@@ -26,7 +26,7 @@ export const clientConfig = (apiUrl: string, fetcher: Fetch) => async (): Promis
   throw new Error(`config ${response.status}`)
 }
 
-/** Posts with the access token, and once more with a fresh one after a 401. */
+/** Posts with the access token. After a 401, retries once with a new token. */
 const postSignedIn = async (
   url: string,
   body: object,
@@ -35,7 +35,7 @@ const postSignedIn = async (
 ): Promise<Response> => {
   const { userId } = auth
   const post = (token: string | null | undefined) => {
-    // A request of one account is never sent with the token of the next.
+    // The account may have changed: never send one account's request with the token of another.
     if (!token || auth.userId !== userId) throw new Error('signed_out')
     return fetcher(url, jsonPost(body, bearer(token)))
   }

@@ -177,7 +177,7 @@ test('a restart runs a request again, closes its old card, and posts one answer'
   await pc.quit()
 
   const again = await askerPc(team, { dataDir: pc.dataDir })
-  // The conversation first goes on by itself; that is no answer to the room.
+  // The conversation first continues by itself. That answer does not go to the room.
   ;(await again.asked('')).agent.answer('이어서 했어요')
   const request = await again.asked(prompt)
   request.agent.answer('답이에요')
@@ -190,12 +190,13 @@ test.each(['kill', 'quit'])(
   async (end) => {
     const { pc, room, options, agent, messages, ...team } = await working()
     const call = new AbortController()
-    if (end === 'quit') void agent.exited.then(() => call.abort()) // as the programs do, after the rooms have stopped
+    // like the real agent programs, which end after the rooms have stopped
+    if (end === 'quit') void agent.exited.then(() => call.abort())
     void options.canUseTool('Bash', { command: 'make' }, call.signal)
     await until(() => pc.logged('room.approval.mirrored'))
     agent.answer('답이에요')
     await until(() => messages('ai')[0])
-    void options.canUseTool('Bash', { command: 'make install' }) // The room gets no copy of this one.
+    void options.canUseTool('Bash', { command: 'make install' }) // the room gets no copy of this approval
     const cards = async ({ call }: typeof pc) =>
       (await call('session.history', { key: `room:${room}` })).approvals.length
     await until(async () => (await cards(pc)) === 2)

@@ -4,7 +4,7 @@ import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ASKER, askerPc, MATE, roomTeam } from '../../../../test/support/room-team'
 
-/** The assistant's agent, with the rooms tools. */
+/** The assistant's agent, which has the tools for rooms. */
 const assistant = async (settings?: Parameters<typeof roomTeam>[0]) => {
   const home = tempFolder()
   for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)

@@ -13,7 +13,7 @@ import { desktopSignInPage } from './sign-in-page'
 const ME = 'me@example.com'
 const OTHER = 'other@example.com'
 
-/** With `secondsLeft`, somebody is signed in whose access token lives that long. */
+/** With `secondsLeft`, somebody is already signed in, and the access token expires after that time. */
 const open = async ({
   secondsLeft,
   ...options
@@ -29,7 +29,7 @@ const open = async ({
   return { cloud, file, settings, auth, heard, refreshes: () => cloud.traffic.received('/refresh').length }
 }
 
-/** A browser that stays at the first page. */
+/** A browser that never goes beyond the first page. */
 const idleBrowser = () => {
   const opened: URL[] = []
   const callback = async (index = 0) => {

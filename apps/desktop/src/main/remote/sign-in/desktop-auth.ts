@@ -12,22 +12,25 @@ const REFRESH_EARLY_MS = 60_000
 
 export interface DesktopAuthOptions {
   file: string
-  /** The cloud's sign-in function. */
+  /** The address of the cloud's sign-in function. */
   authUrl: string
   openUrl(address: string): unknown
   webOrigin?: string
-  /** Whether a page may be handed to the web app. */
+  /** Whether the web app may open this page for the sign-in. */
   signInPage?(address: string): boolean
   fetch?: Fetch
   timeoutMs?: number
-  /** The cloud's time. */
+  /** Returns the cloud's time. */
   now?(): number
 }
 
-/** The sign-in to the cloud account: an authorization code with PKCE through the person's browser, kept in a file. */
+/**
+ * The sign-in to the cloud account: an authorization code with PKCE through the person's browser. The session is stored
+ * in a file.
+ */
 export class DesktopAuth {
   private session: StoredSession | null
-  /** Raised whenever the session is replaced, so that the late answer to an older refresh is dropped. */
+  /** Incremented when the session is replaced, so that a late response to an older refresh is ignored. */
   private generation = 0
   private signingIn: AbortController | undefined
   private refreshing: Promise<StoredSession | null> | undefined
@@ -46,7 +49,10 @@ export class DesktopAuth {
     return session ? { signedIn: true, email: session.email, userId: session.userId } : SIGNED_OUT
   }
 
-  /** Hears every sign-out and every new user. Between two users it hears a sign-out. */
+  /**
+   * Calls the listener at each sign-out and for each new user. When the user changes, it is first called with a
+   * sign-out.
+   */
   onChange(listener: (status: AuthStatus) => void): () => void {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
@@ -92,13 +98,15 @@ export class DesktopAuth {
     return SIGNED_OUT
   }
 
-  /** Valid for at least another minute. Null when signed out, and when a due refresh did not succeed. */
+  /**
+   * A token that is valid for at least another minute. Null when signed out, or when the token could not be refreshed.
+   */
   async accessToken(): Promise<string | null> {
     if (this.session && this.isFresh(this.session)) return this.session.accessToken
     return (await this.refresh())?.accessToken ?? null
   }
 
-  /** Callers at the same time share one request. */
+  /** Concurrent callers share one request. */
   refresh(): Promise<StoredSession | null> {
     if (this.refreshing) return this.refreshing
     const refreshing = this.refreshFrom(this.session, true).finally(() => {
@@ -117,14 +125,14 @@ export class DesktopAuth {
 
     if (answer.ok) {
       const fresh = toStored(JSON.parse(answer.body))
-      // Kept even if the write fails: the old refresh token is spent.
+      // Keep the new session even if writing its file fails: the old refresh token is no longer valid.
       if (fresh.userId === session.userId) this.session = fresh
       this.replace(fresh)
       return fresh
     }
     if (answer.status !== 401) return null
 
-    // Another process on the same data folder may have spent the token and stored the next one.
+    // Another process with the same data folder may have used the refresh token, and stored the next one.
     const stored = readSession(file)
     if (firstTry && stored?.userId === session.userId && stored.refreshToken !== session.refreshToken) {
       this.session = stored
@@ -143,10 +151,14 @@ export class DesktopAuth {
     return { ok: response.ok, status: response.status, body: await response.text() }
   }
 
-  /** The page to open: the web app with the start's target, where that is acceptable, else the start itself. */
+  /**
+   * The page that the browser opens: the web app with the page to which `start` redirects. If the web app must not open
+   * that page, `start` itself.
+   */
   private async handOff(start: string): Promise<string> {
     const { authUrl, webOrigin, signInPage = (page) => isOwnAuthorizePage(page, authUrl) } = this.options
-    const target = webOrigin && (await this.redirectOf(start).catch(() => null)) // the browser tries by itself
+    // if this fails, the browser opens `start` itself
+    const target = webOrigin && (await this.redirectOf(start).catch(() => null))
     return target && signInPage(target)
       ? `${webOrigin}/?desktop_login=${encodeURIComponent(target)}`
       : this.address(start)
@@ -166,7 +178,7 @@ export class DesktopAuth {
       this.session = session
       return
     }
-    // All that one account runs must have ended before the next begins.
+    // Sign out first: everything that runs for one account must end before the next one starts.
     if (session && this.session) this.become(null)
     this.become(session)
   }

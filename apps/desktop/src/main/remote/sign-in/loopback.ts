@@ -15,11 +15,11 @@ interface CallbackOptions {
   state: string
   timeoutMs: number
   signal: AbortSignal
-  /** Sends the browser on its way, once the server listens. A failure ends the wait. */
+  /** Opens the browser. Called once the server listens; if it fails, so does the sign-in. */
   open(redirectUri: string): Promise<unknown>
 }
 
-/** Listens on the loopback address until the browser comes back once, and gives its authorization code. */
+/** Listens on the loopback address until the browser returns from the sign-in. Resolves with the authorization code. */
 export const waitForCode = ({ state, timeoutMs, signal, open }: CallbackOptions): Promise<string> =>
   new Promise((resolve, reject) => {
     const release = () => {

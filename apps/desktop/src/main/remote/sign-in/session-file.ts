@@ -7,7 +7,7 @@ import { AuthError } from './auth-error'
 export interface StoredSession {
   accessToken: string
   refreshToken: string
-  /** The end of the access token's life. */
+  /** When the access token expires. */
   expiresAt: number
   userId: string
   email: string | null
@@ -31,7 +31,7 @@ export const readSession = (file: string): StoredSession | null => sessionOf(rea
 export const writeSession = (file: string, session: StoredSession | null): void =>
   session ? writeSecretFile(file, JSON.stringify(session)) : rmSync(file, { force: true })
 
-/** The session in the answer to a code exchange or a refresh. */
+/** Parses the session from the response to a code exchange or a refresh. */
 export const toStored = (body: unknown): StoredSession => {
   const answer = fields(body)
   const { userId, email } = fields(answer.cloud)

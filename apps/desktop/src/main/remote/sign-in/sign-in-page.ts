@@ -31,7 +31,7 @@ const isGooglePage = (url: URL, { apiUrl }: CloudConfig): boolean => {
   )
 }
 
-/** The address without its hints at an account, if it is a page that may be handed to the web app. */
+/** The address without parameters that suggest an account. Null if the web app must not open the page. */
 export const desktopSignInPage = (address: string, config: CloudConfig): string | null => {
   const url = parse(address)
   if (!url || !(isServicePage(url, config) || isGooglePage(url, config))) return null
@@ -40,7 +40,7 @@ export const desktopSignInPage = (address: string, config: CloudConfig): string 
   return url.href
 }
 
-/** The test of a hand-off page where no configuration is at hand. */
+/** Checks a sign-in page if there is no configuration to check it against. */
 export const isOwnAuthorizePage = (address: string, authUrl: string): boolean =>
   address.startsWith(`${new URL(authUrl).origin}/auth/v1/authorize?`) &&
   parse(address)?.searchParams.get('provider') === 'google'

@@ -1,6 +1,6 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
-/** Made with DOM calls and an adopted style sheet, since many sites forbid markup and inline styles. */
+/** Built with DOM calls and an adopted style sheet, since many sites forbid inserted markup and inline styles. */
 export function makeOverlay({ accent, ink }) {
   const host = document.createElement('pmx-ai-cursor')
   host.setAttribute('aria-hidden', 'true')
@@ -48,7 +48,7 @@ export function makeOverlay({ accent, ink }) {
   return { host, box, arrow, beam }
 }
 
-/** Glides a pointer to the element and frames it, so that the person sees what the AI is about to act on. */
+/** Moves a pointer to the element and frames it, to show the person what the AI is about to use. */
 export async function showCursor(element, typing, look, makeOverlay) {
   try {
     if (!element || document.hidden) return 'skip'
@@ -108,11 +108,11 @@ export async function showCursor(element, typing, look, makeOverlay) {
     await new Promise((resolve) => setTimeout(resolve, glide + 120))
     return 'shown'
   } catch {
-    return 'error' // the action goes on without its cursor
+    return 'error' // the action goes on without the cursor
   }
 }
 
-/** Answers once a frame has been drawn without the cursor. */
+/** Resolves once the page has been drawn without the cursor. */
 export function hideCursor() {
   const state = window.__pmxAiCursor
   if (!state?.host?.isConnected) return false

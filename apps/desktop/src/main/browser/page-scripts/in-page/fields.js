@@ -1,7 +1,10 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/** Uses the setter of the element's kind: page frameworks put their own on the element, and then miss the change. */
+/**
+ * Calls the value setter of the prototype. Page frameworks replace the element's own setter, and miss a change made
+ * through it.
+ */
 export function setValue(element, value) {
   const setter = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(element), 'value')?.set
   if (setter) setter.call(element, value)
@@ -12,7 +15,7 @@ export function fire(element, type) {
   element.dispatchEvent(new Event(type, { bubbles: true }))
 }
 
-/** With a whole press, since many menus and lists open on its beginning. */
+/** Sends all events of a click, since many menus and lists open on "pointerdown". */
 export async function press(element) {
   element.scrollIntoView({ block: 'center', inline: 'center' })
   const { left, top, width, height } = element.getBoundingClientRect()
@@ -24,15 +27,16 @@ export async function press(element) {
     return element.dispatchEvent(new MouseEvent(`mouse${name}`, { ...common, buttons }))
   }
   if (send('down', 1)) element.focus?.({ preventScroll: true })
-  await new Promise((resolve) => setTimeout(resolve, 50)) // what it opens may wait for its end
+  // a menu that opens on "pointerdown" may then listen for "pointerup"
+  await new Promise((resolve) => setTimeout(resolve, 50))
   send('up', 0)
   if (element.click) element.click()
-  else element.dispatchEvent(new MouseEvent('click', common)) // part of a drawing
+  else element.dispatchEvent(new MouseEvent('click', common)) // SVG elements have no `click`
 }
 
-/** Most editors keep their text elsewhere and lose, or break on, what is written into their element. They take a paste. */
+/** Most editors keep their text outside the element, and lose text that is written into it. A paste event works. */
 export async function writeInto(editor, text) {
-  // Editors follow the selection late.
+  // Editors read a new selection with a delay.
   const settle = () => new Promise((resolve) => setTimeout(resolve, 150))
   await settle()
   getSelection().selectAllChildren(editor)
@@ -46,7 +50,7 @@ export async function writeInto(editor, text) {
   if (editor.innerText === before && before.trim() !== text.trim()) editor.innerText = text
 }
 
-/** Through the prototype, since a field named like a member of its form hides that member. */
+/** Through the prototype, since a form field named "submit" hides the form's own method. */
 export function submitForm(form) {
   const { requestSubmit, submit } = HTMLFormElement.prototype
   Reflect.apply(requestSubmit ?? submit, form, [])
@@ -67,23 +71,23 @@ export async function typeInto(element, text, submit, helpers) {
     fire(element, 'input')
   } else {
     const before = element.value
-    // A button's value is no text that anybody typed, and most other elements have none.
+    // The value of a button is not typed text, and most other elements have no value.
     const noText = ['button', 'submit', 'reset', 'image', 'checkbox', 'radio', 'file']
     if (typeof before !== 'string' || noText.includes(element.type)) return 'not-taken'
     setValue(element, text)
-    // Date and number fields drop what they cannot read.
+    // Date and number fields discard text that they cannot parse.
     if (text && element.value === '') {
       setValue(element, before)
       return 'not-taken'
     }
     fire(element, 'input')
-    // Some pages put back what they do not allow.
+    // Some pages restore the old value when they do not accept the new one.
     if (element.value === before && before !== text) return 'not-taken'
   }
   fire(element, 'change')
   if (submit && element.form) submitForm(element.form)
   else if (submit) {
-    // Many pages know the key by its old number only.
+    // Many pages recognise the key only by the old `keyCode`.
     const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true }
     element.dispatchEvent(new KeyboardEvent('keydown', enter))
   }

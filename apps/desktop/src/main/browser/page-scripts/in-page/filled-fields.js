@@ -1,24 +1,26 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/** One of the filler's lists, which exist only in the vault's world. */
+/**
+ * Reads one of the lists in which the filler script records its fields. They exist only in the vault's script world.
+ */
 export function filledList(name) {
   return Object.hasOwn(globalThis, name) ? globalThis[name] : []
 }
 
-/** Whether the field's value stands in the page's text or in another field. */
+/** Whether the field's value also appears in the page's text or in another field. */
 export function isCopied(field, findAll, readText, member) {
   const { value } = field
   return (
     readText(findAll, member).includes(value) ||
     findAll('input, textarea').some(
-      // The confirmation of a new password holds it too, as masked as the first field.
+      // The second field of a new password has the same value, but is masked too.
       (other) => other !== field && other.type !== 'password' && other.value.includes(value),
     )
   )
 }
 
-/** Goes by the marks in the document. */
+/** Finds the filled fields by their attribute in the document. */
 export function passwordShown(isCopied, findAll) {
   return findAll('[data-pmx-secret="password"]').some(
     (field) => field.type !== 'password' || (field.value.length >= 4 && isCopied(field)),
@@ -26,8 +28,8 @@ export function passwordShown(isCopied, findAll) {
 }
 
 /**
- * Goes by the filler's list, which the page cannot change. A value too short to search for counts as shown. Many pages
- * take their sign-in away once it is sent, and what was in it can then only show elsewhere.
+ * Checks the fields in the filler's own list, which the page cannot change. A value that is too short to search for
+ * counts as shown. Many pages remove their sign-in form once it is sent; its values can then only appear elsewhere.
  */
 export function filledShown(fields, isCopied) {
   return fields.some((field) => {

@@ -1,6 +1,8 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
-/** Puts a value of the vault into a field that may have it. With a value of null it only tests the field. */
+/**
+ * Fills a value from the vault into a field, if the field is allowed to have it. A value of null only tests the field.
+ */
 export function fill(element, { value, field, origins, submit }, { setValue, fire, submitForm }) {
   const fitsField = () => {
     if (element.localName !== 'input' || element.disabled || element.readOnly) return false
@@ -12,7 +14,7 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
     return ['text', 'email'].includes(type) || (hinted && !['hidden', 'password'].includes(type))
   }
 
-  // Through the prototype, since a field named like a member of its form hides that member.
+  // Through the prototype, since a field named "getAttribute" would hide the form's own method.
   const attribute = (owner, name) => Element.prototype.getAttribute.call(owner, name) ?? ''
   const isAllowed = (address) =>
     origins.includes(address ? URL.parse(address, document.baseURI)?.origin : self.origin)
@@ -23,7 +25,7 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
     )
     const targets = [attribute(form, 'action'), ...buttons.map((button) => attribute(button, 'formaction'))]
     if (!targets.every(isAllowed)) return 'form-target'
-    // Any other word, like none, means GET.
+    // A form with any other method, or none, is sent with GET.
     const sendsWithGet = !['post', 'dialog'].includes(attribute(form, 'method').toLowerCase())
     return sendsWithGet && (submit || field === 'totp') ? 'form-get' : null
   }
@@ -31,7 +33,7 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   if (!element) return 'no-element'
   if (window.top !== window || element.ownerDocument !== document) return 'frame'
   if (location.protocol !== 'https:') return 'not-https'
-  // Not that of the address: a site may have put this page into a sandbox, since strangers have made it.
+  // The document's real origin, not the one in its address: a site may sandbox pages that strangers have written.
   if (!origins.includes(self.origin)) return 'origin'
   if (!fitsField()) return 'field'
   const { form } = element
@@ -45,7 +47,7 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   fire(element, 'change')
   element.setAttribute('data-pmx-secret', field)
   const list = { password: '__pmxFilled', totp: '__pmxFilledCodes' }[field]
-  // An element with such an id would stand in for a global that is not set yet.
+  // Not `globalThis[name]` alone, which also finds an element with that id.
   const own = (name, first) => {
     if (!Object.hasOwn(globalThis, name)) globalThis[name] = first
     return globalThis[name]

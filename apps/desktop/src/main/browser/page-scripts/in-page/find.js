@@ -1,13 +1,13 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/** As the element's kind defines it: a field named like a member of its form hides that member in every script world. */
+/** Reads a property through the element's prototype: a form field with the property's name would hide it. */
 export function member(element, name) {
   const found = Reflect.get(Object.getPrototypeOf(element), name, element)
   return typeof found === 'function' ? found.bind(element) : found
 }
 
-/** What a selector finds in the page, also in open shadow trees, in the order of the page. */
+/** All elements that match the selector, also those in open shadow trees, in document order. */
 export function findAll(selector, root = document, found = []) {
   const wanted = new Set(root.querySelectorAll(selector))
   for (const element of root.querySelectorAll('*')) {
@@ -18,7 +18,7 @@ export function findAll(selector, root = document, found = []) {
   return found
 }
 
-/** The rendered text. That of a shadow tree is missing in the text around it. */
+/** The page's rendered text. Shadow trees are read separately, since the text around them leaves them out. */
 export function readText(findAll, member) {
   const range = new Range()
   const textOf = (node) => {

@@ -4,7 +4,7 @@
 export function pageSelector(element) {
   const steps = []
   for (let node = element; node && steps.length < 8; node = node.parentElement) {
-    // Not `node.id`, which in a form is its field of that name.
+    // Not `node.id`: in a form that is the field named "id".
     const id = node.getAttribute('id')
     if (id && document.querySelectorAll(`#${CSS.escape(id)}`).length === 1) {
       steps.unshift(`#${CSS.escape(id)}`)
@@ -37,7 +37,7 @@ export function describeElement(element, { htmlMax, pageSelector, isSecretField,
   }
 }
 
-/** Styled through `style`, since many sites forbid markup and inline styles. */
+/** Styled through the `style` property, since many sites forbid inserted markup and inline styles. */
 export function makePickBox() {
   const make = (css) => {
     const node = document.createElement('pmx-pick')
@@ -65,7 +65,7 @@ export function makePickBox() {
   return { frame, remove: () => box.remove() }
 }
 
-/** Answers the element that the person clicks, or null. The page gets none of their presses meanwhile. */
+/** Resolves with the element that the person clicks, or null. The page gets no pointer events meanwhile. */
 export function pick(makePickBox) {
   window.__pmxPick?.cancel?.()
   return new Promise((resolve) => {
@@ -79,7 +79,7 @@ export function pick(makePickBox) {
     }
     window.__pmxPick = { cancel: () => finish(null) }
 
-    // A click by a script or by the AI is no pick.
+    // Ignore clicks by a script or by the AI.
     const on = (type, run) =>
       addEventListener(type, (event) => event.isTrusted && run(event), {
         capture: true,
@@ -109,7 +109,7 @@ export function pick(makePickBox) {
       on(type, (event) => {
         swallow(event)
         const element = under(event)
-        // A disabled control gets no click.
+        // A disabled control gets no "click" event.
         const disabled = element?.closest(':is(button, input, select, textarea):disabled')
         if (type === 'click' || (type === 'pointerup' && disabled)) finish(element)
       })
@@ -119,7 +119,7 @@ export function pick(makePickBox) {
       swallow(event)
       finish(null)
     })
-    // A page that comes back from the history must not be picking still.
+    // Without this, a page restored from the history would still be picking.
     on('pagehide', () => finish(null))
   })
 }

@@ -1,6 +1,6 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
-/** The registrable part of a host, by a short rule instead of the list of public suffixes. */
+/** The registrable domain of a host, by a short rule instead of the list of public suffixes. */
 export function siteOf(host) {
   if (/^[\d.]+$|:/.test(host)) return host
   const secondLevel =
@@ -15,7 +15,10 @@ export function formShown(isSecret, findAll) {
   return findAll('input').some((field) => isSecret(field) && field.getClientRects().length > 0)
 }
 
-/** What the person typed into a form, or without one into the document. A username alone is a first step. */
+/**
+ * The login that the person typed into a form, or into the document when there is no form. A username without a
+ * password is the first of two steps.
+ */
 export function readSignIn(form, isSecret, findAll) {
   const inputs = findAll('input').filter((field) => !form || field.form === form)
   const holds = (map, field) => Object.hasOwn(globalThis, map) && globalThis[map].get(field) === field.value
@@ -23,7 +26,7 @@ export function readSignIn(form, isSecret, findAll) {
   const hints = (field) => (field.getAttribute('autocomplete') ?? '').toLowerCase()
   const hinted = (field) => /(?:^|\s)(?:username|email)(?:\s|$)/.test(hints(field))
   const secrets = inputs.filter(isSecret)
-  // A password that is shown as text is no username.
+  // A password field that shows its text looks like a text field, but holds no username.
   const users = inputs.filter(
     (field) =>
       !field.disabled &&
@@ -44,7 +47,7 @@ export function readSignIn(form, isSecret, findAll) {
   if (passwords.every((field) => holds('__pmxFilledValues', field))) return null
   const [field] = passwords
   const before = users.filter((other) => inputs.indexOf(other) < inputs.indexOf(field))
-  // A sign-up often asks for an address to write to after the name and the password.
+  // Sign-up forms often ask for a contact address after the name and the password.
   const user =
     users.find((other) => /(?:^|\s)username(?:\s|$)/.test(hints(other))) ??
     before.find(hinted) ??
@@ -53,7 +56,7 @@ export function readSignIn(form, isSecret, findAll) {
   return { username: user?.value.trim() ?? '', password: field.value, field }
 }
 
-/** Follows whether the page's own site has answered a request that was started at `since` or later. */
+/** Watches whether the page's own site has answered a request that was started at `since` or later. */
 export function watchAnswers(since, siteOf) {
   const isAnswer = ({ initiatorType, startTime, name }) =>
     ['fetch', 'xmlhttprequest'].includes(initiatorType) &&
@@ -63,7 +66,7 @@ export function watchAnswers(since, siteOf) {
   const look = (entries) => {
     seen ||= entries.some(isAnswer)
   }
-  // The page's list of finished requests has a limit, and the observer has none.
+  // `getEntriesByType` holds a limited number of requests; the observer gets all.
   const observer = new PerformanceObserver((list) => look(list.getEntries()))
   observer.observe({ type: 'resource' })
   return {
@@ -75,22 +78,24 @@ export function watchAnswers(since, siteOf) {
   }
 }
 
-/** Answers once, when the person has sent a sign-in. It runs in the vault's world, which the page cannot reach. */
+/**
+ * Resolves once, when the person has sent a sign-in. It runs in the vault's script world, which the page cannot reach.
+ */
 export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   const WATCH_MS = 10_000
   const LOOK_MS = 250
   const SAME_PRESS_MS = 1000
-  /** Many pages press links that lead nowhere. */
+  /** Includes links that lead nowhere, which many pages use as buttons. */
   const BUTTONS = `button, input:is([type=submit], [type=image], [type=button]), [role=button],
     a:is(:not([href]), [href^="#"], [href^="javascript:" i])`
 
-  // A page in a sandbox has no origin, whatever its address.
+  // A sandboxed page has the origin "null", whatever its address is.
   if (window.top !== window || !self.origin.startsWith('https:')) return null
-  // An element with such an id would stand in for a global that is not set yet.
+  // Not `globalThis.__pmxTyped`, which also finds an element with that id.
   if (!Object.hasOwn(globalThis, '__pmxTyped')) {
     const typed = new WeakMap()
     globalThis.__pmxTyped = typed
-    // A password that the person has shown as text stays one.
+    // A password field stays one after the person has made its text visible.
     const masked = new WeakSet()
     globalThis.__pmxMasked = masked
     const note = (event) => {
@@ -116,7 +121,7 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
       })
     const afterListeners = (run) => setTimeout(() => listening.signal.aborted || run())
 
-    /** The press that may turn out to be a sign-in by the page's own script. */
+    /** The last press of a button, which may turn out to be a sign-in by the page's own script. */
     let armed = null
     const disarm = () => {
       clearInterval(armed?.timer)
@@ -187,7 +192,7 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
         if (!event.defaultPrevented && !takenOver) report('submit', press.login)
       })
     })
-    // Nobody would hear this watcher in a page that comes back from the history.
+    // The application no longer waits for this script when the page is restored from the history.
     on(window, 'pagehide', () => finish(null))
   })
 }

@@ -1,7 +1,7 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/** Numbers the elements that can be acted on, from `start` + 1, and reads the text. */
+/** Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. */
 export function readSnapshot(start, cutText, findAll, readText, member) {
   const MAX_REF = 300
   const ROLES =
@@ -29,7 +29,7 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
   const NAMED_BY_HEADING = ['dialog', 'alertdialog', 'form', 'group', 'region']
 
   const clean = (text, max) => cutText(text.trim().replace(/\s+/g, ' '), max)
-  // The `innerText` of an element that is not rendered is its source, also that of a script.
+  // For an element that is not rendered, `innerText` returns its source text, even that of a script.
   const rendered = (element) =>
     element && member(element, 'getClientRects')().length ? (member(element, 'innerText') ?? '').trim() : ''
   const attribute = (element, name) => member(element, 'getAttribute')(name)?.trim() ?? ''
@@ -140,7 +140,7 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
     return visibility !== 'hidden' && display !== 'none'
   }
 
-  /** Many pages hide the box that is ticked and draw another in its label. */
+  /** Many pages hide the real checkbox and draw another one in its label. */
   const placeOf = (element) => {
     const labels = ['checkbox', 'radio'].includes(element.type) ? labelsOf(element) : []
     return [element, ...labels].find(isVisible)
@@ -164,7 +164,7 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
     lines.push(`${indent}[${ref}] ${roleOf(element)} "${clean(nameOf(element), 80)}"${statesOf(element)}`)
   }
   const text = readText(findAll, member).replace(/\n{3,}/g, '\n\n')
-  // Written last: a change between two measurements can make the page lay itself out again.
+  // Written after all measurements: a change between two of them can force a new layout.
   for (const [index, element] of numbered.entries())
     member(element, 'setAttribute')('data-pmx-ref', start + index + 1)
 
@@ -182,7 +182,7 @@ export function removeRefs(findAll, member) {
   for (const element of findAll('[data-pmx-ref]')) member(element, 'removeAttribute')('data-pmx-ref')
 }
 
-/** All that a picture of the document could show in writing. */
+/** All text that a screenshot of the document could show. */
 export function readKeyText(findAll, readText, member) {
   const fields = findAll('input, textarea').filter(({ type }) => type !== 'password' && type !== 'hidden')
   return [readText(findAll, member), ...fields.map(({ value }) => value)].join('\n')

@@ -2,7 +2,7 @@ import type { PageChannels } from '../../desktop-platform'
 import type { NoticeOrder, Tell, ToPage } from './messages'
 import type { Page } from './page'
 
-/** The page's end of the channels: what its bridge is given, and what the process calls. */
+/** The page's side of the channels: `channels` for the bridge, and functions that the process calls. */
 export function pageChannels(
   page: Page,
   tell: Tell,
@@ -62,7 +62,7 @@ export function pageChannels(
       if (message.type === 'failure') settle(message.id)?.reject(new Error(message.message))
       if (message.type === 'notice' || message.type === 'endNotice') notify(message)
     },
-    /** Hands over the file of a `pathForFile`, whose path only the process can read. */
+    /** Returns the file of a `pathForFile` call. Only the process can read its path. */
     takeFile: (id: number): unknown => {
       const file = files.get(id)
       files.delete(id)

@@ -3,8 +3,8 @@ import type { Tell } from './messages'
 import type { Page, PageEvent } from './page'
 
 /**
- * The page stays where it is: every other address goes to the process, which may open it elsewhere. Closing the
- * window asks the process, too.
+ * Keeps the page from navigating. It reports every other address to the process, which may open it elsewhere. The
+ * process also decides whether the window may close.
  */
 export function keepPageInPlace(
   page: Page,
@@ -25,7 +25,7 @@ export function keepPageInPlace(
     event.preventDefault()
     tell({ type: 'leave', url })
   })
-  // The browser raises a question that only the process sees.
+  // Makes the browser ask before the window closes. Only the process gets that question.
   page.addEventListener('beforeunload', (event) => {
     if (!reloading) event.preventDefault()
     reloading = false
@@ -46,7 +46,7 @@ export function keepPageInPlace(
   page.addEventListener('click', followElsewhere)
   page.addEventListener('auxclick', followElsewhere)
 
-  // Ctrl+U underlines rich text. Anywhere else the browser opens a window with the page's source.
+  // In rich text Ctrl+U underlines. Elsewhere the browser would show the page's source.
   const opensSource = ({ ctrlKey, altKey, keyCode, target }: PageEvent) =>
     ctrlKey && !altKey && keyCode === 85 && !(target as { isContentEditable?: boolean }).isContentEditable
   page.addEventListener(
@@ -56,7 +56,7 @@ export function keepPageInPlace(
   )
 }
 
-/** The browser's menu on a right click stays only where it edits or copies text. */
+/** Hides the browser's context menu, except where it can edit or copy text. */
 export function hideBrowserMenu(page: Page): void {
   const fields = ':read-write, textarea, input:is(:not([type]), [type="text"], [type="password"])'
   page.addEventListener('contextmenu', (event) => {

@@ -3,7 +3,7 @@ import type { Notice, Page } from './page'
 
 type Order = { data: NoticeOrder }
 
-/** Shows and ends the notices of one document. */
+/** Shows and closes the notices of one document. */
 export function showNotices(
   Notification: Page['Notification'],
   tell: Tell,
@@ -22,7 +22,10 @@ export function showNotices(
   }
 }
 
-/** Hands notices to a hidden frame of this origin, made for the first one. Where that fails, the page shows them. */
+/**
+ * Shows notices through a hidden frame of this origin, which is created for the first notice. If the frame does not
+ * answer, the page shows them itself.
+ */
 export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show: typeof showNotices) {
   let way: Promise<(order: Order) => void> | undefined
 
@@ -40,7 +43,7 @@ export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show
         src: `${origin}/`,
         onload: () => frame.contentWindow.postMessage(null, origin, [port2]),
       })
-      // Out of the sight of the page and of its other frames.
+      // In a closed shadow tree, where neither the page nor its other frames can find the frame.
       const holder = Object.assign(page.document.createElement('div'), { hidden: true })
       holder.attachShadow({ mode: 'closed' }).append(frame)
       page.document.body.append(holder)

@@ -1,7 +1,7 @@
 import type { KeyPress } from '@pelmoria/contract'
 import type { FromPage } from './messages'
 
-/** The few things of a page's world that are touched here; the process is compiled without them. */
+/** Types for the parts of a page's globals that these scripts use. The process is compiled without the DOM types. */
 export interface Page {
   document: PageDocument
   location: { href: string }

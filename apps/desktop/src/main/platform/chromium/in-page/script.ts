@@ -8,14 +8,14 @@ import { soundSwitch } from './sound'
 import { nameWindow, reportState, reportUse } from './state'
 import { wireFormat } from './wire-format'
 
-/** The browser's raw way out of a page; gone again before the page's own scripts run. */
+/** The global function with which a page sends to the process. Removed before the page's own scripts run. */
 export const BINDING = 'pelmoriaPort'
-/** Where the process finds the page's receiving end. */
+/** The global object whose functions the process calls. */
 export const RECEIVER = 'pelmoriaReceiver'
 
 /**
- * The text that runs in every new document before its own scripts. The functions travel as text, so they know
- * nothing but their arguments and what every page has.
+ * The script that runs in every new document before the document's own scripts. The functions are inserted as text, so
+ * they can use only their arguments and the page's globals.
  */
 export function pageScript(title: string, bridge: PageBridge<never>, bridgeData: unknown): string {
   return `{

@@ -1,14 +1,14 @@
 import type { Gain, Media, Page, Sound } from './page'
 
 /**
- * The browser cannot mute a window from outside, so its page does: media elements are muted, and audio contexts
- * reach the speakers through a volume control of ours. Gives the switch. Sandboxed frames are out of its reach.
+ * The browser cannot mute a window from outside, so the page does it: it mutes media elements and routes audio contexts
+ * through a volume control of ours. Returns the function that switches the sound. Sandboxed frames are not muted.
  */
 export function soundSwitch(page: Page): (muted: boolean) => void {
   let muted = false
   const sources = new Set<WeakRef<Media | Gain>>()
   const seen = new WeakSet<Media>()
-  /** Only what was muted here sounds again. */
+  /** Elements that were muted here. Only those are unmuted again. */
   const silenced = new WeakSet<Media>()
   const volumes = new WeakMap<Sound, Gain>()
 
@@ -29,7 +29,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
     apply(media)
   }
   page.addEventListener('play', ({ target }) => notePlaying(target as Media), true)
-  // An element outside the document raises no event there.
+  // Events of an element outside the document do not reach the page.
   const { play } = page.HTMLMediaElement.prototype
   page.HTMLMediaElement.prototype.play = function () {
     notePlaying(this)
@@ -38,7 +38,8 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
 
   const { connect, disconnect } = page.AudioNode.prototype
   const throughVolume = (context: Sound, [to, ...rest]: unknown[]): unknown[] | undefined => {
-    if (to !== context.destination || 'startRendering' in context) return undefined // an export must keep its sound
+    // an offline context renders to a file, which must keep its sound
+    if (to !== context.destination || 'startRendering' in context) return undefined
     let volume = volumes.get(context)
     if (!volume) {
       volume = context.createGain()

@@ -1,14 +1,17 @@
 import type { Tell } from './messages'
 import type { Page } from './page'
 
-/** Tells the process when the window's focus, size or visibility changes. Gives the way to tell it at once. */
+/**
+ * Reports changes of the window's focus, size and visibility to the process. Returns a function that reports the state
+ * immediately.
+ */
 export function reportState(page: Page, tell: Tell, foreignPages: string): () => void {
   const { document } = page
   let frameWatch: ReturnType<typeof setInterval> | undefined
   const tellState = () => {
     clearInterval(frameWatch)
     const focused = document.hasFocus() && document.visibilityState === 'visible'
-    // While a frame inside the page has the focus, the page is not told when the window loses it.
+    // While a frame has the focus, the page gets no event when the window loses it, so poll.
     if (focused && document.activeElement?.matches(foreignPages)) {
       frameWatch = setInterval(() => document.hasFocus() || tellState(), 500)
     }
@@ -19,7 +22,7 @@ export function reportState(page: Page, tell: Tell, foreignPages: string): () =>
   return tellState
 }
 
-/** Tells the process, once a minute at most, that the person uses the window, or a frame or a site inside it. */
+/** Reports to the process that the person is using the window, or a frame or site inside it. At most once a minute. */
 export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
   const { document, navigator } = page
   let toldAt = Number.NEGATIVE_INFINITY
@@ -30,7 +33,8 @@ export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
     tell({ type: 'used' })
   }
   for (const event of ['keydown', 'pointerdown', 'wheel']) page.addEventListener(event, used, true)
-  // The page hears nothing of what happens in a frame, but for five seconds it counts as activated by that.
+  // The page gets no events from inside a frame. But after an action there, the browser counts the page as activated
+  // for five seconds.
   let frameWatch: ReturnType<typeof setInterval> | undefined
   page.addEventListener('focus', () => clearInterval(frameWatch))
   page.addEventListener('blur', () => {
@@ -40,12 +44,12 @@ export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
   })
 }
 
-/** Gives the window its title until the page chooses another one, which the process is told. */
+/** Sets the window's title until the page sets its own. Reports each change to the process. */
 export function nameWindow(page: Page, tell: Tell, title: string): void {
   const { document } = page
   document.addEventListener('DOMContentLoaded', () => {
     let told = title
-    // The page's scripts may have run already; the title of its file is the application's name.
+    // The page's scripts may have set a title already. The title in its HTML file is "pelmoria".
     if (['', 'pelmoria'].includes(document.title)) document.title = title
     new page.MutationObserver(() => {
       if (document.title === told) return

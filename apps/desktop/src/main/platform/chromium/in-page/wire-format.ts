@@ -1,11 +1,11 @@
 /**
- * Values as JSON text between page and process. JSON has no typed arrays and no `undefined`, so these travel
- * under a mark. The function goes into the page as text and must not use anything outside itself.
+ * Serialises values between page and process as JSON. JSON has no typed arrays and no `undefined`, so these are wrapped
+ * in a marked record. The function is sent to the page as text and must not use anything outside itself.
  */
 export function wireFormat(): {
   pack(value: unknown): string
   unpack(text: string): unknown
-  /** What `pack` writes as JSON. */
+  /** The value with marked records, ready for `JSON.stringify`. */
   marked(value: unknown): unknown
 } {
   const MARK = 'pelmoria:type'
@@ -25,7 +25,7 @@ export function wireFormat(): {
 
   function base64(bytes: Uint8Array): string {
     let text = ''
-    // One call takes only so many arguments. Spreading them is many times slower than `apply`.
+    // In chunks, since a call takes a limited number of arguments. Spreading them is many times slower than `apply`.
     for (let at = 0; at < bytes.length; at += 0x8000) {
       text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + 0x8000))
     }
@@ -39,11 +39,11 @@ export function wireFormat(): {
     return bytes.buffer
   }
 
-  /** The value itself when it needs no mark, which spares a copy of nearly everything that is sent. */
+  /** Returns the value itself when it needs no mark, so that most values are not copied. */
   function marked(value: unknown): unknown {
     if (typeof value !== 'object' || value === null) return value
     if (ArrayBuffer.isView(value)) {
-      // A Node buffer is a Uint8Array under another name.
+      // A Node.js buffer is a Uint8Array with another class name.
       const type = value instanceof Uint8Array ? 'Uint8Array' : value.constructor.name
       return { [MARK]: type, data: base64(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) }
     }
@@ -78,7 +78,7 @@ export function wireFormat(): {
     const fields = value as Record<string, unknown>
     for (const [key, item] of Object.entries(fields)) {
       const meant = unmarked(item)
-      if (meant !== item) fields[key] = meant // writing back an own "__proto__" would change the object itself
+      if (meant !== item) fields[key] = meant // assigning an own "__proto__" would change the object's prototype
     }
     return value
   }

@@ -15,34 +15,37 @@ interface WebViewsDeps {
   host: ChromiumHost
   screen: NativeWindows
   window(): AppWindow | null
-  /** The application's own windows, whose pages make downloads too. */
+  /** The application's own windows, since their pages can start downloads too. */
   windows: ReadonlySet<BrowserWindow>
   onWindow(run: (window: BrowserWindow) => void): void
-  /** Where downloads wait for the person's answer. */
+  /** The folder for downloads that the person has not allowed yet. */
   waitingFolder: string
 }
 
-/** Our page may take this long to report that it has the focus again. */
+/** How long our page may take to report that it has the focus again. */
 const FOCUS_TOLD_MS = 1000
 
-/** Views are elements of the host window's page or, where the browser cannot do that, windows of their own. */
+/**
+ * Creates views for websites. A view is an element of the host window's page or, where the browser cannot do that, a
+ * window of its own.
+ */
 export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): WebViews {
   const { host } = deps
   const views = new Set<SiteView>()
   const prepared = new WeakMap<DevTools, Promise<void>>()
   const watched = new WeakSet<AppWindow>()
-  /** Of the host's present document. */
+  /** The views in the host window's current document. */
   let embedded: Promise<EmbeddedSurfaces | undefined> | undefined
-  /** For each surface: whether it has gone with the host's last document. */
+  /** Tells for each surface whether it was lost with the host window's previous document. */
   const opened = new Map<SurfaceEvents, () => boolean>()
 
   deps.onWindow((window) => {
-    const catchOwn = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // the browser has gone
+    const catchOwn = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // the browser has ended
     void catchOwn()
-    window.on('reloaded', catchOwn) // the browser may be a new one
+    window.on('reloaded', catchOwn) // the browser may have been restarted
   })
 
-  /** Once for each run of the browser. */
+  /** Starts to intercept downloads, once for each run of the browser. */
   function prepare(devtools: DevTools): Promise<void> {
     const ready =
       prepared.get(devtools) ??
@@ -58,7 +61,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     return ready
   }
 
-  /** The host also gets a new document when the browser was started again. */
+  /** Replaces lost surfaces when the host window loads a new document, also after a restart of the browser. */
   function watch(window: AppWindow): void {
     if (watched.has(window)) return
     watched.add(window)
@@ -116,7 +119,8 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     const { focused } = main
     await settleWindowPermissions(host.browser)
     const surface = await (popup?.open(events) ?? openWindowSurface(deps, events))
-    // A window takes the focus when it opens and when it gets a key. What the person types must not go to the site.
+    // A separate window takes the focus when it opens and when a key is sent to it. Give the focus back, so that what
+    // the person types does not go to the site.
     let givenBackAt = 0
     const giveBack = async () => {
       await main.focus()

@@ -1,13 +1,13 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
 /**
- * Gives false where the page may not have views. They all lie in one container, since a view that is moved in the
- * document loses its page.
+ * Defines the functions that manage the view elements of our page. Returns false if the browser has no such elements.
+ * All views are in one container, since a view that is moved in the document loses its page.
  */
 export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs }) {
   if (!globalThis.HTMLControlledFrameElement) return false
   if (globalThis[name]) return true
-  // They must come after the page's own elements, or those would cover them.
+  // Add the container after the page's own elements, which would otherwise cover the views.
   if (document.readyState === 'loading')
     await new Promise((ready) => addEventListener('DOMContentLoaded', ready))
   const container = document.body.appendChild(document.createElement('div'))
@@ -23,10 +23,11 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
     wake()
   }
 
-  // The person may have been typing just before this ran.
+  // The person may have been typing just before this script ran.
   let typedAt = document.activeElement?.matches(':read-write') ? performance.now() : -Infinity
   let lent
-  // Catches a Tab that leaves a view: a field of ours would select its text on getting the focus so.
+  // Catches the focus when the Tab key leaves a view. Without it one of our fields would get the focus, and select its
+  // text.
   const fence = Object.assign(document.createElement('span'), { tabIndex: 0 })
   fence.style.position = 'fixed'
   for (const type of ['keydown', 'keypress', 'keyup', 'beforeinput', 'compositionupdate']) {
@@ -39,14 +40,14 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
         }
         event.preventDefault()
         event.stopImmediatePropagation()
-        // After a Tab that left the view, only its release arrives here.
+        // If Tab has left the view, only its "keyup" arrives here.
         if (type === 'keydown') lent.strayed = true
       },
       true,
     )
   }
 
-  // A view gets the focus a little late, and may so take it from a field that has got it since.
+  // A view gets the focus with a delay, and may take it from a field that was focused meanwhile. Remember that field.
   let left = { at: -Infinity }
   addEventListener(
     'focusout',
@@ -71,7 +72,8 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
           const popup = windowOpenDisposition === 'new_popup' || targetUrl === 'about:blank'
           tell({ id, type: 'newwindow', url: targetUrl, window: lastRequest, popup })
         })
-        // A question that is not taken, or not held on to, is answered "no". The process answers it.
+        // Without `preventDefault` and a reference to the event, the browser answers the dialog with "no". The process
+        // answers it later.
         view.addEventListener('dialog', (event) => {
           event.preventDefault()
           view.question = event
@@ -107,12 +109,12 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
         top: `${rect?.y ?? 0}px`,
         width: `${width}px`,
         height: `${height}px`,
-        // What lies outside the window would be missing from its pictures.
+        // Screenshots do not include what is outside the window.
         maxWidth: '100vw',
         maxHeight: '100vh',
-        // What sites without a background of their own expect.
+        // Sites without a background of their own expect white.
         background: 'white',
-        // Not quite 0, at which the browser would draw it only once a second.
+        // At an opacity of 0 the browser would draw the view only once a second.
         opacity: rect ? '' : '0.001',
         zIndex: rect ? '' : '-1',
         pointerEvents: rect ? '' : 'none',

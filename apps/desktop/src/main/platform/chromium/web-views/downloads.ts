@@ -6,7 +6,10 @@ import type { Session } from '../devtools'
 
 type Arriving = Pick<Download, 'name' | 'saveAs' | 'cancel'>
 
-/** The browser cannot hold a download back, so every file arrives in a private folder and waits there. */
+/**
+ * The browser cannot pause a download until the person has answered. So each file is saved to a private folder, and
+ * moved once it is allowed.
+ */
 export async function catchDownloads(
   browser: Session,
   folder: string,
@@ -21,26 +24,26 @@ export async function catchDownloads(
   browser.on('Browser.downloadWillBegin', ({ frameId, guid, suggestedFilename }) => {
     const file = path.join(folder, guid)
     const ended = new Promise<boolean>((resolve) => running.set(guid, resolve))
-    const remove = () => rm(file, { force: true }).catch(() => {}) // then it goes at the next start
+    const remove = () => rm(file, { force: true }).catch(() => {}) // then it is deleted at the next start
     begun(frameId, {
       name: suggestedFilename,
       saveAs: async (target) => {
         try {
           if (!(await ended)) throw new Error('the download broke off')
           await mkdir(path.dirname(target), { recursive: true })
-          // Neither replaces a file. A link is refused between two disks.
+          // Neither call replaces an existing file. A hard link fails between two disks.
           await link(file, target).catch(() => copyFile(file, target, constants.COPYFILE_EXCL))
         } finally {
           await remove()
         }
       },
       cancel: () => {
-        browser.send('Browser.cancelDownload', { guid }).catch(() => {}) // it has ended already
+        browser.send('Browser.cancelDownload', { guid }).catch(() => {}) // it has already ended
         void ended.then(remove)
       },
     })
   })
-  // What an earlier run left was never allowed.
+  // Files that an earlier run left here were never allowed.
   await rm(folder, { recursive: true, force: true })
   await mkdir(folder, { recursive: true, mode: 0o700 })
   await browser.send('Browser.setDownloadBehavior', {

@@ -17,14 +17,17 @@ const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog 
 interface EmbeddedView {
   events: SurfaceEvents
   targetId?: string
-  /** Targets of the windows that its page has opened. The element tells of each a little later, in the same order. */
+  /**
+   * The targets of the windows that the page has opened. The element's "newwindow" events arrive a little later, in the
+   * same order.
+   */
   windows: string[]
 }
 
-/** The views that are elements of one document of ours. They end with it. */
+/** The views that are elements of one of our documents. They end with the document. */
 export class EmbeddedSurfaces {
   private readonly views = new Map<string, EmbeddedView>()
-  /** The focus is lent to one view at a time. */
+  /** Key presses wait for each other, since only one view can have the focus. */
   private lastKey: Promise<unknown> = Promise.resolve()
 
   private constructor(
@@ -38,7 +41,7 @@ export class EmbeddedSurfaces {
     })
   }
 
-  /** Undefined where the page may not have views. */
+  /** Undefined if the browser has no view elements. */
   static async inPage(
     devtools: DevTools,
     host: Session,
@@ -46,7 +49,7 @@ export class EmbeddedSurfaces {
   ): Promise<EmbeddedSurfaces | undefined> {
     if (!(await evaluate(host, VIEW_ELEMENTS_JS))) return undefined
     const surfaces = new EmbeddedSurfaces(devtools, host, partition)
-    surfaces.listen().catch(() => {}) // ends with the document
+    surfaces.listen().catch(() => {}) // rejects when the document ends
     return surfaces
   }
 
@@ -74,18 +77,21 @@ export class EmbeddedSurfaces {
         raise: async () => {},
         focus: () => this.call('focus', id),
         focusIfFree: () => this.call('focusIfFree', id),
-        // The protocol's own reload would be that of our page.
+        // `Page.reload` of the protocol would reload our own page.
         reload: () => this.call('reload', id),
         withKeys: (press) => this.withKeys(id, press),
         close,
       }
     } catch (error) {
-      close().catch(() => {}) // gone with the document
+      close().catch(() => {}) // the element is gone with its document
       throw error
     }
   }
 
-  /** The browser gives a key to whatever has the focus in the window, whichever page it was sent to. */
+  /**
+   * The browser sends a key to whatever has the focus in the window, not to the page that was addressed. So the view
+   * gets the focus for the key press.
+   */
   private withKeys(id: string, press: () => Promise<void>): Promise<void> {
     const pressed = this.lastKey.then(async () => {
       let arrived = false
@@ -97,15 +103,15 @@ export class EmbeddedSurfaces {
       }
       if (!arrived) throw new Error(NO_FOCUS)
     })
-    this.lastKey = pressed.catch(() => {}) // its caller is told
+    this.lastKey = pressed.catch(() => {}) // the caller gets the error
     return pressed
   }
 
-  /** Waits until the person leaves the keys alone in the view that has them, of which our page hears nothing. */
+  /** Waits until the person has stopped typing in the focused view. Our page gets no events for those keys. */
   private async isQuiet(): Promise<boolean> {
     for (const end = Date.now() + QUIET_WITHIN_MS; Date.now() < end; await pause(100)) {
       const view = this.views.get((await this.call('focused')) ?? '')
-      // A page that stands still takes no keys.
+      // A page that hangs handles no keys, so nobody is typing there.
       const typedAgo =
         view && (await Promise.race([view.events.typedAgo(), pause(500)]).catch(() => undefined))
       if ((typedAgo ?? QUIET_MS) >= QUIET_MS) return true
@@ -121,24 +127,27 @@ export class EmbeddedSurfaces {
     const view = this.views.get(event.id)
     if (event.type === 'close') view?.events.closed()
     if (event.type === 'newwindow' && view)
-      this.newWindow(view.events, event, view.windows.shift()).catch(() => {}) // the browser has gone
+      this.newWindow(view.events, event, view.windows.shift()).catch(() => {}) // the browser has ended
     if (event.type !== 'permission') return
-    // The person is asked about a download once it has a name.
+    // Allow a download here. The person is asked once the file's name is known.
     const allowed =
       event.kind === 'download' || view?.events.permit(PERMISSION_NAMES[event.kind] ?? event.kind, event.url)
     Promise.resolve(allowed)
       .then((allow = false) => this.call('decide', event.request, allow))
-      .catch(() => {}) // the view has gone
+      .catch(() => {}) // the view is gone
   }
 
-  /** Pop-ups stay as the page made them, and so does a window for which it has filled in a form. */
+  /**
+   * A pop-up keeps the page that the browser has opened for it, and so does a window that a sent form has opened. Any
+   * other address opens in a new tab.
+   */
   private async newWindow(
     view: SurfaceEvents,
     { url, window, popup }: Extract<ElementEvent, { type: 'newwindow' }>,
     targetId: string | undefined,
   ): Promise<void> {
     const kept = popup || (await Promise.race([view.hasPosted(url), pause(500)]).catch(() => false))
-    const refuse = () => void this.call('decide', window, false).catch(() => {}) // gone with the document
+    const refuse = () => void this.call('decide', window, false).catch(() => {}) // the window is gone with the document
     if (!kept || !targetId) {
       refuse()
       return view.newWindow(url)

@@ -1,6 +1,6 @@
 import { FOR_EVER_MS, type Session } from '../devtools'
 
-/** The awaited value of an expression. Fails with what the script threw. */
+/** Evaluates an expression and awaits its value. Rejects with what the script threw. */
 export async function evaluate<T>(
   session: Session,
   expression: string,

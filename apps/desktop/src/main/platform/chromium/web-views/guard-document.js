@@ -1,8 +1,8 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
 /**
- * Runs in every document of a site. Unguarded, a mail link starts another program, and keys that the site leaves
- * alone would reload or close our own window.
+ * Runs in every document of a website. Without it a mail link would start another program, and browser shortcuts that
+ * the site ignores would reload or close our own window.
  */
 export function guardDocument({
   embedded,
@@ -21,7 +21,8 @@ export function guardDocument({
   const mayOpen = (url, download) => allowed.test(url) || (download && /^(?:blob|data):/i.test(url))
   const linkOf = (event) => event.composedPath().find((node) => node.matches?.('a[href], area[href]'))
 
-  // No script hears of a frame's first address. The policy holds on after its element has gone.
+  // Scripts get no event for a frame's first address, so a content policy limits it. The policy stays in force after
+  // its element is removed.
   const policy = document.createElementNS('http://www.w3.org/1999/xhtml', 'meta')
   policy.httpEquiv = 'Content-Security-Policy'
   policy.content = framePolicy
@@ -34,7 +35,7 @@ export function guardDocument({
     const { url, sameDocument } = event.destination
     if (!sameDocument && !mayOpen(url, event.downloadRequest !== null)) event.preventDefault()
   })
-  // A document that is written anew has lost its listeners.
+  // `document.open` removes all listeners, so they are added again when the document changes.
   const listeners = []
   const hear = (...listener) => listeners.push(listener)
   const hearFirst = (type, run) => hear(type, run, true)
@@ -48,8 +49,8 @@ export function guardDocument({
       if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download')))
         event.preventDefault()
     })
-    // The browser tells nobody of a tab that it opens for such a click, and asks for a page twice that has no opener:
-    // for the window that is refused, and for our tab.
+    // Opens such links with `open`. The browser reports no tab that it opens for them by itself. It would also request
+    // the page twice: for the window that we refuse, and for our tab.
     hear(type, (event) => {
       const link = linkOf(event)
       const elsewhere =
@@ -57,13 +58,13 @@ export function guardDocument({
       const target = link?.target || document.querySelector('base[target]')?.target
       const inNew = type === 'click' && /^_blank$/i.test(target) && !link?.hasAttribute('download')
       if (!(elsewhere || inNew) || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
-      if (link.isContentEditable) return // the click only sets the caret
+      if (link.isContentEditable) return // the click only moves the caret
       event.preventDefault()
       open(link.href, '_blank')
     })
   }
   const prints = ({ keyCode }) => String.fromCharCode(keyCode) === 'P'
-  // After the page, which may print in its own way. The browser would print our own page.
+  // Registered without capture, so that the page can handle the key first. The browser itself would print our own page.
   hear('keydown', (event) => {
     if (event.defaultPrevented || !prints(event) || !isBrowserKey(event)) return
     event.preventDefault()
@@ -104,11 +105,11 @@ export function guardDocument({
       told = undefined
       titleChanged()
     })
-    if (document.title) titleChanged() // a pop-up that its opener has written already
+    if (document.title) titleChanged() // a pop-up that its opener has already filled
   }
 }
 
-/** The browser lets an embedded page go without asking, and what the person typed there with it. */
+/** The browser leaves an embedded page without asking, and loses what the person typed there. This asks first. */
 export function askBeforeLeaving(question) {
   const mayLeave = () => {
     if (!navigator.userActivation.hasBeenActive) return true
@@ -127,7 +128,7 @@ export function askBeforeLeaving(question) {
   })
 }
 
-/** The browser takes these for steps of our own page. */
+/** Reports "back" and "forward" by mouse buttons and keys. The browser would apply them to our own page. */
 export function hearSteps(hear, tellStep) {
   hear('mouseup', ({ button }) => button > 2 && tellStep(button === 3 ? 'back' : 'forward'))
   hear('keydown', (event) => {

@@ -1,6 +1,6 @@
 import type { Session } from '../devtools'
 
-/** The numbers by which the browser knows what a key does. */
+/** The browser's key codes, which decide what a key does. */
 const KEY_CODES: Record<string, number> = {
   Backspace: 8,
   Tab: 9,
@@ -36,7 +36,7 @@ interface Key {
   windowsVirtualKeyCode?: number
 }
 
-/** Throws for a name that is neither a key's nor a single character. */
+/** Throws if the name is neither a key's name nor a single character. */
 export function keyNamed(name: string): Key {
   const wanted = OTHER_NAMES.get(name.toLowerCase()) ?? name.toLowerCase()
   const code = Object.keys(KEY_CODES).find((known) => known.toLowerCase() === wanted)
@@ -52,7 +52,7 @@ export function keyNamed(name: string): Key {
 }
 
 export async function pressKey(session: Session, key: Key): Promise<void> {
-  // Without its character, Enter submits no form and presses no button.
+  // Enter submits forms and presses buttons only if it has its character.
   const down =
     key.key === 'Enter' ? ({ type: 'keyDown', text: '\r' } as const) : ({ type: 'rawKeyDown' } as const)
   await Promise.all([

@@ -4,20 +4,23 @@ import { evaluate } from './evaluate'
 import { guardSite } from './site-guard'
 import type { Surface } from './surface'
 
-/** A script world of one document. */
+/** A script context of one document. */
 interface World {
   session: Session
   frameId: string
-  /** Null for the document's own world. */
+  /** Null for the context of the document's own scripts. */
   name: string | null
   origin: string
 }
 
-/** The frames of one page and their script worlds. A frame of another site has a connection of its own. */
+/** The frames of one page and their script contexts. A frame of another site has its own connection. */
 export class PageFrames {
-  /** By the browser's unique id: its plain numbers begin anew in each process, and could name another site's world. */
+  /**
+   * By the browser's unique id. The plain numbers are unique only within one process, and could name a context of
+   * another site.
+   */
   private readonly worlds = new Map<string, World>()
-  /** In the order in which the frames came. */
+  /** Each frame's parent, in the order in which the frames were attached. */
   private readonly parents = new Map<string, string>()
 
   constructor(
@@ -41,14 +44,14 @@ export class PageFrames {
       ({ frameId, reason }) => reason === 'remove' && this.parents.delete(frameId),
     )
     session.on('Page.windowOpen', (window) => {
-      // Its process stands still for the new page until it is told to go on, and a refused page cannot be told.
+      // The page's process is paused until this call. If the new window is refused, its own connection cannot send it.
       session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
       this.top.opensWindow?.(window)
     })
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
       session.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && this.forget(frame))
-      // Both fail when the frame has gone again.
+      // Both calls fail if the frame has been removed.
       if (targetInfo.type === 'iframe') this.follow(frame).catch(() => {})
       frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     })
@@ -59,7 +62,7 @@ export class PageFrames {
       guardSite(session, {
         embedded: !this.top.ownWindow,
         popup,
-        onUnfocusedClick: () => this.top.focus().catch(() => {}), // the view has gone
+        onUnfocusedClick: () => this.top.focus().catch(() => {}), // the view is gone
         onStep: this.onStep,
       }),
       session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
@@ -75,7 +78,7 @@ export class PageFrames {
     return origin && origin !== '://' ? origin : null
   }
 
-  /** The id of a separate world of a frame's present document, made when it is not there. */
+  /** The id of this isolated context in the frame's current document. Creates the context if it does not exist. */
   async worldOf(name: string, frame: Pick<Surface, 'id' | 'session'> = this.top): Promise<string> {
     const { id: frameId, session } = frame
     if (!this.find(frameId, name))
@@ -85,7 +88,7 @@ export class PageFrames {
     return uniqueId
   }
 
-  /** The values of an expression in all documents that have this separate world. */
+  /** Evaluates an expression in all documents that have this isolated context. */
   inEach<T>(name: string, code: string): Promise<T[]> {
     const worlds = [...this.worlds].filter(([, world]) => world.name === name)
     return Promise.all(
@@ -99,7 +102,7 @@ export class PageFrames {
       .flatMap(([frameId]) => [...this.handleOf(frameId), ...this.below(frameId)])
   }
 
-  /** The page has gone without a word about its frames. */
+  /** Called when the page is gone, since its frames raise no events then. */
   clear(): void {
     this.worlds.clear()
   }
@@ -117,7 +120,7 @@ export class PageFrames {
         },
         run: async (code, { world } = {}) => {
           const uniqueContextId = world ? await this.worldOf(world, { id: frameId, session }) : document
-          // The new world may be that of the frame's next document.
+          // `worldOf` may have created the context in the frame's next document.
           if (!worlds.has(document)) throw new Error('the frame has gone')
           return evaluate(session, code, { uniqueContextId })
         },

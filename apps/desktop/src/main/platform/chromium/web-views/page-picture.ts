@@ -1,7 +1,7 @@
 import type { CaptureOptions } from '../../web-views'
 import type { Session } from '../devtools'
 
-/** A page that is not drawn never answers. */
+/** For a page that is not drawn, the call never returns. */
 const PICTURE_MS = 2000
 
 export async function takePicture(session: Session, options: CaptureOptions): Promise<Buffer | null> {
@@ -14,7 +14,7 @@ export async function takePicture(session: Session, options: CaptureOptions): Pr
   }
 }
 
-/** The browser counts from the corner of the document, in pixels that the page's zoom has been applied to. */
+/** The browser counts from the document's corner, in pixels that include the page's zoom. */
 async function clipOf(session: Session, { clip, longestSide = Number.POSITIVE_INFINITY }: CaptureOptions) {
   const [{ cssVisualViewport: view }, { result }] = await Promise.all([
     session.send('Page.getLayoutMetrics', undefined, PICTURE_MS),

@@ -6,21 +6,21 @@ import { PAGE_HOSTS } from '../installed-app'
 import { LEAVE_QUESTION, TITLE_BINDING } from './site-guard'
 import type { Surface } from './surface'
 
-/** The page that a surface begins with. */
+/** Whether this is the blank page with which a surface starts. */
 const isBlank = (url: string) =>
   url.startsWith('about:blank') || url.startsWith(`http://${PAGE_HOSTS.framed}/`)
 
-/** Questions are told apart across all pages. */
+/** The id of the last question. Ids are unique across all pages. */
 let lastQuestion = 0
 
-/** What a view's page shows, kept from the browser's events so that it can be read at once. */
+/** The state of a view's page. Updated by the browser's events, so that it can be read synchronously. */
 export class PageStatus {
   url = ''
   title = ''
   loading = false
-  /** The next page is on its way. */
+  /** True from the start of a navigation until the next page replaces this one. */
   leaving = false
-  /** Entries of the history. */
+  /** Ids of the neighbouring history entries. */
   previous: number | undefined
   next: number | undefined
   question: PageQuestion | null = null
@@ -78,7 +78,7 @@ export class PageStatus {
     on('Page.javascriptDialogClosed', () => this.change({ question: null }))
   }
 
-  /** A pop-up may have arrived somewhere before its events were heard. */
+  /** A pop-up may have loaded a page before we listened to its events. */
   async catchUp(): Promise<void> {
     const history = await this.followed?.session.send('Page.getNavigationHistory')
     const { url = '', title = '' } = history?.entries[history.currentIndex] ?? {}
@@ -87,7 +87,7 @@ export class PageStatus {
     for (const event of ['committed', 'dom-ready', 'loaded'] as const) this.tell(event)
   }
 
-  /** Address and title stay, for the page that takes its place. */
+  /** Keeps address and title, for the page that will replace this one. */
   unfollow(): void {
     this.followed = undefined
     this.leaving = false
@@ -104,7 +104,7 @@ export class PageStatus {
     this.events.emit(event, url)
   }
 
-  /** Resolves when nothing loads any more. */
+  /** Resolves when nothing is loading. */
   async settled(): Promise<void> {
     while (this.loading) {
       await new Promise<void>((resolve) => {
@@ -116,14 +116,15 @@ export class PageStatus {
 
   private async readHistory(): Promise<void> {
     const { followed } = this
-    // The browser refuses for a moment while one document replaces another.
+    // The browser refuses this call for a moment while one document replaces another, so retry.
     for (let tries = 0; followed && followed === this.followed && tries < 40; tries++) {
       const history = await followed.session.send('Page.getNavigationHistory').catch(() => pause(25))
       if (!history || followed !== this.followed) continue
       const { entries, currentIndex } = history
       const [previous, next] = [entries[currentIndex - 1], entries[currentIndex + 1]]
       const first = previous && isBlank(previous.url)
-      // A page may close itself only when it is the first of its history. Refused: it stays open.
+      // A page may close itself only if it is the first in its history, so remove the blank page before it. If that
+      // fails, the page cannot close itself.
       if (first && entries.length === 2) followed.session.send('Page.resetNavigationHistory').catch(() => {})
       return this.change({ previous: first ? undefined : previous?.id, next: next?.id })
     }

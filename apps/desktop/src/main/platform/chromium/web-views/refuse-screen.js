@@ -1,6 +1,9 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
-/** Runs among the page's own scripts, before any of them. The browser's chooser comes up whatever its settings say. */
+/**
+ * Refuses screen sharing: the browser would show its chooser whatever its permissions say. Runs in the page's own
+ * script context, before the page's scripts.
+ */
 export function refuseScreen() {
   if (!globalThis.MediaDevices) return
   MediaDevices.prototype.getDisplayMedia = async () => {

@@ -3,21 +3,21 @@ import type { Session } from '../devtools'
 import { askBeforeLeaving, guardDocument, hearSteps } from './guard-document.js'
 import { refuseScreen } from './refuse-screen.js'
 
-/** A script world that the site cannot reach. */
+/** The isolated script context of the guard, which the site cannot reach. */
 export const GUARD_WORLD = 'pelmoria-guard'
-/** Milliseconds since the last key in a document, in its guard's world. */
+/** Milliseconds since the last key press in a document. Evaluated in the guard's context. */
 export const TYPED_AGO_JS = 'performance.now() - (globalThis.pelmoriaTypedAt ?? -1e9)'
-/** Where a document last sent a form that is no address, in its guard's world. */
+/** The address to which a document last sent a POST form. Evaluated in the guard's context. */
 export const POSTED_TO_JS = 'globalThis.pelmoriaPostedTo'
 export const TITLE_BINDING = 'pelmoriaTitle'
 const CLICK_BINDING = 'pelmoriaUnfocusedClick'
 const STEP_BINDING = 'pelmoriaStep'
-/** What the guard asks with `confirm`, in place of the browser. */
+/** The text of the guard's own `confirm` question, by which the process recognises it. */
 export const LEAVE_QUESTION = 'pelmoria: leave this page?'
-/** Whether the top document may be left for another place of its history, or for an address (0). */
+/** Asks whether the top document may be left, for another history entry or for a new address (0). */
 export const mayLeaveJs = (steps: -1 | 0 | 1): string => `globalThis.pelmoriaMayLeave?.(${steps}) ?? true`
 
-/** The browser's viewer of PDF files is a frame of an extension. */
+/** The browser shows PDF files in a frame of an extension. */
 const FRAME_POLICY = ['frame-src', 'object-src']
   .map((kind) => `${kind} http: https: blob: data: chrome-extension:`)
   .join('; ')
@@ -31,8 +31,9 @@ const guardJs = (embedded: boolean): string => `(${guardDocument})({
 })`
 
 /**
- * Guards every document that this page or frame gets from now on, and tells of a click that left one without the focus.
- * A pop-up may be on its way already, and takes no script until it has arrived. So it is stopped, and sent there again.
+ * Installs the guard script in every future document of this page or frame. `onUnfocusedClick` reports a click that did
+ * not give the document the focus. A pop-up may already be loading its page, and takes no script until that has loaded.
+ * So its request is stopped, and the page is loaded again with the guard.
  */
 export async function guardSite(
   session: Session,
@@ -49,7 +50,7 @@ export async function guardSite(
     if (name === CLICK_BINDING) onUnfocusedClick()
     if (name === STEP_BINDING) onStep(payload === 'back' ? 'back' : 'forward')
   })
-  // No script hears of a server's redirect.
+  // Scripts get no event for a server's redirect, so check it here.
   session.on(
     'Fetch.requestPaused',
     ({ requestId, request, responseStatusCode = 0, responseHeaders = [] }) => {
@@ -62,7 +63,7 @@ export async function guardSite(
         early || (redirect && !hasWebScheme(next))
           ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
           : session.send('Fetch.continueRequest', { requestId })
-      answered.catch(() => {}) // the page went elsewhere meanwhile
+      answered.catch(() => {}) // the page has navigated elsewhere meanwhile
     },
   )
   await Promise.all([
@@ -86,5 +87,5 @@ export async function guardSite(
     }),
   ])
   guarded = true
-  if (stopped) session.send('Page.navigate', stopped).catch(() => {}) // closed again already
+  if (stopped) session.send('Page.navigate', stopped).catch(() => {}) // the pop-up is already closed
 }

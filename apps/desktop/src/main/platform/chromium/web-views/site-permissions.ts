@@ -15,12 +15,14 @@ const REFUSED = [
 ]
 
 /**
- * A window of its own has no host to ask, so its answers are settled beforehand: all are "no". The browser still puts
- * its own question for the meeting site's microphone, and for the windows that our own page mirrors.
+ * Sets the permissions of sites in windows of their own, which cannot ask our page. All are refused, with two
+ * exceptions for which the browser itself asks the person: the meeting site's microphone, and the windows that our own
+ * page mirrors.
  */
 export async function settleWindowPermissions(browser: Session): Promise<void> {
   const settle = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
-    browser.send('Browser.setPermission', { origin, permission: { name }, setting }).catch(() => {}) // then the browser asks
+    // then the browser asks the person
+    browser.send('Browser.setPermission', { origin, permission: { name }, setting }).catch(() => {})
   await Promise.all([
     ...REFUSED.map((name) => settle(name, 'denied')),
     settle('microphone', 'prompt', MEET_ORIGIN),

@@ -30,13 +30,16 @@ interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
 const CLOSED = 'the tab has been closed'
 const OTHER_SITE =
   'The key was not pressed: the page does not answer or has moved to another site, or the focus is in a frame of another site. Take a new browser_snapshot.'
-/** The person's own keys wait meanwhile. */
+/** How long a page may take to tell its focused site. The person's own keys wait meanwhile. */
 const KEY_SITE_MS = 1000
-/** A web server on this PC. */
+/** The address of a web server on this PC. */
 const LOCAL_ADDRESS = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(?=[:/]|$)/i
-/** A page that has not said within this time whether it may be left is left. */
+/** How long a page may take to answer whether it may be left. Without an answer it is left. */
 const LEAVE_MS = 3000
-/** A blank pop-up takes its guard sooner, unless its page has sent it on at once. */
+/**
+ * How long to wait for the guard in a blank pop-up. It takes longer only if the opener has navigated the pop-up right
+ * away.
+ */
 const POPUP_GUARD_MS = 300
 
 interface Connection {
@@ -44,7 +47,7 @@ interface Connection {
   frames: PageFrames
 }
 
-/** A view and the handle of its page. The page is made when it is first needed, so a blank tab costs nothing. */
+/** A view and the handle of its page. The page is created on first use, so a blank tab costs nothing. */
 export class SiteView implements WebView, PageHandle {
   readonly page: PageHandle = this
   destroyed = false
@@ -54,17 +57,17 @@ export class SiteView implements WebView, PageHandle {
   private rect: Rect | null = null
   private keptDrawn = false
   private awaitsKeys = false
-  /** Pictures and keys under way. */
+  /** The number of running screenshots and key presses, for which the page must be drawn. */
   private drawnFor = 0
   private pressedAt = 0
-  /** The navigation under way is ours, and not the page's. */
+  /** Whether we have started the current navigation, and not the page. */
   private ownLoad = false
   private cacheOff = false
-  /** What the page asks for in the present "new-window". */
+  /** The window for which the page is asking, during a "new-window" event. */
   private asked: Popup | undefined
   private readonly popupId: string | undefined
 
-  /** A pop-up is there from the beginning. */
+  /** The page of a pop-up exists already, so it is connected right away. */
   constructor(
     private readonly deps: SiteViewDeps,
     private popup?: Popup,
@@ -146,7 +149,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   async mayClose(): Promise<boolean> {
-    // Once the next page is on its way, the person has agreed to leave this one, which then answers nothing.
+    // If the next page is already loading, the person has agreed to leave this one. It would not answer any more.
     return !this.connection || this.status.leaving || this.mayLeave()
   }
 
@@ -168,7 +171,7 @@ export class SiteView implements WebView, PageHandle {
     const key = keyNamed(name)
     await this.whileDrawn((surface) =>
       surface.withKeys(async () => {
-        // It may have waited for the person, while the page went on.
+        // The wait for the focus may have been long, and the page may have changed.
         signal?.throwIfAborted()
         if (site !== undefined && !(await this.sendsKeysTo(site))) throw new Error(OTHER_SITE)
         await this.untilQuestion(pressKey(surface.session, key))
@@ -192,21 +195,27 @@ export class SiteView implements WebView, PageHandle {
     return this.status.events.add((happened, url) => happened === event && run(url))
   }
 
-  /** Who began a download in this frame; undefined when it is no frame of this page. */
+  /**
+   * The origin that started a download in this frame, null if it was us. Undefined if the frame is not in this page.
+   */
   beganDownload(frameId: string): { origin: string | null } | undefined {
     const { connection, ownLoad } = this
-    // A pop-up may get a file for its first page.
+    // The first address of a pop-up may be a file.
     if (!connection && frameId === this.popupId) return { origin: null }
     if (!connection?.frames.has(frameId)) return undefined
     this.ownLoad = false
     return { origin: ownLoad ? null : connection.frames.originOf(frameId) }
   }
 
-  /** What is being made on this PC must show its newest files, of which simple web servers do not say how long they hold. */
+  /**
+   * Switches the cache off for web servers on this PC. What is being developed there must always be current, and simple
+   * servers send no cache headers.
+   */
   private setCache({ session }: Surface, on: boolean): void {
     if (this.cacheOff === !on) return
     this.cacheOff = !on
-    // It works only while the browser also tells of every request. A page that stands still answers neither.
+    // The cache can be switched off only while the browser reports every request. Neither call returns from a page that
+    // hangs.
     session.send(on ? 'Network.disable' : 'Network.enable', {}).catch(() => {})
     if (!on) session.send('Network.setCacheDisabled', { cacheDisabled: true }).catch(() => {})
   }
@@ -235,7 +244,7 @@ export class SiteView implements WebView, PageHandle {
       },
       hasPosted: async (url) =>
         ((await this.connection?.frames.inEach<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(url),
-      // The browser has refused the camera, and the microphone of other sites, before it asks us.
+      // The browser has already refused the camera, and the microphone for other sites.
       permit: (kind, url) =>
         this.deps.permit(this, {
           kind,
@@ -270,7 +279,7 @@ export class SiteView implements WebView, PageHandle {
       await followed
       if (!current()) throw new Error(CLOSED)
     } catch (error) {
-      surface.close().catch(() => {}) // gone already
+      surface.close().catch(() => {}) // already gone
       throw error
     }
     this.connection = connection
@@ -280,9 +289,9 @@ export class SiteView implements WebView, PageHandle {
     return connection
   }
 
-  /** False also for a page that stands still. */
+  /** Whether key presses would go to this site. Also false if the page hangs. */
   private async sendsKeysTo(site: string | null): Promise<boolean> {
-    if (site === null) return originOf(this.url()) === null // a blank window has the origin of its opener
+    if (site === null) return originOf(this.url()) === null // a blank window has its opener's origin
     const answer = this.run<string | null>(`(${keySite})()`, { world: GUARD_WORLD })
     return (await Promise.race([answer, pause(KEY_SITE_MS)])) === site
   }
@@ -290,7 +299,7 @@ export class SiteView implements WebView, PageHandle {
   private async typedAgo(): Promise<number> {
     const ages = (await this.connection?.frames.inEach<number>(GUARD_WORLD, TYPED_AGO_JS)) ?? []
     const age = Math.min(...ages)
-    return Date.now() - age > this.pressedAt ? age : Number.POSITIVE_INFINITY // else that key was ours
+    return Date.now() - age > this.pressedAt ? age : Number.POSITIVE_INFINITY // otherwise that key press was ours
   }
 
   private disconnect(): void {
@@ -314,7 +323,8 @@ export class SiteView implements WebView, PageHandle {
   }
 
   private async show(): Promise<void> {
-    await this.connection?.surface.show(this.look).catch(() => {}) // gone, and its successor is told anew
+    // the surface is gone; the next one gets the new state
+    await this.connection?.surface.show(this.look).catch(() => {})
     if (!this.connection || !this.rect || !this.awaitsKeys) return
     this.awaitsKeys = false
     this.ifThere((surface) => surface.focusIfFree())
@@ -332,7 +342,10 @@ export class SiteView implements WebView, PageHandle {
     }
   }
 
-  /** A key or a load that makes the page ask something ends only with the answer. */
+  /**
+   * Resolves when `ended` does, or when the page opens a dialog: a key press or a load that opens one ends only with
+   * the answer.
+   */
   private untilQuestion(ended: Promise<void>): Promise<void> {
     return new Promise((resolve, reject) => {
       const look = () => this.status.question && resolve()
@@ -350,19 +363,22 @@ export class SiteView implements WebView, PageHandle {
     )
   }
 
-  /** Asks the person where the page wishes it. A page that stands still, or asks without end, cannot keep them. */
+  /**
+   * Lets the page ask the person whether it may be left. A page that hangs, or asks again and again, cannot prevent it.
+   */
   private async mayLeave(steps: -1 | 0 | 1 = 0): Promise<boolean> {
     if (this.status.question) this.answer(false)
     const answer = this.run<boolean>(mayLeaveJs(steps), { world: GUARD_WORLD }).catch(() => true)
     const early = await Promise.race([answer, pause(LEAVE_MS)])
     if (early !== undefined) return early
     if (this.status.question?.kind === 'beforeunload') return answer
-    // Its endless script would hold up the next page too. A step may end in the same page, which may just be busy.
+    // An endless script would also block the next page, so stop it. A history step may stay in the same page, which may
+    // just be busy.
     if (steps === 0) this.ifThere(({ session }) => session.send('Runtime.terminateExecution'))
     return true
   }
 
   private ifThere(run: (surface: Surface) => Promise<unknown>): void {
-    if (this.connection) run(this.connection.surface).catch(() => {}) // the page has gone or moved on
+    if (this.connection) run(this.connection.surface).catch(() => {}) // the page is gone or has navigated
   }
 }

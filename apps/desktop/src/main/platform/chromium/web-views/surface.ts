@@ -1,40 +1,40 @@
 import type { Rect } from '../../desktop-platform'
 import type { Session } from '../devtools'
 
-/** What a view's page is drawn on: an element of our own page, or a window. It begins with a blank page. */
+/** Where a view's page is drawn: in an element of our own page, or in a window. It starts with a blank page. */
 export interface Surface {
-  /** The page's target, whose id is also that of its top frame. */
+  /** The id of the page's target, which is also the id of its top frame. */
   id: string
   session: Session
   ownWindow: boolean
   show(look: Look): Promise<unknown>
   raise(): Promise<unknown>
   /**
-   * Completes a click of the person. The browser moves the focus into a view only from a frame that it knows to have it,
-   * and knows of none after some starts, or when that frame was removed.
+   * Gives the view the focus after the person has clicked in it. The browser does so by itself only if it knows which
+   * frame had the focus before. It does not know after some starts, or when that frame was removed.
    */
   focus(): Promise<unknown>
-  /** Gives the page the keys unless something of ours has them. */
+  /** Gives the page the focus unless an element of ours has it. */
   focusIfFree(): Promise<unknown>
   reload(): Promise<unknown>
-  /** Runs `press` while keys reach this page and no other. */
+  /** Runs `press` while this page has the keyboard focus. */
   withKeys(press: () => Promise<void>): Promise<void>
-  /** To be called when the page or a frame of it opens a window. Absent where the surface hears of that by itself. */
+  /** Call this when the page or one of its frames opens a window. Undefined if the surface detects that by itself. */
   opensWindow?(window: { url: string; windowFeatures: string[]; userGesture: boolean }): void
   close(): Promise<unknown>
 }
 
 export interface Look {
   rect: Rect | null
-  /** Also without a rectangle. */
+  /** Whether the page is drawn even without a rectangle. */
   drawn: boolean
 }
 
-/** A pop-up that waits to become the surface of a view. */
+/** A pop-up window that has opened but has no view yet. */
 export interface Popup {
-  /** That of its surface. */
+  /** The id of its future surface. */
   id: string
-  /** It has no address yet. Its opener fills it, or sends it to one. */
+  /** Whether it has no address yet. The opener then writes its content or navigates it. */
   blank: boolean
   open(events: SurfaceEvents): Promise<Surface>
   refuse(): void
@@ -42,13 +42,13 @@ export interface Popup {
 
 export interface SurfaceEvents {
   newWindow(url: string, popup?: Popup): void
-  /** Whether a filled form of the page went to this address. */
+  /** Whether the page has sent a POST form to this address. */
   hasPosted(url: string): Promise<boolean>
   permit(kind: string, url: string): Promise<boolean>
-  /** How many milliseconds ago the page got a key of the person's. */
+  /** Milliseconds since the person last pressed a key in the page. */
   typedAgo(): Promise<number>
-  /** The page closed itself, or the person its window. */
+  /** The page has closed itself, or the person has closed its window. */
   closed(): void
-  /** It went with our own page or with the browser, and another one can be made now. */
+  /** The surface was lost with our own page or with the browser. A new one can be opened now. */
   lost(): void
 }

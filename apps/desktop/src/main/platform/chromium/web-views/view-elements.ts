@@ -6,33 +6,39 @@ export type ElementEvent =
   | { id: string; type: 'close' }
   | { id: string; type: 'permission'; request: number; kind: string; url: string }
 
-/** What `VIEW_ELEMENTS_JS` defines in our own page. */
+/**
+ * The functions that `VIEW_ELEMENTS_JS` defines in our own page. They are called through `evaluate`, which awaits their
+ * results.
+ */
 export interface ViewElements {
-  /** Resolves when its blank page, "about:blank#" and the id, is there. A pop-up has its own, and loads once it is shown. */
+  /**
+   * Resolves when the view's blank page has loaded; its address is "about:blank#" and the id. A pop-up has its own
+   * page, which loads when the view is first shown.
+   */
   create(id: string, partition: string, popup?: number): void
   show(id: string, look: Look): void
   focus(id: string): void
   focusIfFree(id: string): void
   reload(id: string): void
   remove(id: string): void
-  /** Waits until something has happened. */
+  /** Resolves with the next events, once there are any. */
   events(): ElementEvent[]
   decide(request: number, allow: boolean): void
-  /** The view that has the focus, if one has. */
+  /** The id of the view that has the focus. */
   focused(): string | undefined
-  /** False when the view did not get it. */
+  /** Gives a view the focus for a key press. Returns false if the view did not get it. */
   lendFocus(id: string): boolean
-  /** False when a key came to our page meanwhile. It did nothing there. */
+  /** Returns false if a key arrived in our page meanwhile. That key had no effect. */
   takeFocusBack(): boolean
 }
 
 export const ELEMENTS = 'pelmoriaViews'
 
-/** How long the person must have left the keys alone, and how long that is waited for. */
+/** How long the person must not have typed before a key is sent, and how long to wait for that. */
 export const QUIET_MS = 1500
 export const QUIET_WITHIN_MS = 10_000
 
-/** A view that goes this soon after it has taken the focus from a field gives it back. */
+/** A view that is hidden this soon after it took the focus from a field gives it back to the field. */
 const LATE_FOCUS_MS = 500
 
 const TIMES = { quietMs: QUIET_MS, quietWithinMs: QUIET_WITHIN_MS, lateFocusMs: LATE_FOCUS_MS }

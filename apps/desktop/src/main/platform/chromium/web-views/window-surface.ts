@@ -4,7 +4,7 @@ import type { ChromiumHost } from '../chromium-host'
 import type { ArrivedPage } from '../window-arrivals'
 import type { Surface, SurfaceEvents } from './surface'
 
-/** A window of its own for a view, where our page cannot hold views. It stays open as long as its tab. */
+/** Opens a separate window for a view, where the browser has no view elements. It stays open as long as its tab. */
 export async function openWindowSurface(
   { host, screen }: { host: ChromiumHost; screen: NativeWindows },
   events: SurfaceEvents,
@@ -12,7 +12,7 @@ export async function openWindowSurface(
   host.made.set('/blank-tab.html', { type: 'text/html; charset=utf-8', body: '<!doctype html>' })
   let there = true
   let native: Promise<NativeWindow | undefined> | undefined
-  // Found in its turn like our own windows, or it would be taken for the next of them.
+  // Our own windows are found in the order in which they open, so this one must take its turn too.
   const findNative = () => (native ??= screen.newest(host.processId, () => there).catch(() => undefined))
   const page = await screen.inTurn(() => host.openPlainWindow(`blank-tab.html?${randomUUID()}`), findNative)
   void findNative()
@@ -22,7 +22,7 @@ export async function openWindowSurface(
   return surfaceOf(host, page, events, findNative)
 }
 
-/** The browser has opened a pop-up's window by itself, so `findNative` is missing there. */
+/** Pop-ups have no `findNative`, since the browser opened their window and not we. */
 async function surfaceOf(
   host: ChromiumHost,
   page: ArrivedPage,
@@ -33,7 +33,7 @@ async function surfaceOf(
   const { browser } = host
   const close = (targetId: string) => browser.send('Target.closeTarget', { targetId })
   void closed.then(() => events.closed())
-  /** Addresses of the pop-ups that are about to arrive. */
+  /** The addresses of pop-ups that are about to open. */
   const popups: string[] = []
   host.offerWindowsOf(page, (popup) => {
     const url = popups.shift()
@@ -42,11 +42,11 @@ async function surfaceOf(
       id: popup.id,
       blank: url === 'about:blank',
       open: (its) => surfaceOf(host, popup, its),
-      refuse: () => void close(popup.id).catch(() => {}), // closed itself
+      refuse: () => void close(popup.id).catch(() => {}), // it has closed itself
     })
     return true
   })
-  // A page that was loaded ahead would replace this one, and our connection with it.
+  // A prerendered page would replace this one, and end our connection.
   await session.send('Page.setPrerenderingAllowed', { isAllowed: false })
   return {
     id,
@@ -64,7 +64,7 @@ async function surfaceOf(
     opensWindow: ({ url, windowFeatures, userGesture }) => {
       const isPopup = url === 'about:blank' || !windowFeatures.includes('toolbar')
       if (isPopup && userGesture) popups.push(url)
-      else events.newWindow(url) // the window itself is closed as a stray
+      else events.newWindow(url) // `WindowArrivals` closes the window itself
     },
     close: () => close(id),
   }
