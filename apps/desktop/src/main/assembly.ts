@@ -133,7 +133,7 @@ export const assemble = async (
   remote?.setEngine(person.engineFor(engine, true))
   shell.onStop(() => engine.flush()) // first, since the system may not wait for the other stops
   shell.onStop(() => remote?.stop())
-  shell.onStop(() => shell.pagesLeft().then(() => engine.stop()))
+  shell.onStop(() => shell.pagesSaved().then(() => engine.stop()))
   engine.onEvent(notices.onEvent)
   if (remote) notices.attachRooms(remote.rooms)
   engine.onEvent(updates.onEvent)
@@ -161,7 +161,7 @@ export const assemble = async (
     onShow: (presenter) => {
       updates.presenting = presenter !== null
       // Without a separate audience window, the audience would see the pop-up's cards.
-      notices.popup.hold(presenter?.focused === true && !panels.hasAudience)
+      notices.popup.setHidden(presenter?.focused === true && !panels.hasAudience)
     },
   })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })

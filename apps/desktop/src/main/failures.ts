@@ -11,7 +11,7 @@ const TEXTS = {
 export const failStart = async (shell: Shell, error: unknown): Promise<void> => {
   if (shell.quitting()) return // the quit caused the failure
   if (!(error instanceof PlatformUnavailable)) console.error('[pelmoria] start failed', error)
-  await tellAndQuit(shell, TEXTS.startFailed, error)
+  await showErrorAndQuit(shell, TEXTS.startFailed, error)
 }
 
 /**
@@ -26,11 +26,11 @@ export const catchStrayErrors = (shell: Shell, source: Pick<NodeJS.EventEmitter,
     if (crashed) return // logging to a broken console would throw again
     crashed = true
     console.error('[pelmoria] uncaught exception', error)
-    if (!shell.quitting()) void tellAndQuit(shell, TEXTS.crashed, error)
+    if (!shell.quitting()) void showErrorAndQuit(shell, TEXTS.crashed, error)
   })
 }
 
-const tellAndQuit = async (shell: Shell, message: string, error: unknown): Promise<void> => {
+const showErrorAndQuit = async (shell: Shell, message: string, error: unknown): Promise<void> => {
   process.exitCode = 1
   try {
     await shell.platform.ask({

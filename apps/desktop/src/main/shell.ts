@@ -13,7 +13,7 @@ export const HIDDEN = '--hidden'
 export class Shell {
   readonly panels: PanelWindows
   private readonly leaving: Leaving
-  private leavingPages: Promise<unknown> | undefined
+  private closingPages: Promise<unknown> | undefined
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
   /** Undefined until all channels that a page uses are registered. */
@@ -34,7 +34,7 @@ export class Shell {
   ) {
     this.leaving = new Leaving(platform, () => this.windows())
     this.panels = new PanelWindows({ platform, main: this.win, leaving: this.leaving })
-    this.onStop(this.pagesLeft)
+    this.onStop(this.pagesSaved)
     // Whatever started the quit: no agent may go on working unseen.
     platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
   }
@@ -104,9 +104,9 @@ export class Shell {
   }
 
   /** A cleanup: resolves when all pages have saved their data and the panel windows are closed. */
-  readonly pagesLeft = (): Promise<unknown> => {
-    this.leavingPages ??= this.leavePages()
-    return this.leavingPages
+  readonly pagesSaved = (): Promise<unknown> => {
+    this.closingPages ??= this.closePages()
+    return this.closingPages
   }
 
   readonly quit = (): Promise<void> => this.platform.quit()
@@ -118,7 +118,7 @@ export class Shell {
     return this.quit()
   }
 
-  private async leavePages(): Promise<void> {
+  private async closePages(): Promise<void> {
     const window = this.win()
     this.hidden = window?.visible === false
     await Promise.allSettled([this.panels.closeAll(), window && this.leaving.askPage(window)])

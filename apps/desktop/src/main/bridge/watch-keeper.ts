@@ -26,16 +26,16 @@ export const watchKeeper = (call: EngineCaller) => {
     for (const done of calls) done.catch(() => {}) // a stopped engine has no subscriptions
   }
 
-  const follow = (page: AppWindow): Watches => {
+  const trackPage = (page: AppWindow): Watches => {
     const watches: Watches = { office: 0, live: new Set(), gone: false }
     pages.set(page, watches)
-    const leave = () => {
+    const endWatches = () => {
       for (const remove of removers) remove()
       pages.delete(page)
       watches.gone = true
       release(watches)
     }
-    const removers = [page.on('reloaded', leave), page.on('closed', leave)]
+    const removers = [page.on('reloaded', endWatches), page.on('closed', endWatches)]
     return watches
   }
 
@@ -46,16 +46,16 @@ export const watchKeeper = (call: EngineCaller) => {
      */
     called: ({ window }: Sender, method: string, params: object): (() => void) => {
       if (!WATCH_METHODS.includes(method)) return () => {}
-      const watches = pages.get(window) ?? follow(window)
+      const watches = pages.get(window) ?? trackPage(window)
       return () => {
-        note(watches, method, params)
+        recordWatch(watches, method, params)
         if (watches.gone) release(watches)
       }
     },
   }
 }
 
-const note = (watches: Watches, method: string, params: object): void => {
+const recordWatch = (watches: Watches, method: string, params: object): void => {
   const watch = 'watch' in params && typeof params.watch === 'string' ? params.watch : null
   if (method === 'office.watch') watches.office++
   if (method === 'office.unwatch') watches.office = Math.max(0, watches.office - 1)

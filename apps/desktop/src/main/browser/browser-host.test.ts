@@ -194,7 +194,7 @@ test('the meeting tab is the call on screen, else the newest call', async () => 
 })
 
 test('a download is work until it ends, and a call while its tab is open', async () => {
-  host.downloading(Promise.reject(new Error('the disk is full')))
+  host.trackDownload(Promise.reject(new Error('the disk is full')))
   expect(host.working).toBe(true)
   await vi.waitFor(() => expect(host.working).toBe(false))
   await host.open('a', `${MEET_ORIGIN}/abc-defg-hij`)

@@ -260,7 +260,7 @@ export class BrowserHost {
   }
 
   /** Counts a download as running until `saving` settles. */
-  downloading(saving: Promise<unknown>): void {
+  trackDownload(saving: Promise<unknown>): void {
     const ended = () => this.downloads.delete(saving)
     this.downloads.add(saving)
     saving.then(ended, ended)
@@ -311,7 +311,7 @@ export class BrowserHost {
       void this.newTab(key, popup ? '' : url, { ai, opener: tab.id, popup })
       if (pressed) strip.front.view.focus()
     })
-    if (popup) page.on('started', () => void this.recall(key, tab))
+    if (popup) page.on('started', () => void this.raiseReusedPopup(key, tab))
     page.on('gone', () => this.closeTab(key, tab.id))
     this.deps.onTab?.(key, page)
     const strip = this.strips.get(key)?.add(tab) ?? new TabStrip(tab)
@@ -323,7 +323,7 @@ export class BrowserHost {
    * A page may reuse its pop-up. The pop-up's tab then comes to the front if somebody has just pressed something in
    * that page.
    */
-  private async recall(key: string, tab: StripTab): Promise<void> {
+  private async raiseReusedPopup(key: string, tab: StripTab): Promise<void> {
     const strip = this.strips.get(key)
     const opener = strip?.find(tab.opener)
     if (!strip || !opener || strip.front !== opener) return

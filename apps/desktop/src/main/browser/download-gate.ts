@@ -38,7 +38,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
    */
   let lastQuestion: Promise<unknown> = Promise.resolve()
 
-  function mayHave({ own, page, origin, name }: Download): Promise<boolean> | true {
+  function isAllowed({ own, page, origin, name }: Download): Promise<boolean> | true {
     if (own) return true
     const key = page && conversationOf(page)
     const site = key && origin && hasWebScheme(origin) && originOf(page.url()) === origin ? origin : null
@@ -56,7 +56,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
   }
 
   return async (download: Download): Promise<string | null> => {
-    if (!(await mayHave(download))) {
+    if (!(await isAllowed(download))) {
       download.cancel()
       return null
     }

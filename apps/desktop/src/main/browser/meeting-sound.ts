@@ -48,23 +48,23 @@ const startJs = (name: string) => `{
   context.sampleRate
 }`
 
-/** Calls `hear` with each block of the call's sound, and with null when the page is gone. Returns the stop function. */
+/** Calls `onSound` with each block of the call's sound, and with null when the page is gone. Returns the stop function. */
 export async function listenToMeeting(
   page: PageHandle,
-  hear: (block: SoundBlock | null) => void,
+  onSound: (block: SoundBlock | null) => void,
 ): Promise<() => void> {
   const name = randomUUID()
   const sampleRate = await page.run<number>(startJs(name), { world, gesture: true })
   let stopped = false
-  const pass = async () => {
+  const forwardBlocks = async () => {
     while (!stopped) {
       for (const block of await page.run<string[]>(`globalThis['${name}'].next()`, { world })) {
         const samples = new Float32Array(Uint8Array.from(Buffer.from(block, 'base64')).buffer)
-        if (!stopped) hear({ samples, sampleRate })
+        if (!stopped) onSound({ samples, sampleRate })
       }
     }
   }
-  pass().catch(() => stopped || hear(null))
+  forwardBlocks().catch(() => stopped || onSound(null))
   return () => {
     stopped = true
     page.run(`globalThis['${name}'].stop()`, { world }).catch(() => {}) // the script has ended with its page

@@ -7,7 +7,7 @@ test('an arming allows one start within five seconds, and needs a call', async (
   call.run = async <T>(code: string) => (code.endsWith('.next()') ? new Promise<T>(() => {}) : (48_000 as T))
   let page: ScriptedPage | null = null
   let time = 1000
-  const { find, arm, start } = createMeetingTab({ meetTab: () => page, hear: () => {}, now: () => time })
+  const { find, arm, start } = createMeetingTab({ meetTab: () => page, onSound: () => {}, now: () => time })
   expect([find(), arm()]).toEqual([null, false])
   page = call
   expect([await start(), arm(), await start(), await start()]).toEqual([false, true, true, false])

@@ -7,12 +7,12 @@ const ARM_MS = 5000
 
 interface MeetingTabDeps {
   meetTab(): PageHandle | null
-  hear(block: SoundBlock | null): void
+  onSound(block: SoundBlock | null): void
   now?(): number
 }
 
 /** Lets the meeting recorder record the sound of the Google Meet call in the embedded browser. */
-export function createMeetingTab({ meetTab, hear, now = Date.now }: MeetingTabDeps) {
+export function createMeetingTab({ meetTab, onSound, now = Date.now }: MeetingTabDeps) {
   let armedUntil = 0
   let listening: Promise<(() => void) | undefined> | undefined
 
@@ -37,7 +37,7 @@ export function createMeetingTab({ meetTab, hear, now = Date.now }: MeetingTabDe
       armedUntil = 0
       if (!page) return false
       stop()
-      listening = listenToMeeting(page, hear).catch(() => undefined) // the recorder gets `false`
+      listening = listenToMeeting(page, onSound).catch(() => undefined) // the recorder gets `false`
       return (await listening) !== undefined
     },
     stop,
@@ -51,7 +51,7 @@ export function registerMeetingTab(
 ): void {
   const { find, arm, start, stop } = createMeetingTab({
     meetTab,
-    hear: (block) => push(win(), MEETING_TAB_CHANNELS, 'onSound', block),
+    onSound: (block) => push(win(), MEETING_TAB_CHANNELS, 'onSound', block),
   })
   const rule = { from: win, refused: () => false }
   serve(platform, MEETING_TAB_CHANNELS, rule, { find: { run: find, refused: () => null }, arm, start, stop })

@@ -32,7 +32,7 @@ export const askDownload = (platform: Asker, fileName: string, site: string | nu
     cancelId: 0,
   })
 
-export const tellDownloadFailed = (platform: Asker, fileName: string): Promise<unknown> =>
+export const showDownloadFailed = (platform: Asker, fileName: string): Promise<unknown> =>
   platform.ask({
     title,
     message: DOWNLOAD_COPY.failed(plainFileName(fileName)),

@@ -9,7 +9,7 @@ import { ElementPicks } from './element-pick'
 import { AI_RECENT_MS, VaultCapture, type VaultCaptureDeps } from './login-capture/vault-capture'
 import { registerMeetingTab } from './meeting-tab'
 import { denyPermissions } from './permissions'
-import { askDownload, askMic, tellDownloadFailed } from './questions'
+import { askDownload, askMic, showDownloadFailed } from './questions'
 import type { FilledSecrets } from './tools/filled-secrets'
 
 /** One browser profile for all conversations. Its cookies and sign-ins survive a restart. */
@@ -39,7 +39,7 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
   })
   const onDownload = (download: Download) => {
     const saving = gate(download)
-    host.downloading(saving)
+    host.trackDownload(saving)
     if (download.page) host.closeIfEmpty(download.page)
     saving.then(
       (saved) =>
@@ -47,7 +47,7 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
         push(windows().find(({ focused }) => focused) ?? win(), DOWNLOADS_CHANNELS, 'onSaved', saved),
       (error: unknown) => {
         console.error('[pelmoria] a download failed:', error)
-        return tellDownloadFailed(platform, download.name)
+        return showDownloadFailed(platform, download.name)
       },
     )
   }

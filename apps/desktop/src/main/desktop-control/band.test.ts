@@ -19,13 +19,13 @@ test('the band follows the holder, names only its application, and stops whoever
     stop: (key) => stopped.push(key),
   })
   const steps = [
-    () => band.holder('a'),
-    () => band.acting('b', '메신저'),
-    () => band.acting('a', '메모'),
-    () => band.acting('a', '메모'),
-    () => band.holder('b'),
+    () => band.setHolder('a'),
+    () => band.showApp('b', '메신저'),
+    () => band.showApp('a', '메모'),
+    () => band.showApp('a', '메모'),
+    () => band.setHolder('b'),
     () => clicks[0]?.(),
-    () => band.holder(null),
+    () => band.setHolder(null),
     () => clicks[0]?.(),
   ]
   for (const step of steps) {
@@ -36,7 +36,7 @@ test('the band follows the holder, names only its application, and stops whoever
   expect([stopped, clicks.length]).toEqual([['b'], 1])
 
   surface.destroyed = true
-  band.holder('a')
+  band.setHolder('a')
   await band.rendered()
   expect(clicks).toHaveLength(2)
 })

@@ -52,12 +52,12 @@ export const createBand = ({ make, area, stop }: BandHooks) => {
   }
 
   return {
-    holder(key: string | null): void {
+    setHolder(key: string | null): void {
       if (key !== holder) app = null
       holder = key
       render()
     },
-    acting(key: string, appName: string): void {
+    showApp(key: string, appName: string): void {
       if (key !== holder || appName === app) return
       app = appName
       render()

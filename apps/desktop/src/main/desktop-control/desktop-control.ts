@@ -151,7 +151,7 @@ export class DesktopControl {
     data: unknown,
   ): Promise<void> {
     const { results } = fields(data)
-    if (command !== 'batch' || !Array.isArray(results)) return this.noteShown(fields(data), targets)
+    if (command !== 'batch' || !Array.isArray(results)) return this.recordSnapshot(fields(data), targets)
     const steps = batchSteps(input) ?? []
     for (const [index, result] of records(results).entries()) {
       const step = steps[index]
@@ -160,11 +160,11 @@ export class DesktopControl {
         this.resolver
           .resolve(step.command, step.args)
           .catch((error) => (error instanceof Refusal ? [] : targets))
-      await this.noteShown(fields(result.data), (await own) ?? [])
+      await this.recordSnapshot(fields(result.data), (await own) ?? [])
     }
   }
 
-  private async noteShown(data: Fields, targets: DesktopTarget[]): Promise<void> {
+  private async recordSnapshot(data: Fields, targets: DesktopTarget[]): Promise<void> {
     const id = text(data.snapshot_id)
     if (!id && !data.window && !text(data.app)) return
     // The action is done. Reporting it as failed because of a failed listing would make the agent repeat it.

@@ -50,7 +50,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
       return waiting ? waiting.then(server) : server()
     },
     targets: async (key, tool, input) => control?.targets(key, tool, input) ?? null,
-    onLease: band.holder,
+    onLease: band.setHolder,
   }
 
   const readTools = async (program: AgentDesktopUpstream): Promise<void> => {
@@ -58,7 +58,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
       const { DesktopControl } = await import('./desktop-control')
       control = new DesktopControl(program, {
         selfPids: platform.processIds,
-        onActing: band.acting,
+        onActing: band.showApp,
         bandShown: band.rendered,
         secretOnClipboard,
       })

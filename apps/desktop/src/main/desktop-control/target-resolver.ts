@@ -46,14 +46,14 @@ export class TargetResolver {
     if (command === 'clipboard_get') this.guardClipboard()
 
     const named = [...(await this.ofRefs(command, args)), ...(await this.ofNames(command, args))]
-    const targets = launchesWithExtras(command, args) ? named.map((target) => everyTime(target)) : named
+    const targets = launchesWithExtras(command, args) ? named.map((target) => askEveryTime(target)) : named
     targets.push(...(await this.ofPoints(command, args)))
     if (takesWholeDisplay(command, args)) {
       const own = (await this.deps.listing.view()).ownVisible()
       if (own) return [own]
       targets.push(systemTarget('screen'))
     }
-    if (writesFile(command, args)) targets.push(everyTime(systemTarget('files')))
+    if (writesFile(command, args)) targets.push(askEveryTime(systemTarget('files')))
     const system = systemTargetOf(command)
     if (system && (targets.length === 0 || /^clipboard_|notification/.test(command))) targets.push(system)
     if (targets.length === 0 && needsTarget(command, args)) targets.push(await this.focused(command))
@@ -103,7 +103,7 @@ export class TargetResolver {
       if (clicks && pasteName(element?.name)) await this.guardPaste(target)
       const name = (command === 'select' && text(args.value)) || element?.name
       targets.push(
-        clicks && (!element || dangerousName(name)) ? everyTime(target, NOTES.danger(name)) : target,
+        clicks && (!element || dangerousName(name)) ? askEveryTime(target, NOTES.danger(name)) : target,
       )
     }
     return targets
@@ -187,7 +187,7 @@ export class TargetResolver {
 }
 
 /** Marks the target so that an approval for it is never remembered. */
-const everyTime = (target: DesktopTarget, note = target.note): DesktopTarget => ({
+const askEveryTime = (target: DesktopTarget, note = target.note): DesktopTarget => ({
   ...target,
   once: true,
   ...(note && { note }),
@@ -196,11 +196,11 @@ const everyTime = (target: DesktopTarget, note = target.note): DesktopTarget => 
 const withNote = (target: DesktopTarget, command: string, args: Fields): DesktopTarget => {
   const combo = comboOf(command, args) ?? ''
   const action = text(args.action)
-  if (dangerousKeys(combo)) return everyTime(target, NOTES.key(combo))
-  if (command === 'close_app' && args.force === true) return everyTime(target, NOTES.force)
+  if (dangerousKeys(combo)) return askEveryTime(target, NOTES.key(combo))
+  if (command === 'close_app' && args.force === true) return askEveryTime(target, NOTES.force)
   if (command === 'notification_action' && dangerousName(action))
-    return everyTime(target, NOTES.danger(action))
-  if (isTerminalApp(target) && !commandReads(command, args)) return everyTime(target, NOTES.terminal)
+    return askEveryTime(target, NOTES.danger(action))
+  if (isTerminalApp(target) && !commandReads(command, args)) return askEveryTime(target, NOTES.terminal)
   return target
 }
 

@@ -14,7 +14,7 @@ const start = () => {
     projectName: async () => null,
     enabled: () => true,
     looking: () => false,
-    go: () => {},
+    openTarget: () => {},
     now: () => clock.now,
   })
   const request = (id: string, more?: Partial<Approval>) =>

@@ -13,7 +13,7 @@ import {
   type WaitNotice,
 } from '@pelmoria/contract'
 import type { PopupWindow } from '../windows/popup-window'
-import { keepLatest } from './latest'
+import { dropOldest } from './latest'
 import { waitTarget } from './wait'
 
 const CARDS_MAX = 20
@@ -35,7 +35,7 @@ export interface PopupDeps {
 interface ApprovalPopupOptions extends PopupDeps {
   enabled(): boolean
   looking(target: NoticeTarget): boolean
-  go(target: NoticeTarget): void
+  openTarget(target: NoticeTarget): void
   now?(): number
 }
 
@@ -47,7 +47,7 @@ export class ApprovalPopup {
   private readonly shown = new Map<string, PopupCard & { target: NoticeTarget }>()
   private readonly notices = new Map<string, WaitNotice>()
   private readonly sending = new Set<string>()
-  private held = false
+  private hidden = false
   private lastAnswer = Number.NEGATIVE_INFINITY
   private window: PopupWindow | undefined
 
@@ -60,7 +60,7 @@ export class ApprovalPopup {
 
   /** Stores an approval's notice, which the engine sends just before the approval's event. */
   waiting(notice: WaitNotice): void {
-    keepLatest(this.notices.set(notice.approvalId, notice), NOTICES_MAX)
+    dropOldest(this.notices.set(notice.approvalId, notice), NOTICES_MAX)
   }
 
   onEvent(event: EngineEvent): void {
@@ -72,7 +72,7 @@ export class ApprovalPopup {
     // Creating the window takes time and, without a frameless window, takes the focus for a moment. That disturbs least
     // when the person has just sent a message in the main window.
     const { enabled, looking } = this.options
-    if (event.type === 'turn.started' && !this.held && enabled() && looking({ kind: 'app' }))
+    if (event.type === 'turn.started' && !this.hidden && enabled() && looking({ kind: 'app' }))
       this.ensureWindow()
   }
 
@@ -100,7 +100,7 @@ export class ApprovalPopup {
     const card = this.shown.get(id)
     if (!card) return false
     this.drop([id])
-    this.options.go(card.target)
+    this.options.openTarget(card.target)
     return true
   }
 
@@ -117,9 +117,9 @@ export class ApprovalPopup {
   }
 
   /** Hides the cards while the person presents to an audience. */
-  hold(on: boolean): void {
-    if (on === this.held) return
-    this.held = on
+  setHidden(on: boolean): void {
+    if (on === this.hidden) return
+    this.hidden = on
     this.render()
   }
 
@@ -137,7 +137,7 @@ export class ApprovalPopup {
     const target = waitTarget(notice ?? { sessionKey, projectId: null })
     if (status !== 'pending' || this.shown.has(id) || !this.wants(target)) return
     const card = { approval, where: { project: null, title: notice?.title || UNTITLED }, target }
-    keepLatest(this.shown.set(id, card), CARDS_MAX)
+    dropOldest(this.shown.set(id, card), CARDS_MAX)
     this.render()
 
     if (!notice?.projectId) return
@@ -152,7 +152,7 @@ export class ApprovalPopup {
   }
 
   private render(): void {
-    const cards = this.held ? [] : this.cards()
+    const cards = this.hidden ? [] : this.cards()
     const window = cards.length > 0 ? this.ensureWindow() : this.liveWindow()
     if (cards.length === 0) window?.hide()
     // Also send an empty list. Otherwise the window would open next time with the old cards.

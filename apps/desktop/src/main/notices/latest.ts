@@ -1,5 +1,5 @@
 /** Deletes the oldest entries until at most `max` are left. */
-export const keepLatest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: number): void => {
+export const dropOldest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: number): void => {
   for (const key of entries.keys()) {
     if (entries.size <= max) return
     entries.delete(key)
@@ -9,11 +9,11 @@ export const keepLatest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: numb
 const SEEN_MAX = 500
 
 /** Returns a function that tells whether it gets an id for the first time. It remembers the latest 500 ids. */
-export const firstSight = (): ((id: string) => boolean) => {
+export const newIdTest = (): ((id: string) => boolean) => {
   const seen = new Set<string>()
   return (id) => {
     if (seen.has(id)) return false
-    keepLatest(seen.add(id), SEEN_MAX)
+    dropOldest(seen.add(id), SEEN_MAX)
     return true
   }
 }

@@ -194,10 +194,10 @@ test('cards go when the person opens their conversation, closes the pop-up or sw
   await popup.close()
   expect(ids()).toEqual([])
 
-  notices.popup.hold(true) // a slide show begins
+  notices.popup.setHidden(true) // a slide show begins
   wait('a4')
   expect([ids(), popup.pushes.at(-1)?.args]).toEqual([['a4'], [[]]])
-  notices.popup.hold(false)
+  notices.popup.setHidden(false)
   await popupWindow()
   await window.ask('notices:set', 'popup', false)
   await expect.poll(() => popup).toMatchObject({ visible: false, destroyed: false })
@@ -208,10 +208,10 @@ test('the window is made ahead of need, but only while the person works in the m
   const placed = vi.spyOn(platform, 'displayAtPointer')
   notices.onEvent({ type: 'turn.started', sessionKey: 'project:1' })
   await window.focus()
-  notices.popup.hold(true) // the main window shows slides
+  notices.popup.setHidden(true) // the main window shows slides
   notices.onEvent({ type: 'turn.started', sessionKey: 'project:1' })
   expect(placed).not.toHaveBeenCalled()
-  notices.popup.hold(false)
+  notices.popup.setHidden(false)
   notices.onEvent({ type: 'turn.started', sessionKey: 'project:1' })
   await expect.poll(() => platform.windows[1]).toMatchObject({ visible: false })
 })

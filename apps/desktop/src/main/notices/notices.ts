@@ -45,11 +45,12 @@ export const startNotices = (options: NoticesOptions) => {
 
   const isOn = (kind: NoticeKind) => !quiet && settings.get()[kind]
   const looking = (target: NoticeTarget) => onScreen(win(), viewing, target)
-  const go = (target: NoticeTarget) => void open().then(() => push(win(), NOTICES_CHANNELS, 'onOpen', target))
+  const openTarget = (target: NoticeTarget) =>
+    void open().then(() => push(win(), NOTICES_CHANNELS, 'onOpen', target))
 
-  const system = new SystemNotices(platform, go)
+  const system = new SystemNotices(platform, openTarget)
   const waits = createWaitNotify({ enabled: () => isOn('waits'), looking, show: system.show })
-  const popup = createApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, go })
+  const popup = createApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, openTarget })
   const store = openStoreFile(path.join(dataDir, 'push-self-open.json'))
   const phone = quiet
     ? undefined

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type ChatMessage, type EngineEvent, isUuid, type NoticeTarget } from '@pelmoria/contract'
-import { firstSight, keepLatest } from './latest'
+import { dropOldest, newIdTest } from './latest'
 import type { OpenPush, PushStore } from './push-store'
 import { type PendingWait, waitTarget } from './wait'
 
@@ -29,7 +29,7 @@ export const createPushSelf = (options: PushSelfOptions): PushSelf => new PushSe
 /** Sends short pushes to the person's own phone. The push of an approval is withdrawn once it is decided. */
 class PushSelf {
   private readonly open: Map<string, OpenPush>
-  private readonly isNew = firstSight()
+  private readonly isNew = newIdTest()
   private readonly turnStarts = new Map<string, number>()
   /** The ids whose withdrawal is being sent. */
   private readonly withdrawing = new Set<string>()
@@ -47,7 +47,7 @@ class PushSelf {
   waiting({ id, target, tool }: PendingWait): void {
     if (!isOwn(target) || tool === 'pelmoria_pm_ask' || !isUuid(id)) return
     if (!this.isNew(id) || this.options.looking(target)) return
-    keepLatest(this.open.set(id, { id, at: this.options.now() }), OPEN_MAX)
+    dropOldest(this.open.set(id, { id, at: this.options.now() }), OPEN_MAX)
     this.save()
     void this.push('wait', id, false)
   }
@@ -66,7 +66,7 @@ class PushSelf {
 
     if (event.type === 'turn.started') this.turnStarts.set(event.sessionKey, now)
     if (event.type === 'turn.ended') this.turnEnded(event.sessionKey, event.status === 'done', now)
-    if (event.type === 'message') this.posted(event.sessionKey, event.message)
+    if (event.type === 'message') this.handleMessage(event.sessionKey, event.message)
     if (event.type === 'session.removed') this.turnStarts.delete(event.key)
   }
 
@@ -81,14 +81,16 @@ class PushSelf {
   private turnEnded(sessionKey: string, done: boolean, now: number): void {
     const started = this.turnStarts.get(sessionKey)
     this.turnStarts.delete(sessionKey)
-    if (done && started !== undefined && now - started >= LONG_TURN_MS) this.tell('done', sessionKey)
+    if (done && started !== undefined && now - started >= LONG_TURN_MS)
+      this.pushUnlessSeen('done', sessionKey)
   }
 
-  private posted(sessionKey: string, { id, role, meta }: ChatMessage): void {
-    if (role === 'system' && meta?.kind === 'all-limited' && this.isNew(id)) this.tell('stuck', sessionKey)
+  private handleMessage(sessionKey: string, { id, role, meta }: ChatMessage): void {
+    if (role === 'system' && meta?.kind === 'all-limited' && this.isNew(id))
+      this.pushUnlessSeen('stuck', sessionKey)
   }
 
-  private tell(kind: PushKind, sessionKey: string): void {
+  private pushUnlessSeen(kind: PushKind, sessionKey: string): void {
     const target = waitTarget({ sessionKey, projectId: null })
     if (isOwn(target) && !this.options.looking(target)) void this.push(kind, this.newRef(), false)
   }

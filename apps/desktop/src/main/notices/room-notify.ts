@@ -1,6 +1,6 @@
 import type { Room, RoomChange } from '@pelmoria/contract'
 import type { RoomServer } from '@pelmoria/engine'
-import { keepLatest } from './latest'
+import { dropOldest } from './latest'
 import { noticeable, type RoomNotice, roomNotice, roomNoticeBody } from './room-notice'
 
 const RECENT_MAX = 10
@@ -26,7 +26,7 @@ interface Known {
   rooms: Map<string, Room>
   /** Names by room id, then by user id. */
   names: Map<string, Map<string, string>>
-  takingFloors?: Promise<void>
+  loadingFloors?: Promise<void>
 }
 
 const logFailure = (what: string) => (error: unknown) =>
@@ -39,8 +39,8 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   const reading = new Map<string, boolean>()
   let current: Known
 
-  const takeFloors = (known: Known): Promise<void> => {
-    known.takingFloors = server
+  const loadFloors = (known: Known): Promise<void> => {
+    known.loadingFloors = server
       .call('room_list', {})
       .then((rooms) => {
         for (const room of rooms ?? []) {
@@ -49,12 +49,12 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
         }
       })
       .catch(logFailure('room_list'))
-    return known.takingFloors
+    return known.loadingFloors
   }
 
   const start = (): void => {
     current = { userId: server.me()?.userId, floors: new Map(), rooms: new Map(), names: new Map() }
-    if (current.userId && enabled()) void takeFloors(current)
+    if (current.userId && enabled()) void loadFloors(current)
   }
 
   const recent = async (room: string): Promise<RoomNotice[]> => {
@@ -95,18 +95,18 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   const markHandled = (messages: RoomNotice[]): void => {
-    for (const { id } of messages) keepLatest(handled.add(id), HANDLED_MAX)
+    for (const { id } of messages) dropOldest(handled.add(id), HANDLED_MAX)
   }
 
   const read = async (roomId: string): Promise<void> => {
     const known = current
-    await known.takingFloors
+    await known.loadingFloors
     if (known !== current) return
     const fresh = takeFresh(known, roomId, await recent(roomId))
     const last = fresh.at(-1)
     if (!last || known !== current) return
     if (looking(roomId)) return markHandled(fresh)
-    if (!known.rooms.has(roomId)) await takeFloors(known)
+    if (!known.rooms.has(roomId)) await loadFloors(known)
     const sender = await senderOf(known, roomId, last)
     if (known !== current) return
     markHandled(fresh)
@@ -137,7 +137,7 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     if (!current.userId || !enabled()) return
     if (table === 'room_members') {
       if (roomId) current.names.delete(roomId)
-      else void takeFloors(current)
+      else void loadFloors(current)
     }
     if (table !== 'messages' || !roomId) return
     if (reading.has(roomId)) reading.set(roomId, true)

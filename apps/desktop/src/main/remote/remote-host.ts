@@ -91,11 +91,11 @@ export class DesktopRemoteHost implements RemoteHost {
   private started: Started | undefined
   private stopped = false
   /** The user for whom the services run. Each sign-in sets a new record, so that the steps of an older one stop. */
-  private following: { userId: string } | undefined
+  private currentSignIn: { userId: string } | undefined
   private engine: Pick<Engine, 'call' | 'onEvent'> | undefined
   private emit: (event: EngineEvent) => void = () => {}
   private event = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
-  private tellOtherPcs: (event: OtherPcsEvent) => void = () => {}
+  private emitOtherPcs: (event: OtherPcsEvent) => void = () => {}
 
   constructor(private readonly options: RemoteHostOptions) {
     const { config, dataDir } = options
@@ -126,7 +126,7 @@ export class DesktopRemoteHost implements RemoteHost {
       userId: () => auth.userId,
       isSelf: (row) => row.id === this.pc().pcId || row.relay_host_id === this.pc().relayHostId,
       label: () => REMOTE_COPY.ownLabel([...this.pc().name].slice(0, LABEL_NAME_MAX).join('')),
-      emit: (event) => this.tellOtherPcs(event),
+      emit: (event) => this.emitOtherPcs(event),
       log: this.log,
     })
     const { server, live } = createRooms(this.cloud, () => this.pc().pcId, this.log)
@@ -142,7 +142,7 @@ export class DesktopRemoteHost implements RemoteHost {
     this.pcJobs = jobs
     // To add a service of the account, create it above from `cloud` and add it to this list.
     this.services = [server, live, jobs, changes]
-    auth.onChange((status) => this.follow(status))
+    auth.onChange((status) => this.handleAuthChange(status))
   }
 
   attach(emit: (event: EngineEvent) => void, log?: (kind: string, detail: object) => void): void {
@@ -155,7 +155,7 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   readonly onOtherPcs = (listener: (event: OtherPcsEvent) => void): void => {
-    this.tellOtherPcs = listener
+    this.emitOtherPcs = listener
   }
 
   async start(): Promise<void> {
@@ -171,7 +171,7 @@ export class DesktopRemoteHost implements RemoteHost {
     this.stopped = true
     this.cloud.auth.cancelSignIn()
     for (const service of this.services) service.stop()
-    this.leaveAccount()
+    this.stopAccountServices()
   }
 
   authStatus(): AuthStatus {
@@ -317,7 +317,7 @@ export class DesktopRemoteHost implements RemoteHost {
     return { keys, registration, relay, inbox }
   }
 
-  private follow(status: AuthStatus): void {
+  private handleAuthChange(status: AuthStatus): void {
     this.emit({ type: 'auth.changed', status })
     if (status.signedIn) void this.whenSignedIn()
     else this.whenSignedOut()
@@ -326,23 +326,23 @@ export class DesktopRemoteHost implements RemoteHost {
   private async whenSignedIn(): Promise<void> {
     const { userId } = this.cloud.auth
     if (!this.started || this.stopped || userId === null) return
-    const following = { userId }
-    this.following = following
+    const currentSignIn = { userId }
+    this.currentSignIn = currentSignIn
     await this.started.registration.start()
-    if (this.following !== following) return
+    if (this.currentSignIn !== currentSignIn) return
     this.started.inbox.start(this.options.pace?.inboxMs)
     this.recompute()
     this.network.start()
   }
 
   private whenSignedOut(): void {
-    this.leaveAccount()
+    this.stopAccountServices()
     this.consents.refuseAll()
     this.recompute()
   }
 
-  private leaveAccount(): void {
-    this.following = undefined
+  private stopAccountServices(): void {
+    this.currentSignIn = undefined
     this.network.stop()
     this.otherPcs.closeAll()
     this.started?.inbox.stop()
@@ -357,7 +357,7 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   private readonly enabled = (): boolean =>
-    this.following !== undefined && this.started?.registration.state.remoteEnabled === true
+    this.currentSignIn !== undefined && this.started?.registration.state.remoteEnabled === true
 
   private readonly recompute = (): void => {
     if (this.stopped) return

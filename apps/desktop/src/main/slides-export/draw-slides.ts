@@ -8,7 +8,7 @@ import {
 } from '@pelmoria/contract'
 import { bounded, errorText, TimedOut } from '@pelmoria/engine/basics'
 import type { DesktopPlatform, OffscreenPage } from '../platform'
-import { takeWords } from './take-words.js'
+import { extractText } from './extract-text.js'
 import { cleanBlocks, TEXT_LIMITS, type TextBlock } from './text-blocks'
 import { SLIDES_COPY } from './texts'
 
@@ -95,7 +95,7 @@ const END_ANIMATIONS_JS = `document.getAnimations()
     } catch {} // a pseudo-element has no styles of its own to keep, so it stays with its ended animation
   })`
 
-const WORDS_JS = `(${takeWords})('aside[${NOTES_ATTR}]', ${JSON.stringify(TEXT_LIMITS)})`
+const WORDS_JS = `(${extractText})('aside[${NOTES_ATTR}]', ${JSON.stringify(TEXT_LIMITS)})`
 
 const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
 

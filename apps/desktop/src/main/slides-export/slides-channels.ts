@@ -60,18 +60,18 @@ export function registerSlidesIpc({
   let presenter: AppWindow | null = null
   let watches: (() => void)[] = []
   const setPresenter = (window: AppWindow | null) => {
-    const tell = () => onShow(window)
+    const reportShow = () => onShow(window)
     const end = () => setPresenter(null)
     for (const stop of watches) stop()
     presenter = window
     watches = window
       ? [
-          ...(['focus', 'blur'] as const).map((event) => window.on(event, tell)),
+          ...(['focus', 'blur'] as const).map((event) => window.on(event, reportShow)),
           // A page that has crashed or is hidden does not report the end.
           ...(['hide', 'reloaded', 'closed'] as const).map((event) => window.on(event, end)),
         ]
       : []
-    tell()
+    reportShow()
   }
 
   let exporting = false

@@ -13,7 +13,7 @@ export const installAttempt = (file: string, log: (message: string) => void) => 
     }
   },
 
-  note(version: string, at: number): void {
+  save(version: string, at: number): void {
     try {
       mkdirSync(path.dirname(file), { recursive: true })
       writeFileSync(file, JSON.stringify({ version, at: new Date(at).toISOString() }))

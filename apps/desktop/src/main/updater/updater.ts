@@ -95,7 +95,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   }
 
   const install = createInstall(options, () => {
-    if (status.next) attempt.note(status.next, now())
+    if (status.next) attempt.save(status.next, now())
   })
   const gate = createUpdateGate({
     isBusy: () => options.isBusy() || options.workingAlone(),
@@ -154,10 +154,10 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
 }
 
 /** Runs at most one installation. The engine is stopped first, so a failed installation restarts the application. */
-const createInstall = (options: UpdaterOptions, noteAttempt: () => void) => {
+const createInstall = (options: UpdaterOptions, saveAttempt: () => void) => {
   const { updater, log, quitForUpdate } = options
   let begun = false
-  quitForUpdate?.(noteAttempt)
+  quitForUpdate?.(saveAttempt)
 
   return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
     // A quit ends the running turns, which would start the installation and so restart the application.
@@ -165,12 +165,12 @@ const createInstall = (options: UpdaterOptions, noteAttempt: () => void) => {
     begun = true
     log(INSTALL_LINES[reason])
     await options.beforeInstall().catch((error) => log(`stop before install failed: ${error}`))
-    if (!quitForUpdate) noteAttempt()
+    if (!quitForUpdate) saveAttempt()
 
     const restart = (cause: unknown) => {
       clearTimeout(patience)
       log(`install failed, starting again: ${cause}`)
-      noteAttempt() // otherwise the next start would try again, fail and restart
+      saveAttempt() // otherwise the next start would try again, fail and restart
       options.restart()
     }
     const patience = setTimeout(restart, INSTALL_PATIENCE_MS, 'the application did not quit').unref()

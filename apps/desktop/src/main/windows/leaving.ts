@@ -22,7 +22,7 @@ export class Leaving {
     )
   }
 
-  isHeardBy(window: AppWindow): boolean {
+  canAsk(window: AppWindow): boolean {
     return this.pages.has(window)
   }
 

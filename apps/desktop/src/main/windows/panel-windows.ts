@@ -23,7 +23,7 @@ interface PanelWindowsDeps {
   >
   /** Null while there is no main window. */
   main(): AppWindow | null
-  leaving: Pick<Leaving, 'isHeardBy' | 'askPage'>
+  leaving: Pick<Leaving, 'canAsk' | 'askPage'>
 }
 
 interface Panel {
@@ -46,13 +46,13 @@ export class PanelWindows {
 
   constructor(private readonly deps: PanelWindowsDeps) {}
 
-  readonly list = (): PanelRef[] => this.live().map(({ ref }) => ref)
+  readonly list = (): PanelRef[] => this.openPanels().map(({ ref }) => ref)
 
-  readonly windows = (): AppWindow[] => this.live().map(({ win }) => win)
+  readonly windows = (): AppWindow[] => this.openPanels().map(({ win }) => win)
 
   /** Whether a window shows slides to an audience. */
   get hasAudience(): boolean {
-    return this.live().some(({ ref }) => ref.tool === AUDIENCE)
+    return this.openPanels().some(({ ref }) => ref.tool === AUDIENCE)
   }
 
   refOf(window: AppWindow): PanelRef | null {
@@ -68,7 +68,7 @@ export class PanelWindows {
     const ref = readPanelRef(tool, sessionKey)
     if (!ref) throw new Error('bad panel')
     const shown = this.lastShow.then(async () => {
-      if (ref.tool === AUDIENCE) await this.leavePresenter(ref)
+      if (ref.tool === AUDIENCE) await this.moveToProjector(ref)
       if (await this.focus(ref)) return 'focused'
       await this.create(ref, panelTitle(title))
       return 'opened'
@@ -88,7 +88,7 @@ export class PanelWindows {
   readonly displayForPerson = async (): Promise<Display> => {
     const { platform } = this.deps
     const display = await platform.displayAtPointer()
-    const audience = this.live().find(({ ref }) => ref.tool === AUDIENCE)
+    const audience = this.openPanels().find(({ ref }) => ref.tool === AUDIENCE)
     if (!audience || (await this.displayOf(audience.win))?.id !== display.id) return display
     return (await platform.displays()).find(({ id }) => id !== display.id) ?? display
   }
@@ -118,7 +118,7 @@ export class PanelWindows {
   /** Closes all panel windows, also one that is still opening, and waits until their positions are saved. */
   readonly closeAll = async (): Promise<void> => {
     await this.lastShow
-    const closings = this.live().map(({ win, gone }) => win.close().then(() => gone))
+    const closings = this.openPanels().map(({ win, gone }) => win.close().then(() => gone))
     await Promise.allSettled(closings) // a window may have closed by itself
     await this.lastSave
   }
@@ -135,21 +135,21 @@ export class PanelWindows {
     })
     // Register the panel right away: the page first asks which panel it is.
     const key = keyOf(ref)
-    let noteGone = () => {}
+    let resolveGone = () => {}
     const gone = new Promise<void>((resolve) => {
-      noteGone = resolve
+      resolveGone = resolve
     })
     const panel: Panel = { ref, win, title, gone }
     this.open.set(key, panel)
     const forget = () => {
       if (this.open.get(key) === panel) this.open.delete(key)
       this.changed()
-      noteGone()
+      resolveGone()
     }
     let leaves = false
     win.onClose(() => {
       this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
-      if (ref.tool === AUDIENCE || !leaving.isHeardBy(win)) return 'close'
+      if (ref.tool === AUDIENCE || !leaving.canAsk(win)) return 'close'
       // Destroy the window after `askPage` in any case: a crashed page never closes it.
       if (!leaves) void leaving.askPage(win).then(() => win.destroy().finally(forget))
       leaves = true
@@ -178,7 +178,7 @@ export class PanelWindows {
    * The audience's window may be on the presenter's display, if the projector was connected after the window had
    * opened. Moves it to the projector.
    */
-  private async leavePresenter(ref: PanelRef): Promise<void> {
+  private async moveToProjector(ref: PanelRef): Promise<void> {
     const win = this.find(ref)?.win
     const display = win && (await this.displayOf(win))
     if (!display || display.id !== (await this.presenterDisplay())?.id) return
@@ -197,13 +197,13 @@ export class PanelWindows {
   }
 
   private changed(): void {
-    this.sound()
+    this.updateMuting()
     push(this.withMain(this.windows()), PANEL_CHANNELS, 'onChange', this.list())
   }
 
   /** While an audience's window is open, all other windows are muted. */
-  private sound(): void {
-    const all = this.live()
+  private updateMuting(): void {
+    const all = this.openPanels()
     const others = all.filter(({ ref }) => ref.tool !== AUDIENCE).map(({ win }) => win)
     const muted = others.length < all.length
     for (const window of this.withMain(others)) window.setMuted(muted).catch(() => {}) // the window is closing
@@ -231,7 +231,7 @@ export class PanelWindows {
     }
   }
 
-  private live(): Panel[] {
+  private openPanels(): Panel[] {
     return [...this.open.values()].filter(({ win }) => !win.destroyed)
   }
 
@@ -241,7 +241,7 @@ export class PanelWindows {
   }
 
   private panelIn(window: AppWindow): Panel | undefined {
-    return this.live().find(({ win }) => win === window)
+    return this.openPanels().find(({ win }) => win === window)
   }
 
   private withMain(windows: AppWindow[]): AppWindow[] {

@@ -49,7 +49,7 @@ export class PopupWindow {
   /** Shows the window on the display under the pointer, without taking the focus. */
   showInactive(): void {
     this.wanted = true
-    this.next(async (window) => {
+    this.enqueue(async (window) => {
       // The person can minimise the window with the browser's button, but not restore it, since it is not in the task
       // bar. Setting its bounds restores it.
       if (!this.wanted || (window.visible && !window.minimized)) return
@@ -61,7 +61,7 @@ export class PopupWindow {
 
   hide(): void {
     this.wanted = false
-    this.next(async (window) => {
+    this.enqueue(async (window) => {
       if (!this.wanted) await window.hide()
     })
   }
@@ -74,7 +74,7 @@ export class PopupWindow {
   /** Changes the height. The window stays on the display where it was last shown. */
   fit(height: number): void {
     this.height = height
-    this.next((window) => this.place(window))
+    this.enqueue((window) => this.place(window))
   }
 
   private async open(dismissed: () => void): Promise<void> {
@@ -106,7 +106,7 @@ export class PopupWindow {
     await window.setBounds(popupBounds(this.area, this.height, origin?.zoom))
   }
 
-  private next(step: (window: AppWindow) => Promise<void>): void {
+  private enqueue(step: (window: AppWindow) => Promise<void>): void {
     this.steps = this.steps
       .then(() => (this.opened && !this.opened.destroyed ? step(this.opened) : undefined))
       .catch(logFailure)

@@ -17,8 +17,8 @@ interface ProvisionalLogin {
   /** How far the navigation that the form caused has come. */
   stage: 'none' | 'started' | 'committed'
   loadedAt?: number
-  life: NodeJS.Timeout
-  settle?: NodeJS.Timeout
+  expiryTimer: NodeJS.Timeout
+  settleTimer?: NodeJS.Timeout
 }
 
 /**
@@ -37,10 +37,10 @@ export class TabSignIn {
     page.on('started', () => this.started())
     page.on('committed', () => this.committed())
     page.on('loaded', () => this.loaded())
-    page.on('gone', () => this.drop())
+    page.on('gone', () => this.forgetLogin())
   }
 
-  noteFirstStep(origin: string, username: string): void {
+  storeFirstStep(origin: string, username: string): void {
     this.firstStep = { origin, username, at: this.now() }
   }
 
@@ -51,14 +51,14 @@ export class TabSignIn {
   }
 
   submitted(login: TypedLogin): void {
-    this.drop()
+    this.forgetLogin()
     const at = this.now()
     const { startedAt, committed } = this.navigation
     this.provisional = {
       login,
       at,
       stage: at - startedAt > TIE_MS ? 'none' : committed ? 'committed' : 'started',
-      life: setTimeout(() => this.drop(), CONFIRM_MS).unref(),
+      expiryTimer: setTimeout(() => this.forgetLogin(), CONFIRM_MS).unref(),
     }
   }
 
@@ -70,9 +70,9 @@ export class TabSignIn {
     const { stage, at, loadedAt = now } = provisional
     const own = stage === 'none' && now - at <= TIE_MS
     const redirect = stage === 'committed' && now - loadedAt <= REDIRECT_MS
-    clearTimeout(provisional.settle)
+    clearTimeout(provisional.settleTimer)
     if (own || redirect) Object.assign(provisional, { stage: 'started', loadedAt: undefined })
-    else this.drop()
+    else this.forgetLogin()
   }
 
   private committed(): void {
@@ -84,24 +84,24 @@ export class TabSignIn {
     const { provisional } = this
     if (provisional?.stage !== 'committed') return
     provisional.loadedAt = this.now()
-    clearTimeout(provisional.settle)
-    provisional.settle = setTimeout(() => void this.confirm(provisional), SETTLE_MS).unref()
+    clearTimeout(provisional.settleTimer)
+    provisional.settleTimer = setTimeout(() => void this.confirm(provisional), SETTLE_MS).unref()
   }
 
   private async confirm(provisional: ProvisionalLogin): Promise<void> {
     const login = { ...provisional.login }
-    this.drop()
+    this.forgetLogin()
     if (this.now() - provisional.at > CONFIRM_MS) return
     const { count } = this.navigation
     const shown = await this.page.run(FORM_AGAIN_JS, { world: VAULT_WORLD }).catch(() => true)
     if (shown === false && count === this.navigation.count) this.succeeded(login)
   }
 
-  private drop(): void {
+  private forgetLogin(): void {
     const { provisional } = this
     if (!provisional) return
-    clearTimeout(provisional.life)
-    clearTimeout(provisional.settle)
+    clearTimeout(provisional.expiryTimer)
+    clearTimeout(provisional.settleTimer)
     provisional.login.password = ''
     this.provisional = undefined
   }

@@ -53,11 +53,13 @@ export class VaultCapture {
     const succeeded = (login: TypedLogin) => this.mayOffer(key, page) && this.offer(key, page, login)
     this.tabs.set(page, new TabSignIn(page, this.now, succeeded))
     page.on('dom-ready', () => {
-      this.arm(key, page).catch((error) => console.error('[pelmoria] watching for a sign-in failed:', error))
+      this.watchSignIns(key, page).catch((error) =>
+        console.error('[pelmoria] watching for a sign-in failed:', error),
+      )
     })
-    page.on('committed', (url) => this.moved(page, url))
-    page.on('within-document', (url) => this.moved(page, url))
-    page.on('gone', () => this.pending?.page === page && this.drop(true))
+    page.on('committed', (url) => this.handleNavigation(page, url))
+    page.on('within-document', (url) => this.handleNavigation(page, url))
+    page.on('gone', () => this.pending?.page === page && this.endOffer(true))
   }
 
   /** The offer for the tab in front. An offer ends when its tab is no longer in front. */
@@ -65,7 +67,7 @@ export class VaultCapture {
     if (this.pending?.key !== key) return null
     const { page, id, origin, username, update, name } = this.pending
     if (page === frontPage) return { id, origin, username, update, name }
-    this.drop(false)
+    this.endOffer(false)
     return null
   }
 
@@ -89,29 +91,29 @@ export class VaultCapture {
         if (!saved.ok) return saved
       }
     }
-    this.drop(true)
+    this.endOffer(true)
     return { ok: true }
   }
 
   private readonly now = (): number => this.deps.now?.() ?? Date.now()
 
   /** Reports one sign-in after another in the tab's document. */
-  private async arm(key: string, page: PageHandle): Promise<void> {
+  private async watchSignIns(key: string, page: PageHandle): Promise<void> {
     const origin = loginOrigin(originOf(page.url()) ?? '')
     if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return
     const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document is gone
     if (!report || report === 'busy') return
-    this.take(key, page, originOf(page.url()), report)
-    return this.arm(key, page)
+    this.handleReport(key, page, originOf(page.url()), report)
+    return this.watchSignIns(key, page)
   }
 
-  private take(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
+  private handleReport(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
     const tab = this.tabs.get(page)
     const captured = readCaptured(report)
     if (!tab || captured?.origin !== pageOrigin) return
     const { how, origin, password } = captured
     if (how === 'username') {
-      if (captured.username) tab.noteFirstStep(origin, captured.username)
+      if (captured.username) tab.storeFirstStep(origin, captured.username)
       return
     }
     const username = captured.username || tab.firstUsername(origin)
@@ -127,7 +129,7 @@ export class VaultCapture {
   private offer(key: string, page: PageHandle, login: TypedLogin): void {
     const verdict = this.deps.vault()?.check(login.origin, login.username, login.password)
     if (!verdict) return
-    this.drop(this.pending?.key !== key)
+    this.endOffer(this.pending?.key !== key)
     this.pending = {
       ...login,
       id: `o${++this.lastId}`,
@@ -137,18 +139,18 @@ export class VaultCapture {
       update: verdict.kind === 'update',
       updateId: verdict.kind === 'update' ? verdict.id : undefined,
       at: this.now(),
-      timer: setTimeout(() => this.drop(true), OFFER_MS).unref(),
+      timer: setTimeout(() => this.endOffer(true), OFFER_MS).unref(),
     }
     this.deps.emit(key)
   }
 
-  private moved(page: PageHandle, url: string): void {
+  private handleNavigation(page: PageHandle, url: string): void {
     const { pending } = this
     if (pending?.page !== page || originOf(url) === pending.origin) return
-    if (this.now() - pending.at > LEAVING_MS) this.drop(true)
+    if (this.now() - pending.at > LEAVING_MS) this.endOffer(true)
   }
 
-  private drop(emit: boolean): void {
+  private endOffer(emit: boolean): void {
     const { pending } = this
     if (!pending) return
     clearTimeout(pending.timer)

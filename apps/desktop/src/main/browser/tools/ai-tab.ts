@@ -57,7 +57,7 @@ export class AiTab {
     return this.filled.filledIn(this.sessionKey) && this.page.url() !== ''
   }
 
-  busy(): void {
+  markBusy(): void {
     this.host.setAi(this.sessionKey, true)
     clearTimeout(this.idle)
     this.idle = setTimeout(() => this.host.setAi(this.sessionKey, false), AI_IDLE_MS).unref()
@@ -94,7 +94,7 @@ export class AiTab {
     throw new Refused(PAGE_COPY.asks(kind, words))
   }
 
-  say(text: string) {
+  textResult(text: string) {
     if (this.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
     return toolText(this.keys.hide(text, null))
   }
@@ -140,7 +140,7 @@ export class AiTab {
   /**
    * Shows the person which element the AI is about to use. Meanwhile they may stop the agent, or the page may change.
    */
-  async point(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
+  async showCursorAt(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
     const { page } = this
     if (page.url() && this.host.shown(this.sessionKey, page) && !this.frameOf(ref)) {
       await this.attempt(aiCursorJs(refSelector(ref), kind), CURSOR_MS)

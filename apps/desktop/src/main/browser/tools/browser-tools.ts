@@ -53,7 +53,7 @@ const serverFor = (
       ) => ReturnType<Handler<Shape>>,
     ) =>
       tool(name, DESCRIPTIONS[name], shape, async (input, extra) => {
-        tab.busy()
+        tab.markBusy()
         if (!allowed.admits(tab.sessionKey, name, input, tab.host.aiOrigin(tab.sessionKey)))
           return toolText(PAGE_COPY.movedOn, true)
         // Aborted when the person stops the agent. Steps that still wait must not run then.

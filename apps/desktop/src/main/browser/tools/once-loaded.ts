@@ -3,7 +3,7 @@ import { type AiTab, SCRIPT_MS } from './ai-tab'
 
 const SETTLE_MS = 3000
 
-const settle = async ({ page }: AiTab): Promise<void> => {
+const untilLoaded = async ({ page }: AiTab): Promise<void> => {
   const waitWhile = async (goesOn: () => boolean, ms: number) => {
     for (const end = Date.now() + ms; goesOn() && Date.now() < end; ) await pause(25)
   }
@@ -20,19 +20,19 @@ const settle = async ({ page }: AiTab): Promise<void> => {
 export const onceLoaded =
   <T>(read: (tab: AiTab) => Promise<T>) =>
   async (tab: AiTab): Promise<T> => {
-    await settle(tab)
-    const heard = new Set<'started' | 'committed'>()
+    await untilLoaded(tab)
+    const navigations = new Set<'started' | 'committed'>()
     const removers = (['started', 'committed'] as const).map((event) =>
-      tab.page.on(event, () => heard.add(event)),
+      tab.page.on(event, () => navigations.add(event)),
     )
     try {
       const answer = await read(tab)
-      if (!heard.has('committed')) return answer
+      if (!navigations.has('committed')) return answer
     } catch (error) {
-      if (heard.size === 0) throw error
+      if (navigations.size === 0) throw error
     } finally {
       for (const remove of removers) remove()
     }
-    await settle(tab)
+    await untilLoaded(tab)
     return read(tab)
   }

@@ -2,20 +2,23 @@
 const PATIENCE_MS = 5000
 
 /** Polls a page and reports when it stops answering and when it answers again. Returns the stop function. */
-export function watchAnswers(ask: () => Promise<unknown>, changed: (answering: boolean) => void): () => void {
+export function watchResponsiveness(
+  ask: () => Promise<unknown>,
+  changed: (answering: boolean) => void,
+): () => void {
   let waiting = false
   let answering = true
-  const tell = (now: boolean) => {
+  const report = (now: boolean) => {
     if (answering === now) return
     answering = now
     changed(now)
   }
   const timer = setInterval(() => {
     // After this process was blocked, the answer may have arrived without being read yet.
-    if (waiting) return void setTimeout(() => waiting && tell(false), 100).unref()
+    if (waiting) return void setTimeout(() => waiting && report(false), 100).unref()
     waiting = true
     ask()
-      .then(() => tell(true))
+      .then(() => report(true))
       .catch(() => {}) // between two documents, crashed or closed: the next poll tries again
       .finally(() => {
         waiting = false

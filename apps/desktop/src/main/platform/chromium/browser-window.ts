@@ -11,7 +11,7 @@ import type {
 } from '../desktop-platform'
 import type { NativeWindow, NativeWindows } from '../os/native-windows'
 import type { CaptureOptions } from '../web-views'
-import { watchAnswers } from './answer-watch'
+import { watchResponsiveness } from './answer-watch'
 import type { ChromiumHost, PageTarget } from './chromium-host'
 import { readContentOrigin } from './content-origin'
 import { FOR_EVER_MS } from './devtools'
@@ -40,7 +40,7 @@ export class BrowserWindow implements AppWindow {
   destroyed = false
   usedAt = 0
   readonly loaded: Promise<void>
-  private noteLoaded: () => void = () => {}
+  private resolveLoaded: () => void = () => {}
   /** The page's target in the browser; undefined while there is none. */
   target: PageTarget | undefined
   private link: PageLink | undefined
@@ -66,7 +66,7 @@ export class BrowserWindow implements AppWindow {
     this.visible = !options.floating && !options.hidden
     this.frame = new WindowFrame(options)
     this.loaded = new Promise((resolve) => {
-      this.noteLoaded = resolve
+      this.resolveLoaded = resolve
     })
   }
 
@@ -92,7 +92,7 @@ export class BrowserWindow implements AppWindow {
   private async launch(): Promise<PageLink> {
     const { host, bridge, bridgeData } = this.deps
     const { page, title, background, floating = false } = this.options
-    await this.deps.screen.noteVisible(this.id, true)
+    await this.deps.screen.setVisible(this.id, true)
     const target = await host.launch(page, floating)
     const link = new PageLink({
       target,
@@ -132,12 +132,12 @@ export class BrowserWindow implements AppWindow {
 
   private finishLoading(target: PageTarget): void {
     this.reloading = false
-    this.link?.askState() // a window that had the focus before its page loaded raises no focus event
+    this.link?.requestState() // a window that had the focus before its page loaded raises no focus event
     if (this.options.floating && !target.frameless) {
       this.change(() => this.frame.addTitleBar(target.session))
         .catch(() => {}) // closed meanwhile
-        .then(this.noteLoaded)
-    } else this.noteLoaded()
+        .then(this.resolveLoaded)
+    } else this.resolveLoaded()
   }
 
   /** Delivers the page's messages from now on, those that have waited first. */
@@ -179,8 +179,8 @@ export class BrowserWindow implements AppWindow {
   }
 
   async close(): Promise<void> {
-    await this.noteBounds()
-    await this.act(this.decide())
+    await this.readBounds()
+    await this.applyCloseAnswer(this.decide())
   }
 
   async destroy(): Promise<void> {
@@ -226,7 +226,7 @@ export class BrowserWindow implements AppWindow {
   on(event: WindowEvent, run: () => void): () => void {
     // Poll the page only if somebody listens.
     if (event === 'unresponsive' && !this.destroyed) {
-      this.stopWatch ??= watchAnswers(
+      this.stopWatch ??= watchResponsiveness(
         async () => this.target?.session.send('Runtime.evaluate', { expression: '1' }, FOR_EVER_MS),
         (answering) => this.listeners.emit(answering ? 'responsive' : 'unresponsive'),
       )
@@ -258,11 +258,11 @@ export class BrowserWindow implements AppWindow {
 
   private receive(message: FromPage, answer: (message: ToPage) => void): void {
     if (message.type === 'state') {
-      if (message.focused && !this.visible) void this.change(() => this.noteReturn())
+      if (message.focused && !this.visible) void this.change(() => this.handleRestored())
       this.setFocused(message.focused && this.visible)
       this.frame
         .read()
-        .then(() => this.frame.keepLeastSize())
+        .then(() => this.frame.enforceMinimumSize())
         .catch(() => {}) // the window closes; the last known bounds stay
       return
     }
@@ -286,21 +286,21 @@ export class BrowserWindow implements AppWindow {
       // closes the question; the page stays
       return void (await session.send('Page.handleJavaScriptDialog', { accept: false }))
     }
-    await this.noteBounds()
+    await this.readBounds()
     const answer = this.decide()
     if (answer === 'close') this.decide = () => 'close'
     const answered = session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
     if (answer === 'close') return answered.catch(() => {}) // the window is gone with its browser
     await answered
-    await this.act(answer)
+    await this.applyCloseAnswer(answer)
   }
 
   /** Reads the bounds, since moving a window raises no event in its page. */
-  private noteBounds(): Promise<void> {
+  private readBounds(): Promise<void> {
     return this.frame.read().catch(() => {}) // the browser is ending; the last known bounds stay
   }
 
-  private act(answer: CloseAnswer): Promise<void> {
+  private applyCloseAnswer(answer: CloseAnswer): Promise<void> {
     if (answer === 'close') return this.destroy()
     return answer === 'hide' ? this.hide() : this.minimize()
   }
@@ -320,22 +320,22 @@ export class BrowserWindow implements AppWindow {
   private async enterScreen(withFocus: boolean): Promise<void> {
     const { floating = false } = this.options
     const native = await this.findNative()
-    await this.deps.screen.noteVisible(this.id, true)
+    await this.deps.screen.setVisible(this.id, true)
     this.link?.markOffScreen(false)
     if (!native) await this.frame.restore()
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
-    this.link?.askState() // being shown again raises no focus event in the page
+    this.link?.requestState() // being shown again raises no focus event in the page
   }
 
   /** The person has restored a window that was minimised in place of hiding it, for example from the Dock. */
-  private async noteReturn(): Promise<void> {
+  private async handleRestored(): Promise<void> {
     if (this.visible || !this.target || (await this.findNative())) return
     await this.frame.read()
     if (this.minimized) return
     this.visible = true
-    await this.deps.screen.noteVisible(this.id, true)
-    this.link?.askState()
+    await this.deps.screen.setVisible(this.id, true)
+    this.link?.requestState()
   }
 
   private async leaveScreen(): Promise<void> {
@@ -343,7 +343,7 @@ export class BrowserWindow implements AppWindow {
     const native = await this.findNative()
     await (native ? native.hide() : this.frame.setState('minimized'))
     if (native) this.link?.markOffScreen(true) // a minimised page knows it, and can be restored without us
-    await this.deps.screen.noteVisible(this.id, false)
+    await this.deps.screen.setVisible(this.id, false)
   }
 
   private findNative(): Promise<NativeWindow | undefined> {
@@ -381,9 +381,9 @@ export class BrowserWindow implements AppWindow {
     if (target !== this.target) return
     this.target = undefined
     this.frame.detach()
-    void this.deps.screen.noteVisible(this.id, false)
+    void this.deps.screen.setVisible(this.id, false)
     this.native = undefined
-    this.noteLoaded()
+    this.resolveLoaded()
     this.setFocused(false)
     let answer = this.decide()
     const uninstalled = this.deps.host.endIfUninstalled(target)

@@ -3,7 +3,7 @@ import type { DevTools, Session } from './devtools'
 
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent
 
-interface Followed {
+interface Interception {
   /** Which requests are paused until `answer` has answered them. */
   urlPattern: string
   answer(frame: Session, request: PausedRequest): Promise<unknown>
@@ -14,8 +14,8 @@ interface Followed {
  * process, so its later requests arrive only on a connection of its own.
  */
 export class FrameRequests {
-  private readonly awaited = new Map<string, Followed>()
-  private following: Promise<unknown> | undefined
+  private readonly interceptions = new Map<string, Interception>()
+  private attached: Promise<unknown> | undefined
 
   constructor(
     private readonly devtools: DevTools,
@@ -23,20 +23,20 @@ export class FrameRequests {
   ) {}
 
   /** Await this before the frame gets its first page. */
-  async follow(frameId: string, followed: Followed): Promise<void> {
-    this.awaited.set(frameId, followed)
-    this.following ??= this.attach()
-    await this.following
+  async intercept(frameId: string, interception: Interception): Promise<void> {
+    this.interceptions.set(frameId, interception)
+    this.attached ??= this.attach()
+    await this.attached
   }
 
   private attach(): Promise<unknown> {
     this.window.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
-      const followed = this.awaited.get(targetInfo.targetId)
+      const interception = this.interceptions.get(targetInfo.targetId)
       // Each call fails if the frame has been removed.
-      if (followed) {
-        this.awaited.delete(targetInfo.targetId)
-        const { urlPattern, answer } = followed
+      if (interception) {
+        this.interceptions.delete(targetInfo.targetId)
+        const { urlPattern, answer } = interception
         frame.on('Fetch.requestPaused', (request) => answer(frame, request).catch(() => {}))
         frame.send('Fetch.enable', { patterns: [{ urlPattern, resourceType: 'Document' }] }).catch(() => {})
       }

@@ -20,7 +20,7 @@ export const removeForeignLock = async (profile: string): Promise<void> => {
 }
 
 /** Saves the process id of the browser that this start has launched. */
-export const noteBrowser = (profile: string, pid: number): Promise<void> =>
+export const saveBrowserId = (profile: string, pid: number): Promise<void> =>
   writeFile(pidFile(profile), String(pid)).catch(() => {}) // then a later start asks the person to close the browser
 
 /**

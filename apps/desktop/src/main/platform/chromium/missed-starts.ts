@@ -26,7 +26,7 @@ export class MissedStarts {
     return this.count >= ENOUGH
   }
 
-  async note(missed: boolean): Promise<void> {
+  async record(missed: boolean): Promise<void> {
     const written = missed
       ? writeFile(this.file, `${this.version}\n${this.count + 1}`)
       : rm(this.file, { force: true })

@@ -42,18 +42,19 @@ interface World {
 export class PageLink {
   /** The script context of the top frame, if its document is ours. */
   private world: World | undefined
-  private greeted: World | undefined
+  /** The context of the document that has run our script. */
+  private scripted: World | undefined
   /** Messages wait here until the page has loaded. */
-  private held: ToPage[] | undefined = []
+  private queued: ToPage[] | undefined = []
 
   /** Resolves when our document has started; rejects if the window closes before that. */
   readonly arrived: Promise<void>
 
   constructor(private readonly options: PageLinkOptions) {
     const { session, id, origin } = options.target
-    let noteArrived = () => {}
+    let resolveArrived = () => {}
     this.arrived = new Promise((resolve, reject) => {
-      noteArrived = resolve
+      resolveArrived = resolve
       void options.target.closed.then(() => reject(new Error('the window closed without its page')))
     })
     this.arrived.catch(() => {}) // only the first window's caller awaits it
@@ -67,17 +68,17 @@ export class PageLink {
       if (name !== BINDING || !world || executionContextId !== world.id) return
       const message = wire.unpack(payload) as FromPage
       if (message.type === 'document') {
-        this.greeted = world
-        this.greet(world)
-        noteArrived()
+        this.scripted = world
+        this.allowCloseQuestion(world)
+        resolveArrived()
       }
       options.receive(message, (answer) => this.send(world, answer))
     })
     session.on('Page.loadEventFired', () => {
-      const { held, world } = this
-      if (!world || world !== this.greeted) return // a document without our script is about to be replaced
-      this.held = undefined
-      for (const message of held ?? []) this.send(world, message)
+      const { queued, world } = this
+      if (!world || world !== this.scripted) return // a document without our script is about to be replaced
+      this.queued = undefined
+      for (const message of queued ?? []) this.send(world, message)
       options.onLoad()
     })
   }
@@ -104,11 +105,11 @@ export class PageLink {
 
   /** Sends the message once the page has loaded and its listeners are registered. */
   push(message: ToPage): void {
-    if (this.held) this.held.push(message)
+    if (this.queued) this.queued.push(message)
     else if (this.world) this.send(this.world, message)
   }
 
-  askState(): void {
+  requestState(): void {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.tellState()`)
   }
 
@@ -140,8 +141,8 @@ export class PageLink {
   }
 
   /** Pretends an action of the person. Without one, the browser does not let the page ask before its window closes. */
-  private greet({ uniqueId }: World): void {
-    this.held ??= []
+  private allowCloseQuestion({ uniqueId }: World): void {
+    this.queued ??= []
     this.evaluate(uniqueId, '0', true)
   }
 

@@ -32,12 +32,14 @@ export async function serveSandboxPages(
 
   const frames = new FrameRequests(devtools, session)
   /** A mod must never navigate, whatever the window's content policy allows. Other sandbox pages may be reloaded. */
-  const follow = async ({ frameId, request: { url } }: PausedRequest) => {
-    if (url === SANDBOX_ORIGIN + MOD_PAGE) await frames.follow(frameId, { urlPattern: '*', answer: refuse })
-    else if (url.startsWith(SANDBOX_ORIGIN)) await frames.follow(frameId, { urlPattern: url, answer: serve })
+  const interceptFrame = async ({ frameId, request: { url } }: PausedRequest) => {
+    if (url === SANDBOX_ORIGIN + MOD_PAGE)
+      await frames.intercept(frameId, { urlPattern: '*', answer: refuse })
+    else if (url.startsWith(SANDBOX_ORIGIN))
+      await frames.intercept(frameId, { urlPattern: url, answer: serve })
   }
   session.on('Fetch.requestPaused', (request) => {
-    follow(request)
+    interceptFrame(request)
       .then(() => serve(session, request))
       .catch(() => {}) // the frame is gone
   })

@@ -26,7 +26,7 @@ const EMBEDDED = ['other', 'webview']
 export class WindowArrivals {
   private readonly openings = new Set<Opening>()
   /** The handlers of new windows, by the id of the page that opens them. */
-  private readonly takers = new Map<string, (page: ArrivedPage) => boolean>()
+  private readonly windowHandlers = new Map<string, (page: ArrivedPage) => boolean>()
 
   constructor(
     private readonly devtools: DevTools,
@@ -45,7 +45,7 @@ export class WindowArrivals {
         const page = { id: targetInfo.targetId, session: devtools.session(sessionId), closed }
         // A page that another page opens is paused, and its opener with it, until this call.
         page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // already closed
-        this.meet(page, targetInfo).catch(() => {}) // already closed
+        this.handleNewPage(page, targetInfo).catch(() => {}) // already closed
       })
       tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // already closed
     })
@@ -66,25 +66,25 @@ export class WindowArrivals {
 
   /** Passes every window that this page opens to `take`, which returns whether it uses the window. */
   offerWindowsOf({ id, closed }: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
-    this.takers.set(id, take)
-    void closed.then(() => this.takers.delete(id))
+    this.windowHandlers.set(id, take)
+    void closed.then(() => this.windowHandlers.delete(id))
   }
 
   /** The window of an installed app has no address until its first document loads, so wait for that. */
-  private async meet(page: ArrivedPage, info: Protocol.Target.TargetInfo): Promise<void> {
+  private async handleNewPage(page: ArrivedPage, info: Protocol.Target.TargetInfo): Promise<void> {
     const givenUpAt = performance.now() + ARRIVES_WITHIN_MS
     while (info.type === 'app' && !info.url && performance.now() < givenUpAt) {
       await pause(20)
       info = (await page.session.send('Target.getTargetInfo')).targetInfo
     }
-    this.sort(page, info)
+    this.passOn(page, info)
   }
 
   /**
    * Passes a window on to whoever expects it. Closes it if nobody does, unless it belongs to the browser itself, like
    * the print dialog.
    */
-  private sort(
+  private passOn(
     page: ArrivedPage,
     { url, type, openerId = '' }: { url: string; type: string; openerId?: string },
   ): void {
@@ -92,8 +92,8 @@ export class WindowArrivals {
     if (opening) {
       this.openings.delete(opening)
       opening.arrived(page)
-    } else if (this.takers.get(openerId)?.(page)) {
-      // `take` has used the window.
+    } else if (this.windowHandlers.get(openerId)?.(page)) {
+      // The opener's handler has used the window.
     } else if (!EMBEDDED.includes(type) && !/^devtools:|^chrome:\/\/print\/|\.top-chrome\//.test(url)) {
       this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // it has closed itself
       if (START_PAGE.test(url)) this.onStarted()

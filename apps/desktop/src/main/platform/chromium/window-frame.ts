@@ -115,7 +115,7 @@ export class WindowFrame {
   }
 
   /** The browser has no minimum size for windows, so enlarge a window that the person has made too small. */
-  async keepLeastSize(): Promise<void> {
+  async enforceMinimumSize(): Promise<void> {
     const { minWidth = 0, minHeight = 0 } = this.options
     const tooSmall = this.last.width < minWidth || this.last.height < minHeight
     if (tooSmall && this.state === 'normal') await this.setBounds({})

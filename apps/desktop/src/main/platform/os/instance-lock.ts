@@ -27,10 +27,10 @@ export async function takeInstanceLock(
   const place = await lockPlace(data)
   const end = Date.now() + PATIENCE_MS
   for (;;) {
-    const found = await handOver(place, me)
+    const found = await notifyHolder(place, me)
     if (found === 'heard') return undefined
     if (found === 'nobody' || (found === 'dead' && (await removeDead(place)))) {
-      const lock = await hold(place, onSecond)
+      const lock = await listenAsHolder(place, onSecond)
       if (lock) return lock
     }
     if (Date.now() > end) throw new Error(TEXTS.silentInstance)
@@ -57,7 +57,7 @@ async function lockPlace(data: string): Promise<string> {
 type Found = 'heard' | 'nobody' | 'dead' | 'busy'
 
 /** Sends `me` to the process that holds the lock, or finds out that there is none. */
-function handOver(place: string, me?: unknown): Promise<Found> {
+function notifyHolder(place: string, me?: unknown): Promise<Found> {
   return new Promise((resolve) => {
     const socket = connect(place, () => {
       if (me === undefined) socket.end()
@@ -71,7 +71,10 @@ function handOver(place: string, me?: unknown): Promise<Found> {
   })
 }
 
-async function hold(place: string, onSecond: (data: unknown) => void): Promise<InstanceLock | undefined> {
+async function listenAsHolder(
+  place: string,
+  onSecond: (data: unknown) => void,
+): Promise<InstanceLock | undefined> {
   let leaving = false
   const server = createServer((socket) => {
     socket.on('error', () => {}) // the other start has ended early
@@ -131,7 +134,7 @@ async function removeDead(place: string): Promise<boolean> {
     return false
   }
   try {
-    if ((await handOver(place)) !== 'dead') return false
+    if ((await notifyHolder(place)) !== 'dead') return false
     await unlink(place)
     return true
   } finally {

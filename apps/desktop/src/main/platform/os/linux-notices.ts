@@ -43,7 +43,7 @@ export class LinuxNotices {
       const abilities = await bus.invoke<string[]>(call('GetCapabilities'))
       await bus.watch(`type='signal',interface='${SERVICE}'`)
       // A signal may arrive together with the answer to `Notify`, which must be handled first.
-      bus.connection.on('message', (message) => setImmediate(() => this.hear(message)))
+      bus.connection.on('message', (message) => setImmediate(() => this.handleSignal(message)))
       return { bus, markup: abilities.includes('body-markup') }
     } catch (error) {
       void bus.close()
@@ -51,7 +51,7 @@ export class LinuxNotices {
     }
   }
 
-  private hear({ interface: service, member, body }: Message): void {
+  private handleSignal({ interface: service, member, body }: Message): void {
     if (service !== SERVICE || !body) return
     const id = Number(body[0])
     const notice = this.shown.get(id)

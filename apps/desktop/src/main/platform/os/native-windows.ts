@@ -64,16 +64,16 @@ export class NativeWindows {
       (one) => one.process === process && !this.earlier.has(one.id) && !one.title.startsWith('DevTools'),
       stillOpen,
     )
-    return others.length === 0 ? this.take(only) : undefined
+    return others.length === 0 ? this.toNativeWindow(only) : undefined
   }
 
   /** The window whose title contains this text. */
   async titled(text: string): Promise<NativeWindow | undefined> {
-    return this.take((await this.waitFor(({ title }) => title.includes(text)))[0])
+    return this.toNativeWindow((await this.waitFor(({ title }) => title.includes(text)))[0])
   }
 
   /** Call this before a window is shown, and after it has been hidden. */
-  async noteVisible(window: string, visible: boolean): Promise<void> {
+  async setVisible(window: string, visible: boolean): Promise<void> {
     if (visible) this.visible.add(window)
     else this.visible.delete(window)
     const allHidden = this.visible.size === 0
@@ -93,7 +93,7 @@ export class NativeWindows {
     }
   }
 
-  private take(window: SystemWindow | undefined): NativeWindow | undefined {
+  private toNativeWindow(window: SystemWindow | undefined): NativeWindow | undefined {
     const { system } = this
     if (!window || !system) return undefined
     const { id } = window

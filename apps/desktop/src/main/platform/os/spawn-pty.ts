@@ -10,7 +10,7 @@ const F_SETFD = 2
 const FD_CLOEXEC = 1
 
 /** How long to wait before writing again to a terminal whose buffer is full. */
-const FULL_MS = 10
+const RETRY_MS = 10
 
 /** Finds the program's name in a command line like "/usr/bin/ssh" or "tmux: client". */
 const PROGRAM_NAME = /[^/\s:]+(?=[\s:]|$)/
@@ -23,7 +23,7 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })
   const { fd, _socket } = pty as typeof pty & { fd: number; _socket: Socket }
   const onWindows = process.platform === 'win32'
-  if (onWindows) hearPipes(pty)
+  if (onWindows) ignorePipeErrors(pty)
   else closeOnExec(fd)
   return {
     get pid() {
@@ -42,7 +42,7 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     // For a program that a signal has ended, the package reports code 0. Shells report 128 plus the signal's number.
     onExit: (listener) =>
       pty.onExit(({ exitCode, signal }) => listener({ exitCode: signal ? 128 + signal : exitCode })),
-    write: onWindows ? (data) => pty.write(data) : patientWriter(fd, _socket),
+    write: onWindows ? (data) => pty.write(data) : nonBlockingWriter(fd, _socket),
     resize: (cols, rows) => {
       // Skip needless calls. On Windows the package delays them until the shell's first output, and if the shell has
       // ended by then, the error cannot be caught.
@@ -62,7 +62,7 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
  * Writes to a terminal without blocking. A terminal buffers only some text until its program reads it. The package's
  * own `write` then retries in a busy loop, so a long paste would freeze the whole application.
  */
-const patientWriter = (fd: number, terminal: Socket) => {
+const nonBlockingWriter = (fd: number, terminal: Socket) => {
   let waiting = Buffer.alloc(0)
   let timer: NodeJS.Timeout | undefined
   const write = () => {
@@ -73,7 +73,7 @@ const patientWriter = (fd: number, terminal: Socket) => {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EAGAIN') waiting = Buffer.alloc(0) // the program has ended
     }
-    if (waiting.length > 0) timer = setTimeout(write, FULL_MS)
+    if (waiting.length > 0) timer = setTimeout(write, RETRY_MS)
   }
   return (data: string) => {
     waiting = Buffer.concat([waiting, Buffer.from(data)])
@@ -85,7 +85,7 @@ const patientWriter = (fd: number, terminal: Socket) => {
  * On Windows a key press right after the end of the shell breaks a pipe. The package does not listen for that error,
  * which would end the application.
  */
-const hearPipes = (pty: object): void => {
+const ignorePipeErrors = (pty: object): void => {
   const { inSocket, outSocket } = (pty as { _agent: Record<'inSocket' | 'outSocket', Socket> })._agent
   for (const pipe of [inSocket, outSocket]) pipe.on('error', () => {})
 }

@@ -121,7 +121,7 @@ export class CloudChanges {
 
   private decide(): void {
     if (this.wanted) {
-      this.endLinger()
+      this.cancelClosing()
       this.stream ??= this.openStream()
     } else if (!this.active) {
       this.close()
@@ -136,37 +136,37 @@ export class CloudChanges {
       ...connection,
       onChange: (change) => this.changed(change),
       onResync: () => {
-        this.tellRooms('ai_requests', null)
-        this.tellRooms('messages', null)
-        this.tellJobs()
+        this.notifyRooms('ai_requests', null)
+        this.notifyRooms('messages', null)
+        this.notifyJobs()
       },
       onEnd: () => this.close(),
     })
   }
 
   private close(): void {
-    this.endLinger()
+    this.cancelClosing()
     this.stream?.stop()
     this.stream = undefined
   }
 
-  private endLinger(): void {
+  private cancelClosing(): void {
     clearTimeout(this.linger)
     this.linger = undefined
   }
 
   private changed({ t, room_id }: Change): void {
-    if (t === 'pc_jobs') this.tellJobs()
+    if (t === 'pc_jobs') this.notifyJobs()
     const table = ROOM_TABLES.find((name) => name === t)
-    if (table) this.tellRooms(table, room_id)
+    if (table) this.notifyRooms(table, room_id)
   }
 
-  private tellRooms(table: RoomTable, roomId: string | null): void {
+  private notifyRooms(table: RoomTable, roomId: string | null): void {
     if (this.roomsAreLive) return
     for (const listener of [...this.roomListeners]) listener(table, roomId)
   }
 
-  private tellJobs(): void {
+  private notifyJobs(): void {
     for (const listener of [...this.jobListeners]) listener()
   }
 }

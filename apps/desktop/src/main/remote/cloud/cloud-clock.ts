@@ -11,7 +11,7 @@ export const createCloudClock = () => {
     now: (): number => Date.now() - aheadMs,
     /** Converts a time of the cloud to this PC's clock. */
     local: (cloudTime: number): number => cloudTime + aheadMs,
-    hear({ headers }: Response, askedAt: number): void {
+    syncWith({ headers }: Response, askedAt: number): void {
       const second = Date.parse(headers.get('date') ?? '')
       if (Number.isNaN(second)) return
       // The header has whole seconds, and the response took some time. Only a difference beyond that counts.

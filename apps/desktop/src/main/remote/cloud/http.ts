@@ -41,7 +41,7 @@ interface ClientFetchOptions {
   client: string | undefined
   fetch?: Fetch
   onUpdateRequired?(): void
-  clock?: Pick<CloudClock, 'hear'>
+  clock?: Pick<CloudClock, 'syncWith'>
 }
 
 /**
@@ -63,7 +63,7 @@ export const clientFetch = ({
     if (client) headers.set(CLIENT_HEADER, client)
     const askedAt = Date.now()
     const response = await send(input, { ...init, headers })
-    clock?.hear(response, askedAt)
+    clock?.syncWith(response, askedAt)
     if (response.status === UPDATE_REQUIRED) onUpdateRequired?.()
     return response
   }

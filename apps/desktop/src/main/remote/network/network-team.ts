@@ -9,6 +9,9 @@ const RESTART_MS = 3000
 const RESTART_TRIES = 4
 const NO_TICKET = '-'
 
+/** This PC's place in a team, as far as the daemon tells. */
+type Membership = 'member' | 'none' | 'no answer'
+
 interface TeamSync {
   joined: boolean
   said: string
@@ -29,30 +32,29 @@ interface TeamSyncOptions {
 /** Joins the team of the account's other PCs, and stores in the cloud how they can join this PC's team. */
 export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSync> => {
   const { ask, rpc, endpoint, proof, kept, wait = (ms) => delay(ms, undefined, { ref: false }) } = options
-  /** Whether this PC is in a team; undefined if the daemon does not answer. */
-  const askTeam = () =>
+  const askMembership = (): Promise<Membership> =>
     ask('team').then(
-      () => true,
-      (error: unknown) => (NOT_IN_TEAM.test(errorMessage(error)) ? false : undefined),
+      () => 'member',
+      (error: unknown) => (NOT_IN_TEAM.test(errorMessage(error)) ? 'none' : 'no answer'),
     )
 
-  let inTeam = await askTeam()
-  if (inTeam === undefined) return { joined: false, said: 'daemon did not answer', kept }
+  let membership = await askMembership()
+  if (membership === 'no answer') return { joined: false, said: 'daemon did not answer', kept }
 
-  const links = inTeam ? [] : texts(await rpc('network_links', { endpoint }))
+  const links = membership === 'member' ? [] : texts(await rpc('network_links', { endpoint }))
   const answer = links.length > 0 ? fields(await ask('auto_join', { links, proof })) : {}
   const join = { joined: answer.joined === true, said: text(answer.said) ?? '' }
   if (join.joined) {
     // The daemon restarts after it has joined a team.
-    inTeam = undefined
-    for (let tries = 0; inTeam === undefined && tries < RESTART_TRIES; tries++) {
+    membership = 'no answer'
+    for (let tries = 0; membership === 'no answer' && tries < RESTART_TRIES; tries++) {
       await wait(RESTART_MS)
-      inTeam = await askTeam()
+      membership = await askMembership()
     }
-    if (inTeam === undefined) return { ...join, kept }
+    if (membership === 'no answer') return { ...join, kept }
   }
 
-  if (!inTeam) {
+  if (membership === 'none') {
     if (kept !== NO_TICKET) await rpc('network_link_drop', { endpoint })
     return { ...join, kept: NO_TICKET }
   }

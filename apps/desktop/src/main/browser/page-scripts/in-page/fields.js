@@ -37,16 +37,16 @@ export async function press(element) {
 /** Most editors keep their text outside the element, and lose text that is written into it. A paste event works. */
 export async function writeInto(editor, text) {
   // Editors read a new selection with a delay.
-  const settle = () => new Promise((resolve) => setTimeout(resolve, 150))
-  await settle()
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 150))
+  await pause()
   getSelection().selectAllChildren(editor)
-  await settle()
+  await pause()
   const before = editor.innerText
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
   const change = { clipboardData, bubbles: true, cancelable: true, composed: true }
   editor.dispatchEvent(new ClipboardEvent(text ? 'paste' : 'cut', change))
-  await settle()
+  await pause()
   if (editor.innerText === before && before.trim() !== text.trim()) editor.innerText = text
 }
 

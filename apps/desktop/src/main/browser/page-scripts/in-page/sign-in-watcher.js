@@ -63,15 +63,15 @@ export function watchAnswers(since, siteOf) {
     startTime >= since &&
     siteOf(URL.parse(name)?.hostname ?? '') === siteOf(location.hostname)
   let seen = false
-  const look = (entries) => {
+  const check = (entries) => {
     seen ||= entries.some(isAnswer)
   }
   // `getEntriesByType` holds a limited number of requests; the observer gets all.
-  const observer = new PerformanceObserver((list) => look(list.getEntries()))
+  const observer = new PerformanceObserver((list) => check(list.getEntries()))
   observer.observe({ type: 'resource' })
   return {
     seen() {
-      look([...observer.takeRecords(), ...performance.getEntriesByType('resource')])
+      check([...observer.takeRecords(), ...performance.getEntriesByType('resource')])
       return seen
     },
     stop: () => observer.disconnect(),
@@ -98,16 +98,16 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
     // A password field stays one after the person has made its text visible.
     const masked = new WeakSet()
     globalThis.__pmxMasked = masked
-    const note = (event) => {
+    const recordTyped = (event) => {
       const [field] = event.composedPath()
       if (event.isTrusted) typed.set(field, field.value)
       if (field.type === 'password') masked.add(field)
     }
-    addEventListener('input', note, true)
-    const noteMasked = () => {
+    addEventListener('input', recordTyped, true)
+    const recordMasked = () => {
       for (const field of findAll('input[type=password]')) masked.add(field)
     }
-    addEventListener('click', noteMasked, true)
+    addEventListener('click', recordMasked, true)
   }
   if (globalThis.__pmxCaptureOn === true) return 'busy'
   globalThis.__pmxCaptureOn = true
@@ -137,7 +137,7 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
     const report = (how, { username, password }) => finish({ origin: self.origin, how, username, password })
     const late = ({ at }) => performance.now() - at > WATCH_MS
 
-    const look = () => {
+    const poll = () => {
       const { login, address, answers } = armed
       if (late(armed)) return disarm()
       const gone = login.field.getClientRects().length === 0 || location.href !== address
@@ -154,7 +154,7 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
         address,
         later: false,
         answers: watchAnswers(at),
-        timer: setInterval(look, LOOK_MS),
+        timer: setInterval(poll, LOOK_MS),
       }
     }
 

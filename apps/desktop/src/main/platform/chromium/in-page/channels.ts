@@ -14,20 +14,20 @@ export function pageChannels(
   const files = new Map<number, unknown>()
   const listeners = new Map<string, Set<{ run(...args: unknown[]): void }>>()
 
-  const ask = (question: (id: number) => void) =>
+  const waitForAnswer = (question: (id: number) => void) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId
       waiting.set(id, { resolve, reject })
       question(id)
     })
 
-  const settle = (id: number) => {
+  const takeWaiting = (id: number) => {
     const call = waiting.get(id)
     waiting.delete(id)
     return call
   }
 
-  const hear = (channel: string, args: unknown[]) => {
+  const emit = (channel: string, args: unknown[]) => {
     for (const { run } of [...(listeners.get(channel) ?? [])]) {
       try {
         run(...args)
@@ -38,7 +38,7 @@ export function pageChannels(
   }
 
   const channels: PageChannels = {
-    request: (channel, ...args) => ask((id) => tell({ type: 'request', id, channel, args })),
+    request: (channel, ...args) => waitForAnswer((id) => tell({ type: 'request', id, channel, args })),
     message: (channel, ...args) => tell({ type: 'message', channel, args }),
     on: (channel, run) => {
       const listener = { run }
@@ -47,7 +47,7 @@ export function pageChannels(
       return () => all.delete(listener)
     },
     pathForFile: (file) =>
-      ask((id) => {
+      waitForAnswer((id) => {
         files.set(id, file)
         tell({ type: 'path', id })
       }) as Promise<string | null>,
@@ -57,9 +57,9 @@ export function pageChannels(
     channels,
     receive: (text: string): void => {
       const message = unpack(text) as ToPage
-      if (message.type === 'push') hear(message.channel, message.args)
-      if (message.type === 'answer') settle(message.id)?.resolve(message.result)
-      if (message.type === 'failure') settle(message.id)?.reject(new Error(message.message))
+      if (message.type === 'push') emit(message.channel, message.args)
+      if (message.type === 'answer') takeWaiting(message.id)?.resolve(message.result)
+      if (message.type === 'failure') takeWaiting(message.id)?.reject(new Error(message.message))
       if (message.type === 'notice' || message.type === 'endNotice') notify(message)
     },
     /** Returns the file of a `pathForFile` call. Only the process can read its path. */

@@ -6,7 +6,7 @@ import type { Page, PageEvent } from './page'
  * Keeps the page from navigating. It reports every other address to the process, which may open it elsewhere. The
  * process also decides whether the window may close.
  */
-export function keepPageInPlace(
+export function preventNavigation(
   page: Page,
   tell: Tell,
   isTaken: typeof isBrowserKey,
@@ -35,7 +35,7 @@ export function keepPageInPlace(
     if (url) tell({ type: 'leave', url: new URL(url, location.href).href })
     return null
   }
-  const followElsewhere = (event: PageEvent) => {
+  const openElsewhere = (event: PageEvent) => {
     const link = event.composedPath().find((item) => item.tagName === 'A' && item.href)
     if (!link || event.defaultPrevented || event.button === 2) return
     const here = ['', '_self', '_top', '_parent'].includes(link.target ?? '')
@@ -43,8 +43,8 @@ export function keepPageInPlace(
     event.preventDefault()
     tell({ type: 'leave', url: String(link.href) })
   }
-  page.addEventListener('click', followElsewhere)
-  page.addEventListener('auxclick', followElsewhere)
+  page.addEventListener('click', openElsewhere)
+  page.addEventListener('auxclick', openElsewhere)
 
   // In rich text Ctrl+U underlines. Elsewhere the browser would show the page's source.
   const opensSource = ({ ctrlKey, altKey, keyCode, target }: PageEvent) =>

@@ -31,12 +31,12 @@ export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show
 
   const openFrame = () =>
     new Promise<(order: Order) => void>((resolve) => {
-      const giveUp = () => resolve(show(page.Notification, tell))
-      setTimeout(giveUp, 5000)
+      const showInPage = () => resolve(show(page.Notification, tell))
+      setTimeout(showInPage, 5000)
       const { port1, port2 } = new page.MessageChannel()
       port1.onmessage = ({ data }) => {
         if (data === true) resolve((order) => port1.postMessage(order.data))
-        else if (data === false) giveUp()
+        else if (data === false) showInPage()
         else tell(data)
       }
       const frame = Object.assign(page.document.createElement('iframe'), {

@@ -2,7 +2,7 @@ import { FOREIGN_PAGES, isBrowserKey, isReloadKey } from '@pelmoria/contract'
 import type { PageBridge } from '../../desktop-platform'
 import { NOTICE_ORIGIN } from '../notice-page'
 import { pageChannels } from './channels'
-import { hideBrowserMenu, keepPageInPlace } from './guards'
+import { hideBrowserMenu, preventNavigation } from './guards'
 import { noticesThroughFrame, showNotices } from './notices'
 import { soundSwitch } from './sound'
 import { nameWindow, reportState, reportUse } from './state'
@@ -32,7 +32,7 @@ export function pageScript(title: string, bridge: PageBridge<never>, bridgeData:
       ;(${reportUse})(globalThis, tell, '${FOREIGN_PAGES}')
       const setMuted = (${soundSwitch})(globalThis)
       Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState, setMuted }) });
-      (${keepPageInPlace})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});
+      (${preventNavigation})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});
       (${nameWindow})(globalThis, tell, ${JSON.stringify(title)});
       (${bridge})(channels, ${JSON.stringify(bridgeData)})
     }

@@ -20,7 +20,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
     } else if (!muted && silenced.delete(source)) source.muted = false
   }
 
-  const notePlaying = (media: Media) => {
+  const trackMedia = (media: Media) => {
     if (!seen.has(media)) {
       seen.add(media)
       sources.add(new WeakRef(media))
@@ -28,11 +28,11 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
     }
     apply(media)
   }
-  page.addEventListener('play', ({ target }) => notePlaying(target as Media), true)
+  page.addEventListener('play', ({ target }) => trackMedia(target as Media), true)
   // Events of an element outside the document do not reach the page.
   const { play } = page.HTMLMediaElement.prototype
   page.HTMLMediaElement.prototype.play = function () {
-    notePlaying(this)
+    trackMedia(this)
     return play.call(this)
   }
 

@@ -6,9 +6,9 @@ import type { ChromiumHost } from '../chromium-host'
 import type { DevTools } from '../devtools'
 import { catchDownloads } from './downloads'
 import { EmbeddedSurfaces } from './embedded-surfaces'
-import { settleWindowPermissions } from './site-permissions'
+import { setWindowPermissions } from './site-permissions'
 import { SiteView } from './site-view'
-import type { Look, Popup, Surface, SurfaceEvents } from './surface'
+import type { Placement, Popup, Surface, SurfaceEvents } from './surface'
 import { openWindowSurface } from './window-surface'
 
 interface WebViewsDeps {
@@ -40,9 +40,9 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   const opened = new Map<SurfaceEvents, () => boolean>()
 
   deps.onWindow((window) => {
-    const catchOwn = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // the browser has ended
-    void catchOwn()
-    window.on('reloaded', catchOwn) // the browser may have been restarted
+    const interceptDownloads = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // the browser has ended
+    void interceptDownloads()
+    window.on('reloaded', interceptDownloads) // the browser may have been restarted
   })
 
   /** Starts to intercept downloads, once for each run of the browser. */
@@ -84,7 +84,11 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
       : EmbeddedSurfaces.inPage(host.devtools, target.session, options.partition)
   }
 
-  async function openSurface(events: SurfaceEvents, look: () => Look, popup?: Popup): Promise<Surface> {
+  async function openSurface(
+    events: SurfaceEvents,
+    placement: () => Placement,
+    popup?: Popup,
+  ): Promise<Surface> {
     const window = deps.window()
     if (!(window instanceof BrowserWindow)) throw new Error('the main window is not open')
     const { devtools } = host
@@ -100,7 +104,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     ownWindow = !surfaces
     const surface = await ((surfaces && popup?.open(events)) ??
       surfaces?.open(events) ??
-      openOwnWindow(window, events, look, popup))
+      openOwnWindow(window, events, placement, popup))
     return {
       ...surface,
       close: () => {
@@ -113,26 +117,26 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   async function openOwnWindow(
     main: AppWindow,
     events: SurfaceEvents,
-    look: () => Look,
+    placement: () => Placement,
     popup?: Popup,
   ): Promise<Surface> {
     const { focused } = main
-    await settleWindowPermissions(host.browser)
+    await setWindowPermissions(host.browser)
     const surface = await (popup?.open(events) ?? openWindowSurface(deps, events))
     // A separate window takes the focus when it opens and when a key is sent to it. Give the focus back, so that what
     // the person types does not go to the site.
-    let givenBackAt = 0
-    const giveBack = async () => {
+    let focusReturnedAt = 0
+    const returnFocus = async () => {
       await main.focus()
-      givenBackAt = Date.now()
+      focusReturnedAt = Date.now()
     }
-    if (look().drawn && focused) await giveBack()
+    if (placement().drawn && focused) await returnFocus()
     return {
       ...surface,
       withKeys: async (press) => {
-        const wasOurs = main.focused || Date.now() - givenBackAt < FOCUS_TOLD_MS
+        const wasOurs = main.focused || Date.now() - focusReturnedAt < FOCUS_TOLD_MS
         await surface.withKeys(press)
-        if (wasOurs) await giveBack()
+        if (wasOurs) await returnFocus()
       },
     }
   }

@@ -18,7 +18,7 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
   let lastSize = { width: 1280, height: 800 }
   const happened = []
   let wake = () => {}
-  const tell = (event) => {
+  const addEvent = (event) => {
     happened.push(event)
     wake()
   }
@@ -64,13 +64,13 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
         view.setAttribute('partition', partition)
         if (!popup) view.setAttribute('src', `about:blank#${id}`)
         view.addEventListener('loadstop', () => created(), { once: true })
-        view.addEventListener('close', () => tell({ id, type: 'close' }))
+        view.addEventListener('close', () => addEvent({ id, type: 'close' }))
         view.addEventListener('newwindow', (event) => {
           event.preventDefault()
           const { window, targetUrl, windowOpenDisposition } = event.newWindow ?? event
           requests.set(++lastRequest, { attach: (view) => window.attach(view), deny: () => window.discard() })
           const popup = windowOpenDisposition === 'new_popup' || targetUrl === 'about:blank'
-          tell({ id, type: 'newwindow', url: targetUrl, window: lastRequest, popup })
+          addEvent({ id, type: 'newwindow', url: targetUrl, window: lastRequest, popup })
         })
         // Without `preventDefault` and a reference to the event, the browser answers the dialog with "no". The process
         // answers it later.
@@ -82,7 +82,7 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
           event.preventDefault()
           const { permission, request } = event.permissionRequest ?? event
           requests.set(++lastRequest, request)
-          tell({ id, type: 'permission', request: lastRequest, kind: permission, url: request.url ?? '' })
+          addEvent({ id, type: 'permission', request: lastRequest, kind: permission, url: request.url ?? '' })
         })
         views.set(id, view)
         elements.show(id, { rect: null, drawn: true })

@@ -73,7 +73,7 @@ export class EmbeddedSurfaces {
         id: targetId,
         session: this.devtools.session(sessionId),
         ownWindow: false,
-        show: (look) => this.call('show', id, look),
+        show: (placement) => this.call('show', id, placement),
         raise: async () => {},
         focus: () => this.call('focus', id),
         focusIfFree: () => this.call('focusIfFree', id),
@@ -120,10 +120,10 @@ export class EmbeddedSurfaces {
   }
 
   private async listen(): Promise<never> {
-    for (;;) for (const event of await this.call('events')) this.hear(event)
+    for (;;) for (const event of await this.call('events')) this.handleEvent(event)
   }
 
-  private hear(event: ElementEvent): void {
+  private handleEvent(event: ElementEvent): void {
     const view = this.views.get(event.id)
     if (event.type === 'close') view?.events.closed()
     if (event.type === 'newwindow' && view)

@@ -14,7 +14,7 @@ export function guardDocument({
   tellClick,
   tellStep,
   askBeforeLeaving,
-  hearSteps,
+  reportSteps,
 }) {
   const onTop = top === window
   const allowed = onTop ? /^(?:https?|javascript):/i : /^(?:https?|javascript|about|blob|data):/i
@@ -37,21 +37,21 @@ export function guardDocument({
   })
   // `document.open` removes all listeners, so they are added again when the document changes.
   const listeners = []
-  const hear = (...listener) => listeners.push(listener)
-  const hearFirst = (type, run) => hear(type, run, true)
+  const on = (...listener) => listeners.push(listener)
+  const onCapture = (type, run) => on(type, run, true)
   const listen = () => {
     for (const listener of listeners) addEventListener(...listener)
   }
   new MutationObserver(listen).observe(document, { childList: true })
   for (const type of ['click', 'auxclick']) {
-    hearFirst(type, (event) => {
+    onCapture(type, (event) => {
       const link = linkOf(event)
       if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download')))
         event.preventDefault()
     })
     // Opens such links with `open`. The browser reports no tab that it opens for them by itself. It would also request
     // the page twice: for the window that we refuse, and for our tab.
-    hear(type, (event) => {
+    on(type, (event) => {
       const link = linkOf(event)
       const elsewhere =
         event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
@@ -65,24 +65,24 @@ export function guardDocument({
   }
   const prints = ({ keyCode }) => String.fromCharCode(keyCode) === 'P'
   // Registered without capture, so that the page can handle the key first. The browser itself would print our own page.
-  hear('keydown', (event) => {
+  on('keydown', (event) => {
     if (event.defaultPrevented || !prints(event) || !isBrowserKey(event)) return
     event.preventDefault()
     if (event.isTrusted) setTimeout(() => print())
   })
-  hearFirst('keydown', (event) => {
+  onCapture('keydown', (event) => {
     if (event.isTrusted) globalThis.pelmoriaTypedAt = performance.now()
     if (isBrowserKey(event) && !prints(event)) event.preventDefault()
     if (!isReloadKey(event)) return
     event.preventDefault()
     if (event.isTrusted) location.reload()
   })
-  hearFirst('formdata', ({ target: form }) => {
+  onCapture('formdata', ({ target: form }) => {
     if (!/^post$/i.test(form.getAttribute('method'))) return
     globalThis.pelmoriaPostedTo = new URL(form.getAttribute('action') || document.URL, document.baseURI).href
   })
-  hearFirst('pointerup', (event) => event.isTrusted && !document.hasFocus() && tellClick())
-  if (embedded) hearSteps(hear, tellStep)
+  onCapture('pointerup', (event) => event.isTrusted && !document.hasFocus() && tellClick())
+  if (embedded) reportSteps(on, tellStep)
   listen()
 
   if (onTop) {
@@ -129,9 +129,9 @@ export function askBeforeLeaving(question) {
 }
 
 /** Reports "back" and "forward" by mouse buttons and keys. The browser would apply them to our own page. */
-export function hearSteps(hear, tellStep) {
-  hear('mouseup', ({ button }) => button > 2 && tellStep(button === 3 ? 'back' : 'forward'))
-  hear('keydown', (event) => {
+export function reportSteps(on, tellStep) {
+  on('mouseup', ({ button }) => button > 2 && tellStep(button === 3 ? 'back' : 'forward'))
+  on('keydown', (event) => {
     const step = { ArrowLeft: 'back', ArrowRight: 'forward' }[event.key]
     const held = event.altKey && !event.ctrlKey && !event.shiftKey && !navigator.platform.startsWith('Mac')
     if (step && held && !event.defaultPrevented) tellStep(step)

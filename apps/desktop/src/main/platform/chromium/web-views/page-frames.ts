@@ -29,7 +29,7 @@ export class PageFrames {
     private readonly onStep: (step: 'back' | 'forward') => void,
   ) {}
 
-  async follow(session = this.top.session, popup = false): Promise<void> {
+  async attach(session = this.top.session, popup = false): Promise<void> {
     session.on('Runtime.executionContextCreated', ({ context: { uniqueId, name, origin, auxData } }) => {
       const { frameId, isDefault } = auxData as { frameId: string; isDefault: boolean }
       this.worlds.set(uniqueId, { session, frameId, name: isDefault ? null : name, origin })
@@ -52,7 +52,7 @@ export class PageFrames {
       const frame = this.devtools.session(sessionId)
       session.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && this.forget(frame))
       // Both calls fail if the frame has been removed.
-      if (targetInfo.type === 'iframe') this.follow(frame).catch(() => {})
+      if (targetInfo.type === 'iframe') this.attach(frame).catch(() => {})
       frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     })
     await Promise.all([

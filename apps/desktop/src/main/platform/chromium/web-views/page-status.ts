@@ -25,24 +25,24 @@ export class PageStatus {
   next: number | undefined
   question: PageQuestion | null = null
   readonly events = new Listeners<[PageEvent, url: string]>()
-  private followed: Surface | undefined
+  private surface: Surface | undefined
 
-  follow(surface: Surface): void {
-    this.followed = surface
+  attach(surface: Surface): void {
+    this.surface = surface
     const { id, session } = surface
     let fresh = true
     const on: typeof session.on = (event, run) =>
-      session.on(event, (params) => this.followed === surface && run(params))
+      session.on(event, (params) => this.surface === surface && run(params))
     const moved = (event: PageEvent, url: string) => {
       this.url = isBlank(url) ? '' : url
-      this.tell(event)
+      this.emit(event)
       void this.readHistory()
     }
 
     on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (frameId !== id || /sameDocument$/i.test(navigationType)) return
       this.leaving = true
-      this.tell('started', url)
+      this.emit('started', url)
     })
     on('Page.frameNavigated', ({ frame, type }) => {
       if (frame.id !== id || (fresh && isBlank(frame.url))) return
@@ -51,12 +51,12 @@ export class PageStatus {
       if (type === 'Navigation') this.title = ''
       moved('committed', frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
       if (type === 'Navigation') return
-      this.tell('dom-ready')
-      this.tell('loaded')
+      this.emit('dom-ready')
+      this.emit('loaded')
     })
     on('Page.navigatedWithinDocument', ({ frameId, url }) => frameId === id && moved('within-document', url))
-    on('Page.domContentEventFired', () => fresh || this.tell('dom-ready'))
-    on('Page.loadEventFired', () => fresh || this.tell('loaded'))
+    on('Page.domContentEventFired', () => fresh || this.emit('dom-ready'))
+    on('Page.loadEventFired', () => fresh || this.emit('loaded'))
     on('Page.frameStartedLoading', ({ frameId }) => frameId === id && this.change({ loading: true }))
     on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== id) return
@@ -79,17 +79,17 @@ export class PageStatus {
   }
 
   /** A pop-up may have loaded a page before we listened to its events. */
-  async catchUp(): Promise<void> {
-    const history = await this.followed?.session.send('Page.getNavigationHistory')
+  async readLoadedPage(): Promise<void> {
+    const history = await this.surface?.session.send('Page.getNavigationHistory')
     const { url = '', title = '' } = history?.entries[history.currentIndex] ?? {}
     if (isBlank(url) || url === this.url || !url) return
     Object.assign(this, { url, title, loading: false })
-    for (const event of ['committed', 'dom-ready', 'loaded'] as const) this.tell(event)
+    for (const event of ['committed', 'dom-ready', 'loaded'] as const) this.emit(event)
   }
 
   /** Keeps address and title, for the page that will replace this one. */
-  unfollow(): void {
-    this.followed = undefined
+  detach(): void {
+    this.surface = undefined
     this.leaving = false
     this.change({ loading: false, previous: undefined, next: undefined, question: null })
   }
@@ -97,10 +97,10 @@ export class PageStatus {
   change(to: Partial<Pick<PageStatus, 'title' | 'loading' | 'previous' | 'next' | 'question'>>): void {
     if (Object.entries(to).every(([name, value]) => this[name as keyof typeof to] === value)) return
     Object.assign(this, to)
-    this.tell('changed')
+    this.emit('changed')
   }
 
-  tell(event: PageEvent, url = this.url): void {
+  emit(event: PageEvent, url = this.url): void {
     this.events.emit(event, url)
   }
 
@@ -115,17 +115,17 @@ export class PageStatus {
   }
 
   private async readHistory(): Promise<void> {
-    const { followed } = this
+    const { surface } = this
     // The browser refuses this call for a moment while one document replaces another, so retry.
-    for (let tries = 0; followed && followed === this.followed && tries < 40; tries++) {
-      const history = await followed.session.send('Page.getNavigationHistory').catch(() => pause(25))
-      if (!history || followed !== this.followed) continue
+    for (let tries = 0; surface && surface === this.surface && tries < 40; tries++) {
+      const history = await surface.session.send('Page.getNavigationHistory').catch(() => pause(25))
+      if (!history || surface !== this.surface) continue
       const { entries, currentIndex } = history
       const [previous, next] = [entries[currentIndex - 1], entries[currentIndex + 1]]
       const first = previous && isBlank(previous.url)
       // A page may close itself only if it is the first in its history, so remove the blank page before it. If that
       // fails, the page cannot close itself.
-      if (first && entries.length === 2) followed.session.send('Page.resetNavigationHistory').catch(() => {})
+      if (first && entries.length === 2) surface.session.send('Page.resetNavigationHistory').catch(() => {})
       return this.change({ previous: first ? undefined : previous?.id, next: next?.id })
     }
   }

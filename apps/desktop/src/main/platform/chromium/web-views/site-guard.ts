@@ -1,6 +1,6 @@
 import { hasWebScheme, isBrowserKey, isReloadKey, parseUrl } from '@pelmoria/contract'
 import type { Session } from '../devtools'
-import { askBeforeLeaving, guardDocument, hearSteps } from './guard-document.js'
+import { askBeforeLeaving, guardDocument, reportSteps } from './guard-document.js'
 import { refuseScreen } from './refuse-screen.js'
 
 /** The isolated script context of the guard, which the site cannot reach. */
@@ -25,7 +25,7 @@ const FRAME_POLICY = ['frame-src', 'object-src']
 const guardJs = (embedded: boolean): string => `(${guardDocument})({
   embedded: ${embedded}, framePolicy: "${FRAME_POLICY}", leaveQuestion: "${LEAVE_QUESTION}",
   isBrowserKey: ${isBrowserKey}, isReloadKey: ${isReloadKey},
-  askBeforeLeaving: ${askBeforeLeaving}, hearSteps: ${hearSteps},
+  askBeforeLeaving: ${askBeforeLeaving}, reportSteps: ${reportSteps},
   tellTitle: (title) => ${TITLE_BINDING}(title), tellClick: () => ${CLICK_BINDING}(''),
   tellStep: (step) => ${STEP_BINDING}(step)
 })`

@@ -19,13 +19,13 @@ const REFUSED = [
  * exceptions for which the browser itself asks the person: the meeting site's microphone, and the windows that our own
  * page mirrors.
  */
-export async function settleWindowPermissions(browser: Session): Promise<void> {
-  const settle = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
+export async function setWindowPermissions(browser: Session): Promise<void> {
+  const set = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
     // then the browser asks the person
     browser.send('Browser.setPermission', { origin, permission: { name }, setting }).catch(() => {})
   await Promise.all([
-    ...REFUSED.map((name) => settle(name, 'denied')),
-    settle('microphone', 'prompt', MEET_ORIGIN),
-    settle('display-capture', 'prompt', `http://${PAGE_HOSTS.framed}`),
+    ...REFUSED.map((name) => set(name, 'denied')),
+    set('microphone', 'prompt', MEET_ORIGIN),
+    set('display-capture', 'prompt', `http://${PAGE_HOSTS.framed}`),
   ])
 }

@@ -19,10 +19,10 @@ import { PageFrames } from './page-frames'
 import { takePicture } from './page-picture'
 import { PageStatus } from './page-status'
 import { GUARD_WORLD, mayLeaveJs, POSTED_TO_JS, TYPED_AGO_JS } from './site-guard'
-import type { Look, Popup, Surface, SurfaceEvents } from './surface'
+import type { Placement, Popup, Surface, SurfaceEvents } from './surface'
 
 interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
-  openSurface(events: SurfaceEvents, look: () => Look, popup?: Popup): Promise<Surface>
+  openSurface(events: SurfaceEvents, placement: () => Placement, popup?: Popup): Promise<Surface>
   devtools(): DevTools
   viewOf(popup: Popup): WebView
 }
@@ -96,7 +96,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   raise(): void {
-    this.ifThere((surface) => surface.raise())
+    this.ifConnected((surface) => surface.raise())
   }
 
   focus(): void {
@@ -107,9 +107,9 @@ export class SiteView implements WebView, PageHandle {
   close(): void {
     if (this.destroyed) return
     this.destroyed = true
-    this.ifThere((surface) => surface.close())
+    this.ifConnected((surface) => surface.close())
     this.disconnect()
-    this.status.tell('gone')
+    this.status.emit('gone')
   }
 
   readonly url = (): string => this.status.url
@@ -145,7 +145,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   reload(): void {
-    if (this.status.url) this.ifThere(async (surface) => (await this.mayLeave()) && surface.reload())
+    if (this.status.url) this.ifConnected(async (surface) => (await this.mayLeave()) && surface.reload())
   }
 
   async mayClose(): Promise<boolean> {
@@ -181,13 +181,13 @@ export class SiteView implements WebView, PageHandle {
   }
 
   answer(yes: boolean, text?: string): void {
-    this.ifThere(({ session }) =>
+    this.ifConnected(({ session }) =>
       session.send('Page.handleJavaScriptDialog', { accept: yes, promptText: text }),
     )
   }
 
   takePopup(): WebView | null {
-    const popup = this.takeAsked()
+    const popup = this.takePopupRequest()
     return popup ? this.deps.viewOf(popup) : null
   }
 
@@ -220,7 +220,7 @@ export class SiteView implements WebView, PageHandle {
     if (!on) session.send('Network.setCacheDisabled', { cacheDisabled: true }).catch(() => {})
   }
 
-  private takeAsked(): Popup | undefined {
+  private takePopupRequest(): Popup | undefined {
     const { asked } = this
     this.asked = undefined
     return asked
@@ -239,8 +239,8 @@ export class SiteView implements WebView, PageHandle {
     const events: SurfaceEvents = {
       newWindow: (url, popup) => {
         this.asked = popup
-        this.status.tell('new-window', url)
-        this.takeAsked()?.refuse()
+        this.status.emit('new-window', url)
+        this.takePopupRequest()?.refuse()
       },
       hasPosted: async (url) =>
         ((await this.connection?.frames.inEach<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(url),
@@ -254,11 +254,11 @@ export class SiteView implements WebView, PageHandle {
         }),
       typedAgo: () => this.typedAgo(),
       closed: () => current() && this.close(),
-      lost: () => current() && this.makeAnew(),
+      lost: () => current() && this.reopen(),
     }
     const { popup } = this
     this.popup = undefined
-    const surface = await this.deps.openSurface(events, () => this.look, popup)
+    const surface = await this.deps.openSurface(events, () => this.placement, popup)
     const { session } = surface
     const connection = {
       surface,
@@ -270,21 +270,21 @@ export class SiteView implements WebView, PageHandle {
       if (frame.id === surface.id) this.ownLoad = false
     })
     try {
-      const followed = connection.frames.follow(session, Boolean(popup))
+      const attached = connection.frames.attach(session, Boolean(popup))
       if (popup) {
-        if (popup.blank) this.status.follow(surface)
-        await Promise.race([followed, pause(popup.blank ? POPUP_GUARD_MS : 0)])
-        await surface.show(this.look)
+        if (popup.blank) this.status.attach(surface)
+        await Promise.race([attached, pause(popup.blank ? POPUP_GUARD_MS : 0)])
+        await surface.show(this.placement)
       }
-      await followed
+      await attached
       if (!current()) throw new Error(CLOSED)
     } catch (error) {
       surface.close().catch(() => {}) // already gone
       throw error
     }
     this.connection = connection
-    if (!popup?.blank) this.status.follow(surface)
-    if (popup) await this.status.catchUp()
+    if (!popup?.blank) this.status.attach(surface)
+    if (popup) await this.status.readLoadedPage()
     await this.show()
     return connection
   }
@@ -307,10 +307,10 @@ export class SiteView implements WebView, PageHandle {
     this.connecting = undefined
     this.connection = undefined
     this.cacheOff = false
-    this.status.unfollow()
+    this.status.detach()
   }
 
-  private makeAnew(): void {
+  private reopen(): void {
     this.disconnect()
     if (!this.status.url) return
     this.load(this.status.url).catch((error) =>
@@ -318,16 +318,16 @@ export class SiteView implements WebView, PageHandle {
     )
   }
 
-  private get look(): Look {
+  private get placement(): Placement {
     return { rect: this.rect, drawn: this.keptDrawn || this.drawnFor > 0 }
   }
 
   private async show(): Promise<void> {
     // the surface is gone; the next one gets the new state
-    await this.connection?.surface.show(this.look).catch(() => {})
+    await this.connection?.surface.show(this.placement).catch(() => {})
     if (!this.connection || !this.rect || !this.awaitsKeys) return
     this.awaitsKeys = false
-    this.ifThere((surface) => surface.focusIfFree())
+    this.ifConnected((surface) => surface.focusIfFree())
   }
 
   private async whileDrawn<T>(run: (surface: Surface) => Promise<T>): Promise<T> {
@@ -348,16 +348,16 @@ export class SiteView implements WebView, PageHandle {
    */
   private untilQuestion(ended: Promise<void>): Promise<void> {
     return new Promise((resolve, reject) => {
-      const look = () => this.status.question && resolve()
-      const stop = this.on('changed', look)
+      const check = () => this.status.question && resolve()
+      const stop = this.on('changed', check)
       ended.then(resolve, reject).finally(stop)
-      look()
+      check()
     })
   }
 
   private goTo(entryId: number | undefined, steps: -1 | 1): void {
     if (entryId === undefined) return
-    this.ifThere(
+    this.ifConnected(
       async ({ session }) =>
         (await this.mayLeave(steps)) && session.send('Page.navigateToHistoryEntry', { entryId }),
     )
@@ -374,11 +374,11 @@ export class SiteView implements WebView, PageHandle {
     if (this.status.question?.kind === 'beforeunload') return answer
     // An endless script would also block the next page, so stop it. A history step may stay in the same page, which may
     // just be busy.
-    if (steps === 0) this.ifThere(({ session }) => session.send('Runtime.terminateExecution'))
+    if (steps === 0) this.ifConnected(({ session }) => session.send('Runtime.terminateExecution'))
     return true
   }
 
-  private ifThere(run: (surface: Surface) => Promise<unknown>): void {
+  private ifConnected(run: (surface: Surface) => Promise<unknown>): void {
     if (this.connection) run(this.connection.surface).catch(() => {}) // the page is gone or has navigated
   }
 }

@@ -7,7 +7,7 @@ export interface Surface {
   id: string
   session: Session
   ownWindow: boolean
-  show(look: Look): Promise<unknown>
+  show(placement: Placement): Promise<unknown>
   raise(): Promise<unknown>
   /**
    * Gives the view the focus after the person has clicked in it. The browser does so by itself only if it knows which
@@ -24,7 +24,7 @@ export interface Surface {
   close(): Promise<unknown>
 }
 
-export interface Look {
+export interface Placement {
   rect: Rect | null
   /** Whether the page is drawn even without a rectangle. */
   drawn: boolean

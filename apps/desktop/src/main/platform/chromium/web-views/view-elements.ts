@@ -1,5 +1,5 @@
 import { defineViews } from './define-views.js'
-import type { Look } from './surface'
+import type { Placement } from './surface'
 
 export type ElementEvent =
   | { id: string; type: 'newwindow'; url: string; window: number; popup: boolean }
@@ -16,7 +16,7 @@ export interface ViewElements {
    * page, which loads when the view is first shown.
    */
   create(id: string, partition: string, popup?: number): void
-  show(id: string, look: Look): void
+  show(id: string, placement: Placement): void
   focus(id: string): void
   focusIfFree(id: string): void
   reload(id: string): void

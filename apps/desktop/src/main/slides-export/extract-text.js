@@ -4,7 +4,7 @@
  * Runs in a drawn slide. Returns the text blocks that can become text boxes, and makes their text transparent in the
  * page. Text stays in the picture if a text box would look different, or if `cleanBlocks` would shorten or drop it.
  */
-export function takeWords(notes, limits) {
+export function extractText(notes, limits) {
   const SKIPPED =
     /^(IMG|PICTURE|SCRIPT|STYLE|NOSCRIPT|TEMPLATE|SVG|CANVAS|TEXTAREA|INPUT|SELECT|BUTTON|IFRAME|OBJECT|VIDEO|AUDIO|MATH)$/i
   // The span creates no box and resets the slide's own styles, so the layout does not change.
