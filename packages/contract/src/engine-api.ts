@@ -49,10 +49,13 @@ import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
 import type { WorkFileEvents, WorkFileMethods } from './work-files/api'
 
-/** Shown by the page bridge and sent with every remote call. Raised when pages and engine stop understanding each other. */
+/**
+ * Pages can read it, and every remote call sends it. Raise it when pages and engines of different versions would no
+ * longer understand each other.
+ */
 export const CONTRACT_VERSION = 9
 
-/** Every engine method: name, params, result. The families are declared in the `api.ts` of their areas. */
+/** Every engine method: name, params, result. Each area declares its own in its `api.ts`. */
 export interface EngineMethods
   extends AccountMethods,
     AppMethods,
@@ -102,7 +105,7 @@ export interface EngineMethods
     VaultMethods,
     WorkFileMethods {}
 
-/** Every engine event by type, with its fields. */
+/** Every engine event: type and fields. */
 export interface EngineEvents
   extends AgentEvents,
     AppEvents,
@@ -140,9 +143,9 @@ export type EngineEvent = { [T in EngineEventType]: { type: T } & EngineEvents[T
 /** How a page reaches the engine, on this PC or over the relay. */
 export interface EngineClient {
   call<M extends MethodName>(method: M, params: MethodParams<M>): Promise<MethodResult<M>>
-  /** Delivers every event from now on; the answer stops it. */
+  /** Subscribes to all events; returns the unsubscribe function. */
   onEvent(listener: (event: EngineEvent) => void): () => void
-  /** The last result that this client holds for the call, at once, or nothing. */
+  /** The cached result of the last such call, if this client has one. */
   peek?<M extends MethodName>(method: M, params: MethodParams<M>): MethodResult<M> | undefined
 }
 

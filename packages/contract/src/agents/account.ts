@@ -6,6 +6,6 @@ export interface AccountView {
   emailMasked: string
   status: 'needs-check' | 'limited' | 'active' | 'standby'
   limitedUntil: number | null
-  /** How much of the allowance is used; null when unknown. */
+  /** Percentage of the allowance used; null when unknown. */
   usagePct: number | null
 }

@@ -5,9 +5,9 @@ import type { HarnessStatus, LessonEntry, Outcome } from './harness'
 import type { ProviderId, ProviderState } from './provider'
 import type { SetupStatus, SetupTool } from './setup'
 
-/** The person's further accounts of the Claude program. */
+/** The person's additional accounts for the Claude program. */
 export interface AccountMethods {
-  /** `auto`: conversations change their account by themselves when it reaches a limit. */
+  /** `auto`: conversations switch accounts by themselves when theirs reaches a limit. */
   'accounts.list': (p: object) => { accounts: AccountView[]; auto: boolean }
   'accounts.add': (p: object) => { account: AccountView }
   'accounts.remove': (p: { id: string }) => { ok: true }
@@ -19,7 +19,7 @@ export interface ProviderMethods {
   'providers.login': (p: { provider: ProviderId; key?: string }) => {
     ok: boolean
     message: string
-    /** The person has to give a key first. */
+    /** The person must enter a key first. */
     needKey?: true
   }
   'providers.logout': (p: { provider: ProviderId }) => { ok: boolean; message: string }
@@ -35,11 +35,11 @@ export interface HarnessMethods {
   'harness.installTerminal': (p: object) => Outcome
   'harness.setGeminiKey': (p: { key: string }) => Outcome
   'harness.clearGeminiKey': (p: object) => Outcome
-  /** Answers at once; the graph is built in the background. */
+  /** Returns at once; the graph is built in the background. */
   'harness.buildGraph': (p: { projectId: string }) => { ok: true }
   /** The project's open lessons, newest first. */
   'harness.lessons': (p: { projectId: string }) => { lessons: LessonEntry[] }
-  /** Not ok when the lesson was not open. Its file stays. */
+  /** Marks a lesson as dropped; its file stays. `ok` is false when the lesson was not open. */
   'harness.dropLesson': (p: { projectId: string; name: string }) => { ok: boolean }
 }
 
@@ -50,20 +50,20 @@ export interface SetupMethods {
 
 export interface GithubMethods {
   'github.status': (p: object) => GithubStatus
-  /** Answers with the code that the person enters on GitHub's page; "github.changed" tells when they have. */
+  /** Returns the code that the person enters on GitHub's page. "github.changed" follows once they have. */
   'github.login': (p: object) => { code: string; url: string }
   'github.switch': (p: { login: string }) => { ok: true }
-  /** Without an owner, the repositories of the login itself. */
+  /** Without `owner`, the login's own repositories. */
   'github.repos': (p: { owner?: string }) => { repos: GithubRepo[] }
   'github.owners': (p: object) => { owners: string[] }
-  /** Null when the project's folder is gone or comes from elsewhere. */
+  /** Null when the project's folder is missing or has no GitHub remote. */
   'github.repoInfo': (p: { projectId: string }) => { info: GithubRepoInfo | null }
   'project.cloneFromGithub': (p: { repo: string }) => { project: ProjectView }
 }
 
 export interface AgentEvents {
   'account.limited': { accountId: string; until: number }
-  /** A conversation goes on with another account; "" is the person's own. */
+  /** A conversation continues with another account; "" is the person's own login. */
   'account.switched': { sessionKey: string; from: string; to: string; ladder: number }
   'github.changed': object
   'harness.changed': object

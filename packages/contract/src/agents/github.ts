@@ -1,9 +1,9 @@
 /** The GitHub program of this PC and its logins. */
 export interface GithubStatus {
   installed: boolean
-  /** Address of GitHub itself. */
+  /** GitHub's web address. */
   site: string
-  /** The active one. */
+  /** The active login. */
   login: string | null
   accounts: string[]
 }
@@ -15,7 +15,7 @@ export interface GithubRepo {
   updatedAt: string
 }
 
-/** Where a folder comes from. */
+/** The GitHub remote of a folder. */
 export interface GithubRemote {
   /** "owner/name" */
   repo: string

@@ -1,10 +1,10 @@
-/** What came of something that the person asked for, with the words for it. */
+/** The result of something that the person asked for, with the text to show. */
 export interface Outcome {
   ok: boolean
   message: string
 }
 
-/** Whether a program answers on this PC, and with which version. */
+/** Whether a program is installed on this PC, and its version. */
 export interface ToolState {
   installed: boolean
   version: string | null
@@ -19,15 +19,15 @@ export interface GraphState {
 
 export interface ProjectLessons {
   projectId: string
-  /** Of the open lessons. */
+  /** Number of open lessons. */
   count: number
   /** The library's folder. */
   dir: string
 }
 
-/** What a conversation learnt from a failure. */
+/** What an agent learnt from a failure. */
 export interface LessonEntry {
-  /** Of its file. */
+  /** File name of the lesson. */
   name: string
   /** The situation in which it applies. */
   cue: string
@@ -36,10 +36,10 @@ export interface LessonEntry {
   date: string
 }
 
-/** The system's own plug-in for the Claude program, and the tools that it and the agents lean on. */
+/** The application's own plug-in for the Claude program, and the tools that it and the agents use. */
 export interface HarnessStatus {
   enabled: boolean
-  /** Agents note down what they learn in a project. */
+  /** Agents record what they learn in a project. */
   experience: boolean
   /** The plug-in's folder; null when there is no plug-in. */
   dir: string | null

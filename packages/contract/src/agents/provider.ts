@@ -1,7 +1,9 @@
 export const PROVIDER_IDS = ['claude', 'codex', 'gemini'] as const
 export type ProviderId = (typeof PROVIDER_IDS)[number]
 
-/** Things that a conversation may lack, depending on its provider and on whether its agent reaches the app's tools. */
+/**
+ * Features that a conversation may lack, depending on its provider and on whether its agent can use the app's tools.
+ */
 export type Feature =
   | 'workflowMode'
   | 'codeMode'
@@ -19,7 +21,7 @@ export type Feature =
   | 'appTools'
   | 'coordinator'
 
-/** Usable; not found out; not installed or refused; not signed in; too old. */
+/** In order: usable; not checked yet; not installed or refused; not signed in; too old. */
 export type ProviderReadiness = 'ready' | 'unknown' | 'missing' | 'login' | 'old'
 
 export interface ProviderState {
@@ -28,9 +30,9 @@ export interface ProviderState {
   version: string | null
   /** What the person should know or do. */
   note: string | null
-  /** Gemini only, like all that follows: the program that answers. */
+  /** The program that runs the conversations. This field and those below are for Gemini only. */
   runtime?: 'gemini' | 'agy'
-  /** The vault's key is lent to conversations, or could be. */
+  /** "on": conversations use the API key from the vault. "available": they could. */
   apiKey?: 'on' | 'available'
   models?: { id: string; name: string }[]
 }

@@ -6,7 +6,9 @@ export type SetupTool = (typeof SETUP_TOOLS)[number]
 
 export interface SetupItem extends ToolState {
   tool: SetupTool
-  /** The engine installs it; it opens the system's own installer; only the person can. */
+  /**
+   * "run": the engine installs it. "dialog": it opens the system's installer. "manual": only the person can install it.
+   */
   how: 'run' | 'dialog' | 'manual'
   /** The command that installs it, as the person reads it. */
   command: string | null
@@ -17,6 +19,6 @@ export interface SetupStatus {
   /** Everything is installed, and no login is known to be missing. */
   ready: boolean
   items: SetupItem[]
-  /** Of the Claude program. */
+  /** Login state of the Claude program. */
   login: 'done' | 'needed' | 'unknown'
 }

@@ -1,7 +1,7 @@
-/** What a tool of an outside connector does: look, send something out, delete, or change anything else. */
+/** What a connector's tool does: read, send something out, delete, or change anything else. */
 export type ConnectorEffect = 'read' | 'send' | 'delete' | 'change'
 
-/** What the name of a connector's tool says about it, in words for the person. */
+/** What the tool's name says about it, in words for the person. */
 export interface ConnectorTool {
   service: string
   action: string
@@ -52,7 +52,7 @@ export const connectorTool = (tool: string): ConnectorTool | null => {
   return { service: serviceName(server), action, object, effect }
 }
 
-/** The first row with one of the words; earlier words of the name count more. */
+/** Finds the first row that contains a word of the name. Earlier words of the name win over later ones. */
 const rowOf = <Row extends readonly [string, ...unknown[]]>(
   rows: readonly Row[],
   words: readonly string[],

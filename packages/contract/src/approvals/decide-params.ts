@@ -1,10 +1,10 @@
 import type { ApprovalMethods } from './api'
 
-/** What a card lets the person choose. */
+/** The choices on an approval card. */
 export const DECISIONS = ['approve', 'decline', 'always', 'edit'] as const
 export type CardDecision = (typeof DECISIONS)[number]
 
-/** The engine call of a choice: "always" is an approval to remember, "edit" brings the new input. */
+/** The params of "approval.decide" for a choice: "always" approves and remembers, "edit" sends the new input. */
 export const decideParams = (
   id: string,
   decision: CardDecision,

@@ -6,7 +6,7 @@ export interface AppEntry {
   id: AppId
   name: string
   description: string
-  /** What it takes to use it, a line each. */
+  /** The app's requirements, one line each. */
   needs: string[]
   installed: boolean
 }

@@ -1,6 +1,6 @@
 import type { FileInput, ImageInput } from './attachment'
 
-/** Files on their way to the engine, and what messages brought there. */
+/** Uploads to the engine, and the attachments of sent messages. */
 export interface AttachmentMethods {
   'upload.begin': (p: { name: string; mediaType: string; size: number }) => { id: string }
   /** `data` is base64; `received` counts the bytes of all pieces so far. */

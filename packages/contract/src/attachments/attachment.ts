@@ -1,18 +1,18 @@
 import { fields } from '../common/reading'
 
-/** A picture on its way with a message. */
+/** A picture that is sent with a message. */
 export interface ImageInput {
   mediaType: string
   /** Base64. */
   data: string
 }
 
-/** A small file on its way with a message; larger ones are uploaded ahead of it. */
+/** A small file that is sent with a message. Larger ones are uploaded first. */
 export interface FileInput extends ImageInput {
   name: string
 }
 
-/** What goes with a message of the person. */
+/** Everything attached to a message of the person. */
 export interface MessageAttachments {
   images?: ImageInput[]
   files?: FileInput[]
@@ -25,13 +25,13 @@ export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image
 export const IMAGE_MAX_SIDE = 2000
 export const IMAGES_PER_MESSAGE = 10
 export const IMAGE_MAX_BASE64 = 3_500_000
-/** Of all pictures and small files of a message together. */
+/** Limit for all pictures and small files of one message together. */
 export const MESSAGE_IMAGES_MAX_BASE64 = 5_000_000
-/** Small files and uploads together. */
+/** Limit for small files and uploads together. */
 export const FILES_PER_MESSAGE = 10
 export const UPLOAD_MAX_BYTES = 500 * 1024 * 1024
 
-/** Why the engine refuses what comes with a message, or cannot give it back. */
+/** Why the engine refuses an attachment, or cannot return it. */
 export const ATTACHMENT_COPY = {
   tooMany: '이미지는 한 번에 10장까지 보낼 수 있어요',
   badType: '이 이미지 형식은 보낼 수 없어요 · PNG · JPEG · GIF · WebP만 돼요',
@@ -48,7 +48,7 @@ export const ATTACHMENT_COPY = {
   uploadUnfinished: '파일이 아직 다 올라가지 않았어요 · 다시 첨부해 주세요',
 } as const
 
-/** The pictures of a message, or an error with the reason for the person. */
+/** Returns the message's pictures, or throws with the reason for the person. */
 export const checkImages = (images: unknown): ImageInput[] => {
   const list = listOf(images, ATTACHMENT_COPY.badType)
   refuseIf(list.length > IMAGES_PER_MESSAGE, ATTACHMENT_COPY.tooMany)
@@ -60,7 +60,7 @@ export const checkImages = (images: unknown): ImageInput[] => {
   return withinSize(list as ImageInput[])
 }
 
-/** The small files and the ids of the uploads that go with a message and its pictures, or an error likewise. */
+/** Returns the message's small files and upload ids, or throws with the reason for the person. */
 export const checkFiles = (
   files: unknown,
   images: readonly ImageInput[],
@@ -88,7 +88,7 @@ const withinSize = <Input extends ImageInput>(inputs: Input[]): Input[] => {
   return inputs
 }
 
-/** A list that is not there counts as empty. */
+/** A missing list counts as empty. */
 const listOf = (value: unknown, otherwise: string): unknown[] => {
   const list = value ?? []
   if (!Array.isArray(list)) throw new Error(otherwise)

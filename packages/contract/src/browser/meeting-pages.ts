@@ -9,7 +9,7 @@ const TOOL = `mcp__${BROWSER_SERVER}__`
 
 const MEET_LOOK_TOOLS = ['browser_snapshot', 'browser_screenshot', 'browser_tabs'].map((name) => TOOL + name)
 
-/** Any page of Google Meet. The address may be as it was typed. */
+/** Whether this is a page of Google Meet. Accepts an address as a person types it. */
 export const isMeetAddress = (address: string | null): boolean =>
   parseUrl(toBrowserUrl(address ?? '') ?? '')?.hostname.replace(/\.$/, '') === MEET_HOST
 
@@ -17,7 +17,7 @@ export const isMeetCall = (address: string): boolean =>
   originOf(address) === MEET_ORIGIN &&
   /^\/[a-z]{3}-[a-z]{4}-[a-z]{3}\/?$/.test(parseUrl(address)?.pathname ?? '')
 
-/** Joining and working a meeting is left to the person. `front` is the origin of the AI's tab. */
+/** The AI may not join or operate a meeting; that is left to the person. `front` is the origin of the AI's tab. */
 export const browserMeetRefused = (toolName: string, input: unknown, front: string | null): boolean => {
   if (!toolName.startsWith(TOOL)) return false
   const { url, action } = (input ?? {}) as { url?: unknown; action?: unknown }

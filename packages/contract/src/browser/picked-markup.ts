@@ -1,6 +1,6 @@
 import type { isSecretField } from './secret-field'
 
-/** As much of a page's element as is needed here. */
+/** The part of the DOM's `Element` that is used here. */
 interface Markup {
   localName: string
   outerHTML: string
@@ -17,11 +17,11 @@ interface Copyable {
 }
 
 /**
- * An element's markup without the values of its secret fields, which page frameworks keep in an attribute. It is also
- * sent into pages as text, so it uses nothing but its arguments.
+ * An element's markup without the values of secret fields, which page frameworks also store in an attribute. Pages get
+ * this function as source text, so it uses nothing but its arguments.
  */
 export const markupWithoutSecrets = (element: Copyable, isSecret: typeof isSecretField): string => {
-  // In a document of its own, the copy loads no pictures and runs no component.
+  // In a separate document, the copy loads no pictures and runs no custom element.
   const inert = element.ownerDocument.implementation.createHTMLDocument()
   const copy = inert.importNode(element as never, true) as Markup
   for (const field of [copy, ...copy.querySelectorAll('*')]) {

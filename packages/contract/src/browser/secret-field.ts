@@ -8,8 +8,8 @@ export const FILL_FIELDS = ['username', 'password', 'totp'] as const
 export type FillField = (typeof FILL_FIELDS)[number]
 
 /**
- * A field whose value the AI neither reads nor types: a password field, or one that the vault has filled. It is also
- * sent into pages as text, so it uses nothing but its argument.
+ * A field whose value the AI neither reads nor types: a password field, or one that the vault has filled. Pages get
+ * this function as source text, so it uses nothing but its argument.
  */
 export const isSecretField = (field: Field): boolean =>
   field.type === 'password' ||

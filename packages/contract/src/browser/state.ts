@@ -1,8 +1,8 @@
-/** A conversation's browser, as the rail draws it. Without a page, addresses, titles and tab ids are empty texts. */
+/** A conversation's browser, as the side panel draws it. Without a page, addresses, titles and tab ids are "". */
 export interface BrowserState {
   sessionKey: string
   tabs: BrowserTabState[]
-  /** The tab in front. `url`, `title`, `loading` and the two history flags are its own. */
+  /** The id of the visible tab. `url`, `title`, `loading` and the two history flags describe that tab. */
   activeTab: string
   aiTab: string
   url: string
@@ -11,14 +11,14 @@ export interface BrowserState {
   canGoBack: boolean
   canGoForward: boolean
   aiActive: boolean
-  /** One of the tabs may use the microphone. */
+  /** A tab of this conversation may use the microphone. */
   mic: boolean
   saveOffer?: LoginSaveOffer
-  /** The front tab's page is in a window of its own, since this browser program cannot embed it. */
+  /** The visible tab's page has a window of its own, since this browser program cannot embed it. */
   ownWindow?: true
-  /** A page stands still until this is answered. */
+  /** A page's dialog. The page is blocked until the person answers. */
   question?: PageQuestion & { inFront: boolean }
-  /** Only in the push that asks the rail to open: pixels by which it is to grow, or to shrink when negative. */
+  /** Only in the event that asks the side panel to open: by how many pixels it grows; negative to shrink. */
   railGrow?: number
 }
 
@@ -29,23 +29,23 @@ export interface BrowserTabState {
   loading: boolean
 }
 
-/** A page's `alert`, `confirm` or `prompt`, or its wish not to be left. */
+/** A page's `alert`, `confirm` or `prompt`, or its `beforeunload` question. */
 export interface PageQuestion {
   id: number
   kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
-  /** Origin of the page or frame that asks; empty when it has none. */
+  /** Origin of the page or frame that asks; "" when it has none. */
   site: string
   message: string
-  /** What the field of a `prompt` starts with. */
+  /** The default text of a `prompt`. */
   suggested: string
 }
 
-/** A sign-in that the person typed. Its password stays in the shell. */
+/** An offer to save the login that the person just typed. Its password stays in the desktop process. */
 export interface LoginSaveOffer {
   id: string
   origin: string
   username: string
-  /** A kept login is to get the new password. */
+  /** The vault has this login already, and would get the new password. */
   update: boolean
   name: string
 }
@@ -53,7 +53,7 @@ export interface LoginSaveOffer {
 export const SAVE_OFFER_CHOICES = ['save', 'never', 'dismiss'] as const
 export type SaveOfferChoice = (typeof SAVE_OFFER_CHOICES)[number]
 
-/** The longest name under which an offered login can be saved. */
+/** The longest name for a login that is saved from such an offer. */
 export const SAVE_OFFER_NAME_MAX = 40
 
 export interface SaveOfferAnswer {

@@ -1,11 +1,11 @@
 import type { BusinessCard, CardFields, CardImage, CardReaderStatus, CardScan } from './business-card'
 
 export interface BusinessCardMethods {
-  /** The latest change first. */
+  /** Last changed first. */
   'cards.list': (p: object) => { cards: BusinessCard[] }
-  /** With `reader` the OCR service is not asked, and with "none" the photo is only kept. */
+  /** `reader` skips the OCR service; "none" stores the photo without reading it. */
   'cards.scan': (p: { image: CardImage; reader?: 'claude' | 'none' }) => CardScan
-  /** With `id`, a field that is left out keeps its value. */
+  /** With `id`, omitted fields keep their values. */
   'cards.save': (p: { id?: string; scanId?: string; fields: Partial<CardFields> }) => { card: BusinessCard }
   'cards.remove': (p: { id: string }) => { ok: true }
   'cards.image': (p: { id: string } | { scanId: string }) => { image: CardImage | null }

@@ -1,6 +1,6 @@
 import type { ImageInput } from '../attachments/attachment'
 
-/** In the order of the table's columns and of the form. */
+/** In the order of the table's columns and the form. */
 export const CARD_FIELDS = [
   'name',
   'company',
@@ -17,14 +17,14 @@ export const CARD_FIELDS = [
 
 export type CardField = (typeof CARD_FIELDS)[number]
 
-/** An absent value is the empty text. */
+/** A missing value is "". */
 export type CardFields = Record<CardField, string>
 
 export const EMPTY_CARD_FIELDS = Object.fromEntries(
   CARD_FIELDS.map((field) => [field, '']),
 ) as Readonly<CardFields>
 
-/** "manual" is a typed card, or a photo that no reader could read. */
+/** "manual": a typed card, or a photo that no reader could read. */
 export type CardReader = 'clova' | 'claude' | 'manual'
 
 export interface BusinessCard extends CardFields {
@@ -37,18 +37,18 @@ export interface BusinessCard extends CardFields {
 
 export type CardImage = ImageInput
 
-/** What was read from a photo. The photo waits under `scanId` until the card is saved. */
+/** What was read from a photo. The engine stores the photo under `scanId` until the card is saved. */
 export interface CardScan {
   scanId: string
   fields: CardFields
   reader: 'clova' | 'claude' | 'none'
   language: string | null
-  /** Only when nothing was read. */
+  /** Why nothing was read. */
   note?: string
 }
 
 export interface CardReaderStatus {
-  /** A key of the OCR service is stored and can be unsealed. */
+  /** A key of the OCR service is stored and can be decrypted. */
   clova: boolean
   claude: true
 }

@@ -5,7 +5,7 @@ import type { ChecksView } from './checks-view'
 export interface CheckMethods {
   'checks.list': (p: object) => ChecksView
   'checks.toggle': (p: { id: string; enabled: boolean }) => ChecksView
-  /** Answers once the run has begun. */
+  /** Returns once the run has begun. */
   'checks.runNow': (p: { id: string }) => { ok: true }
   'checks.setBriefingAt': (p: { at: string }) => ChecksView
   'automations.draft': (p: { text: string }) => AutomationDraft
@@ -14,7 +14,10 @@ export interface CheckMethods {
 }
 
 export interface CheckEvents {
-  /** The list, a switch, the briefing time or the state of a run. The list also depends on the installed apps. */
+  /**
+   * The list of checks, a switch, the briefing time or the state of a run has changed. The list also depends on the
+   * installed apps.
+   */
   'checks.changed': object
   /** A card was posted to the assistant's conversation. */
   'check.posted': { checkId: string; message: ChatMessage }

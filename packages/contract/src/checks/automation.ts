@@ -1,17 +1,19 @@
-/** A request that goes to the assistant in the person's name: on a schedule, or each time a project's job has ended. */
+/**
+ * A request that is sent to the assistant in the person's name: on a schedule, or each time a project's job has ended.
+ */
 export interface Automation {
   id: string
   title: string
-  /** A five-field cron in local time; empty when it follows an event. */
+  /** A five-field cron expression in local time; "" when an event starts the automation. */
   schedule: string
-  /** The id of the declared event that it follows. */
+  /** The id of the declared event that starts the automation. */
   after?: string
   prompt: string
   createdAt: number
   updatedAt?: number
 }
 
-/** What is saved: a new automation, or with an id a change of that one. */
+/** The fields to save. With `id` they change that automation, without it they create one. */
 export interface AutomationFields {
   id?: string
   title: string
@@ -20,7 +22,7 @@ export interface AutomationFields {
   prompt: string
 }
 
-/** What the AI made of a sentence. The person confirms it before it is saved. */
+/** An automation that the AI made from the person's sentence. The person confirms it before it is saved. */
 export interface AutomationDraft extends Pick<Automation, 'title' | 'schedule' | 'after' | 'prompt'> {
   scheduleText: string
 }

@@ -6,19 +6,19 @@ export interface LastCheckRun {
   error: string | null
 }
 
-/** The newest line that a project's scripts logged for one of their jobs. */
+/** The latest result that a project's scripts logged for a job. */
 export interface LastOutcome {
   ok: boolean
   at: number
   detail: string
 }
 
-/** What automations and the steps declared by projects have beyond a built-in check. */
+/** Additional fields of automations and of steps that projects declare. Built-in checks have none. */
 export interface CheckAutomation {
   prompt: string
-  /** The id of the declared event that it follows. */
+  /** The id of the declared event that starts the automation. */
   after?: string
-  /** The project's own scripts run it; the application only asks for a rerun. */
+  /** Set for a step that the project's own scripts run. The application can only ask them for a rerun. */
   declared?: { project: string; dir: string; rerun: string; about: string; last: LastOutcome | null }
 }
 
@@ -35,7 +35,7 @@ export interface CheckRow {
   automation?: CheckAutomation
 }
 
-/** A job of a project whose end an automation may follow. */
+/** A job of a project. An automation can run whenever the job ends. */
 export interface DeclaredEventRow {
   id: string
   title: string
@@ -51,5 +51,5 @@ export interface ChecksView {
   events: DeclaredEventRow[]
 }
 
-/** The tool of a check's approval card is this and the check's id. */
+/** The `tool` of a check's approval card is this prefix and the check's id. */
 export const CHECK_TOOL_PREFIX = 'check:'

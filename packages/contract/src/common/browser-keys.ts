@@ -1,24 +1,24 @@
-// These functions are also sent to a page as text, so they use nothing but their argument.
+// Pages get these functions as source text, so they use nothing but their argument.
 
 export interface KeyPress {
   keyCode: number
   ctrlKey: boolean
   metaKey: boolean
   altKey: boolean
-  /** The window of a real event. */
+  /** The window in which a real event happened. */
   view?: { navigator: { platform: string } } | null
 }
 
 /**
- * Keys with which the browser would open tabs and windows of its own, close ours or print it. The browser goes by
- * the key's code, which a Korean keyboard does not change. On a Mac the Control key moves the cursor instead.
+ * Shortcuts with which the browser would open its own tabs and windows, close ours or print it. The browser checks
+ * `keyCode`, which a Korean keyboard does not change. On a Mac, Control moves the text cursor instead.
  */
 export function isBrowserKey({ keyCode, ctrlKey, metaKey, altKey, view }: KeyPress): boolean {
   const held = metaKey || (ctrlKey && !view?.navigator.platform.startsWith('Mac'))
   return held && !altKey && ['N', 'T', 'W', 'P', 'J'].includes(String.fromCharCode(keyCode))
 }
 
-/** Keys with which the browser would reload the page, which holds the unsent drafts. */
+/** Shortcuts that would reload the page and lose its unsent drafts. */
 export function isReloadKey({ keyCode, ctrlKey, metaKey, altKey, view }: KeyPress): boolean {
   const held = metaKey || (ctrlKey && !view?.navigator.platform.startsWith('Mac'))
   const [f5, refreshKey] = [116, 168]

@@ -1,7 +1,7 @@
 const hex = (bytes: Iterable<number>): string =>
   [...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')
 
-/** A UUID version 7, so that the ids of one writer sort by the time of writing. */
+/** A version 7 UUID: ids from one writer sort by creation time. */
 export const clientMessageId = (
   now = Date.now(),
   random = crypto.getRandomValues(new Uint8Array(16)),

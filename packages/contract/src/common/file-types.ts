@@ -43,10 +43,10 @@ export const typeOfName = (name: string): string => {
 export const extensionOf = (mediaType: string): string | undefined =>
   Object.entries(TYPES).find(([, type]) => type === mediaType)?.[0]
 
-/** The number of bytes that `typeOfBytes` needs. */
+/** The number of bytes that `typeOfBytes` reads. */
 export const SNIFF_BYTES = 16
 
-/** Detects pictures, clips and sounds. File names and declared types are not trusted. */
+/** Detects pictures, videos and sounds by their first bytes, since file names and declared types may be wrong. */
 export const typeOfBytes = (bytes: Uint8Array) => {
   const head = String.fromCharCode(...bytes.subarray(0, SNIFF_BYTES))
   const found = SIGNATURES.find(([pattern]) => pattern.test(head))

@@ -1,7 +1,7 @@
-/** A text as the content of an HTML element. */
+/** Escapes a text for the content of an HTML element. */
 export const escapeText = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
-/** A value as it stands between the double quotes of an attribute. */
+/** Escapes a value for a double-quoted attribute. */
 export const escapeAttribute = (value: string): string =>
   value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')

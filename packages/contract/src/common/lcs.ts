@@ -1,14 +1,14 @@
 type Pair = [i: number, j: number]
 
-/** A text of one list: a number that equal texts share, and its index. */
+/** An entry of a list: a number shared by equal texts, and its index. */
 type Item = { id: number; at: number }
 
-/** The largest table: 32 MB, filled in about a tenth of a second. */
+/** The largest table: 32 MB, filled in about 0.1 s. */
 const MOST_CELLS = 16_000_000
 
 /**
- * The index pairs of a longest common subsequence. Where thousands of entries have changed their order, the lists are
- * compared in parts, and the result may fall short of the longest.
+ * The index pairs of a longest common subsequence. When thousands of entries have moved, the lists are compared in
+ * parts, and the result may be shorter than the longest.
  */
 export const lcs = (a: readonly string[], b: readonly string[]): Pair[] => {
   const ids = new Map<string, number>()
@@ -27,7 +27,7 @@ const alsoIn = (list: Item[], other: Item[]): Item[] => {
 
 const inOrder = (a: Item[], b: Item[]): Pair[] => a.map(({ at }, k) => [at, (b[k] as Item).at])
 
-/** Cuts off equal ends and what only one list has, so that the table covers only what has moved. */
+/** Trims equal ends and entries that only one list has, so that the table covers only what has moved. */
 const match = (a: Item[], b: Item[]): Pair[] => {
   const shorter = Math.min(a.length, b.length)
   if (shorter === 0) return []
@@ -49,7 +49,7 @@ const between = (allA: Item[], allB: Item[]): Pair[] => {
 }
 
 const inParts = (a: Item[], b: Item[]): Pair[] => {
-  // Both are cut at the middle entry of `a`, and its occurrence that is nearest to the middle of `b`.
+  // Split both lists: `a` at its middle entry, `b` where the same entry occurs nearest to its middle.
   const i = a.length >> 1
   const off = (k: number) => (b[k]?.id === a[i]?.id ? Math.abs(k - b.length / 2) : Number.POSITIVE_INFINITY)
   const j = b.reduce((best, _, k) => (off(k) < off(best) ? k : best), 0)

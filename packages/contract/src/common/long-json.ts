@@ -1,9 +1,9 @@
 import { isRecord } from './reading'
 
-/** Writing this many characters as JSON takes a few milliseconds. */
+/** `JSON.stringify` takes a few milliseconds for this many characters. */
 const PIECE = 500_000
 
-/** Stands for a text of megabytes, which nothing can join without a stall. JSON has it as one string. */
+/** A text of megabytes in pieces, since joining them would block the event loop. Its JSON is one string. */
 class TextPieces {
   constructor(readonly pieces: readonly string[]) {}
 
@@ -18,13 +18,13 @@ export const joinedInJson = (pieces: readonly string[]): string => {
   return length > PIECE ? (new TextPieces(pieces) as unknown as string) : pieces.join('')
 }
 
-/** Whether a record has a text of megabytes, directly or in its records. Lists are not searched. */
+/** Whether a record contains a text of megabytes, directly or in nested records. Lists are not searched. */
 export const holdsLongText = (value: unknown): boolean => {
   if (typeof value === 'string') return value.length > PIECE
   return value instanceof TextPieces || (isRecord(value) && Object.values(value).some(holdsLongText))
 }
 
-/** The JSON of such a record, one piece at a time. */
+/** The JSON of such a record in pieces. */
 export function* jsonPieces(value: unknown): Generator<string> {
   if (!holdsLongText(value)) {
     yield JSON.stringify(value)

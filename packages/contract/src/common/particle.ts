@@ -1,4 +1,4 @@
-/** Each particle after a consonant and after a vowel. */
+/** Each particle's form after a consonant and after a vowel. */
 const PAIRS = [
   ['을', '를'],
   ['이', '가'],
@@ -13,8 +13,8 @@ export type Particle = (typeof PAIRS)[number][number]
 type LastSound = 'vowel' | 'rieul' | 'consonant'
 
 /**
- * The form of a Korean particle that fits the name's last sound; either form may be given. It comes without the name,
- * since a closing quotation mark may stand between the two.
+ * The form of a Korean particle that fits the name's last sound; `form` may be either one. Returns the particle alone,
+ * since a closing quotation mark may stand between the name and the particle.
  */
 export const particle = (name: string, form: Particle): Particle => {
   const [closed, open] = PAIRS.find((pair) => pair.some((one) => one === form)) ?? [form, form]
@@ -22,16 +22,16 @@ export const particle = (name: string, form: Particle): Particle => {
   return sound === 'vowel' || (sound === 'rieul' && closed === '으로') ? open : closed
 }
 
-/** The name followed by the particle's fitting form. */
+/** The name followed by the fitting form of the particle. */
 export const withParticle = (name: string, form: Particle): string => name + particle(name, form)
 
 const FIRST_SYLLABLE = 0xac00
-/** Hangul syllables run through their 28 finals in turn: none comes first, ㄹ is number 8. */
+/** Unicode orders Hangul syllables by their 28 final consonants: 0 is none, 8 is ㄹ. */
 const FINALS = 28
 const RIEUL = 8
 
 const lastSound = (name: string): LastSound => {
-  // Punctuation and symbols are not spoken. A file name of macOS comes decomposed.
+  // Ignore punctuation and symbols, which are not spoken. Compose the letters, since macOS decomposes file names.
   const word =
     name
       .normalize('NFC')
@@ -43,7 +43,9 @@ const lastSound = (name: string): LastSound => {
   return final === RIEUL ? 'rieul' : 'consonant'
 }
 
-/** A digit as Korean reads it; a letter or an English word as it is usually written in Hangul, which is a best guess. */
+/**
+ * The last sound of a digit as Korean reads it, or of a letter or English word as Hangul usually spells it (a guess).
+ */
 const latinSound = (word: string): LastSound => {
   if (/^[178r]$|l$|.le$/.test(word)) return 'rieul'
   return /^[036]$|[mn]$|ng$|ck$|[aeiou][mn]e$|(^|[^aeiou])[aeiou](pp?|[bckt])$|ook$/.test(word)

@@ -1,4 +1,4 @@
-// How data from outside is read: a field of the wrong type counts as missing.
+// Readers for data from outside. A field of the wrong type counts as missing.
 
 export type Fields = Record<string, unknown>
 
@@ -11,17 +11,17 @@ export const fields = (value: unknown): Fields => (isRecord(value) ? value : {})
 export const text = (value: unknown): string | undefined =>
   typeof value === 'string' && value !== '' ? value : undefined
 
-/** The number, unless it is infinite or none. */
+/** The number, unless it is infinite or NaN. */
 export const finite = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
 
 export const texts = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
 
-/** The records of a list; entries that are no records read as empty ones. */
+/** The records of a list. Other entries become empty records. */
 export const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fields) : [])
 
-/** What a JSON text holds; undefined when it does not parse. Some programs on Windows begin a file with a byte-order mark. */
+/** Parses JSON; undefined when it is invalid. Skips the byte-order mark that some Windows programs write. */
 export const parseJson = (json: string): unknown => {
   try {
     return JSON.parse(json.replace(/^\uFEFF/, ''))

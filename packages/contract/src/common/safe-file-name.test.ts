@@ -4,7 +4,7 @@ import { safeFileName } from './safe-file-name'
 test.each([
   ['../../etc/passwd', 'passwd'],
   ['C:\\Users\\me\\보고서.hwp', '보고서.hwp'],
-  // A Mac takes Korean letters apart, and an agent writes them whole.
+  // macOS decomposes Korean letters, agents write them composed.
   ['보고서.hwp'.normalize('NFD'), '보고서.hwp'],
   [' ..hidden. ', 'hidden'],
   ['a<b>:"c"|?*\n.txt', 'a_b___c_____.txt'],
@@ -14,7 +14,7 @@ test.each([
   ['a/..', 'file'],
   ['', 'file'],
   [`${'a'.repeat(130)}.txt`, `${'a'.repeat(116)}.txt`],
-  // Fewer letters than that would still be too many bytes.
+  // Within the limit of characters, but not of bytes.
   [`${'가'.repeat(119)}.txt`, `${'가'.repeat(81)}.txt`],
 ])('%j is stored as %j', (name, safe) => {
   expect(safeFileName(name)).toBe(safe)

@@ -2,20 +2,20 @@ import { isDeviceName } from './device-name'
 
 const EXTENSION_MAX = 20
 const LETTERS_MAX = 120
-/** What Linux takes, with room for " (999)"; the other systems count letters and take more. */
+/** Linux allows 255 bytes; this leaves room for " (999)". The other systems count characters and allow more. */
 const BYTES_MAX = 249
 
 const lettersOf = (text: string): number => [...text].length
 const bytesOf = (text: string): number => new TextEncoder().encode(text).length
 
-/** A name under which a file can be stored on this PC, made from one that came from anywhere. */
+/** Turns any name from outside into a file name that is valid on this PC. */
 export const safeFileName = (name: string): string => {
   const last = name.normalize('NFC').split(/[/\\]/).at(-1) ?? ''
   const plain = last.replace(/[\p{Cc}<>:"|?*]/gu, '_').replace(/^[.\s]+|[.\s]+$/g, '')
   return storableName(plain, BYTES_MAX, LETTERS_MAX)
 }
 
-/** A name without forbidden characters, made short enough and no device of Windows. It keeps its extension. */
+/** Removes forbidden characters, shortens the name and avoids the device names of Windows. The extension stays. */
 export const storableName = (
   name: string,
   maxBytes: number,
@@ -30,7 +30,7 @@ export const storableName = (
   return (cutToFit(isDeviceName(stem) ? `_${stem}` : stem, fits) || 'file') + extension
 }
 
-/** Cuts between whole letters as the reader sees them. */
+/** Cuts only between visible characters (grapheme clusters). */
 const cutToFit = (text: string, fits: (start: string) => boolean): string => {
   if (fits(text)) return text
   let kept = ''

@@ -4,7 +4,7 @@ const WEEKDAYS = '일월화수목금토'
 const dayStart = (ms: number): number => new Date(ms).setHours(0, 0, 0, 0)
 export const twoDigits = (count: number): string => String(count).padStart(2, '0')
 
-/** A moment as the person reads it, with its date unless it is today. */
+/** A time for the person, with the date unless it is today. */
 export const dateText = (ms: number, now: number): string => {
   const at = new Date(ms)
   const time = `${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())}`
@@ -12,7 +12,7 @@ export const dateText = (ms: number, now: number): string => {
   return `${at.getMonth() + 1}월 ${at.getDate()}일(${WEEKDAYS[at.getDay()]}) ${time}`
 }
 
-/** The same with "tomorrow" for a date. Only for texts that are gone by then. */
+/** Like `dateText`, but with "tomorrow". Only for texts that nobody reads later than today. */
 export const untilText = (ms: number, now: number): string => {
   const days = Math.round((dayStart(ms) - dayStart(now)) / DAY_MS)
   return days === 1 ? `내일 ${dateText(ms, ms)}` : dateText(ms, now)

@@ -1,9 +1,9 @@
 import { cut } from './short-text'
 
-/** Made on its first use, since that takes long enough to be noticed at a start. */
+/** Created on first use, since that takes long enough to slow the start. */
 let segmenter: Intl.Segmenter | undefined
 
-/** The characters of a text as its reader counts them. */
+/** Splits a text into the characters that a reader sees (grapheme clusters). */
 export const clustersOf = (text: string): string[] => {
   segmenter ??= new Intl.Segmenter()
   return Array.from(segmenter.segment(text), ({ segment }) => segment)
@@ -12,7 +12,7 @@ export const clustersOf = (text: string): string[] => {
 const SELECTOR = '[\\ufe0e\\ufe0f]?'
 const EMOJI = `\\p{ExtPict}${SELECTOR}\\p{EMod}*`
 const SIGN = '[\\p{L}\\p{N}\\p{P}\\p{S}\\p{Zs}\\p{M}]'
-/** Accents, the later parts of a Korean syllable, and letters that a mark joins. */
+/** Combining accents, the later parts of a Korean syllable, and letters that a mark joins. */
 const ATTACHED = '(?:\\p{M}|[\\u1160-\\u11ff\\ud7b0-\\ud7ff]|(?<=\\p{M})\\p{L})'
 
 const VISIBLE = new RegExp(
@@ -20,28 +20,28 @@ const VISIBLE = new RegExp(
   'u',
 )
 
-/** Whether a character is a space or shows ink, with nothing unseen attached to it. */
+/** Whether a character is a space or visible, with no invisible code point attached. */
 export const visibleCluster = (cluster: string, lines = false): boolean =>
   VISIBLE.test(cluster) || (lines && (cluster === '\n' || cluster === '\t'))
 
 /**
- * Whether the reader sees all that the text holds, so that it can neither hide nor pretend anything. With `lines`, it
- * may have line breaks and tabs.
+ * Whether the reader sees everything in the text, so that it can neither hide nor fake anything. `lines` also allows
+ * line breaks and tabs.
  */
 export const isVisibleText = (text: string, lines = false): boolean =>
   text !== '' && clustersOf(text).every((cluster) => visibleCluster(cluster, lines))
 
-/** The text with a blank in the place of each character that is not visible. */
+/** Replaces each invisible character with a space. */
 export const visibleOnly = (text: string): string =>
   clustersOf(text)
     .map((cluster) => (visibleCluster(cluster) ? cluster : ' '))
     .join('')
 
-/** A name as it may stand beside our own words: on one line, and with nothing in it that its reader does not see. */
+/** Makes a foreign name safe beside our own words: one line, without invisible characters. */
 export const plainName = (name: string): string =>
   (/^[ -~가-힣]*$/.test(name) ? name : visibleOnly(name)).replace(/\s+/g, ' ').trim()
 
-/** The same of a file or folder. The end tells what kind of file it is, so a long name loses its middle. */
+/** Like `plainName`, for a file or folder. A long name is cut in the middle, since its end shows the file type. */
 export const plainFileName = (name: string, length = 120): string => {
   const plain = plainName(name)
   if (plain.length <= length) return plain

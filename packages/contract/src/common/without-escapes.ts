@@ -1,8 +1,8 @@
-/** The address's text as a person writes it: links escape blanks and Korean letters. */
+/** Decodes the percent escapes of an address, as a person would write it. */
 export const withoutEscapes = (address: string): string => {
   try {
     return decodeURIComponent(address)
   } catch {
-    return address // It holds a percent sign of its own.
+    return address // It contains a literal percent sign.
   }
 }

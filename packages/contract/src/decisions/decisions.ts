@@ -1,6 +1,6 @@
 import type { Approval } from '../approvals/approval'
 
-/** Until when a decision can be put off: this evening, the next morning, the next Monday. */
+/** How long a decision can be snoozed: until this evening, the next morning or the next Monday. */
 export const SNOOZES = ['evening', 'morning', 'week'] as const
 export type Snooze = (typeof SNOOZES)[number]
 
@@ -11,13 +11,13 @@ export const PM_ASK_TOOL = 'pelmoria_pm_ask'
 export interface DecisionItem {
   approval: Approval
   askedAt: number
-  /** Where it waits, and what it asks. */
+  /** The conversation's title, and what the approval asks. */
   where: { title: string; what: string }
-  /** Null once the time has passed. */
+  /** Null when it is not snoozed, or no longer. */
   snoozedUntil: number | null
   /** When it was set aside. */
   dismissedAt: number | null
-  /** Open, and waiting for more than three days. */
+  /** Neither snoozed nor dismissed, and waiting for more than three days. */
   old: boolean
 }
 
@@ -42,9 +42,9 @@ export interface DecisionGroup {
 /** Everything that waits for the person, by place. */
 export interface DecisionsView {
   groups: DecisionGroup[]
-  /** How many items are neither snoozed nor set aside. */
+  /** The number of items that are neither snoozed nor dismissed. */
   open: number
-  /** The choices that give a time now. */
+  /** The snooze choices that are possible now. */
   snooze: Snooze[]
   at: number
 }

@@ -1,6 +1,6 @@
 const CDNS = 'https://cdn.jsdelivr.net https://cdnjs.cloudflare.com https://unpkg.com'
 
-/** What a design or slide may load, wherever it is shown. "design-sandbox.html" carries the same text. */
+/** The content security policy of designs and slides, wherever they are shown. "design-sandbox.html" repeats it. */
 export const DESIGN_PAGE_POLICY = [
   "default-src 'none'",
   `script-src 'unsafe-inline' ${CDNS} https://cdn.tailwindcss.com`,

@@ -1,16 +1,16 @@
-// The messages between a design page in its sandboxed frame and the screen that shows it.
-// Sizes are CSS pixels of the page, before any scaling around the frame. An `at` is an element's source offset.
+// Messages between a design page in its sandboxed frame and the screen that embeds it. Sizes are CSS pixels of the
+// page, before the frame is scaled. `at` is an element's offset in the source file.
 
 import type { StyleEdit } from '../design'
 
 export const DESIGN_MODES = ['view', 'pick', 'edit', 'touch'] as const
 export type DesignMode = (typeof DESIGN_MODES)[number]
 
-/** The height of the view in which a page without a fixed height starts, and against which its "vh" count. */
+/** A page without a fixed height starts at this height, and its "vh" units refer to it. */
 export const DESIGN_VIEW_HEIGHT = 900
 
 export const DESIGN_PAGE_LIMITS = {
-  /** Selected elements, and pins. */
+  /** Limit for selected elements, and for pins. */
   elements: 200,
   morphs: 50,
   morphId: 64,
@@ -35,7 +35,7 @@ export const FRAME_KEYS = [
 ] as const
 export type FrameKey = (typeof FRAME_KEYS)[number]
 
-/** A Korean keyboard gives "ㅊ" for C, so the key's place counts where it gives no Latin letter. */
+/** The Latin letter of a key press. A Korean keyboard reports "ㅊ" for C, so `code` decides there. */
 export const letterOf = ({ key, code }: { key: string; code: string }): string | undefined =>
   (/^[a-z]$/i.test(key) ? key : /^\p{L}$/u.test(key) ? /^Key(.)$/.exec(code)?.[1] : undefined)?.toLowerCase()
 
@@ -49,12 +49,12 @@ export interface PageBox {
   h: number
 }
 
-/** A shared element and its box in the visible area. */
+/** An element that two slides share, and its box in the visible area. */
 export interface MorphRect extends PageBox {
   id: string
 }
 
-/** A website that a page embeds, and its box in the document. */
+/** A website embedded in the page, and its box in the document. */
 export interface SiteEmbed extends PageBox {
   url: string
 }
@@ -65,17 +65,17 @@ export interface ElementBox extends PageBox {
 }
 
 export interface SelectionItem extends ElementBox {
-  /** Its translate. */
+  /** The element's current CSS `translate`. */
   tx: number
   ty: number
-  /** How much larger it is drawn than the width and height of its style. */
+  /** By how many pixels the drawn box is larger than the style's width and height, for example by its padding. */
   dw: number
   dh: number
   tag: string
-  /** It holds only text, which can be edited in place. */
+  /** The element contains only text, which can be edited in place. */
   text: boolean
   img: boolean
-  /** Computed values. */
+  /** Computed style values. */
   style: {
     fontSize: number
     fontWeight: string
@@ -93,7 +93,7 @@ export type PlacementEdit = { move: { x: number; y: number } } | { size: { w: nu
 /** The kinds of edit that a page may propose. */
 export type PageEdit = { text: string } | PlacementEdit
 
-/** From the page to its host, with the `source` "pelmoria-design". */
+/** From the page to its host. `source` is "pelmoria-design". */
 export type DesignMessage =
   | { type: 'ready' }
   | { type: 'live' }
@@ -106,22 +106,22 @@ export type DesignMessage =
   | ({ type: 'region'; text: string; count: number } & PageBox)
   | { type: 'selection'; items: SelectionItem[] }
   | { type: 'edit'; at: number; edit: PageEdit }
-  /** The words that are being typed, after each change. Null: the typing has ended without an edit. */
+  /** The text being typed, after each change. Null when typing ended without an edit. */
   | { type: 'typing'; words: { at: number; edit: { text: string } } | null }
-  /** Edit mode: whether the person is in the middle of a gesture or a text. */
+  /** Edit mode: whether the person is in the middle of a gesture, or typing. */
   | { type: 'busy'; busy: boolean }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
-  /** A press on something that is not in the file, or with `text`, an element that holds more than text. */
+  /** The person pressed an element that is not in the file. With `text`: one that contains more than text. */
   | { type: 'edit-miss'; text: boolean }
   | { type: 'key'; key: FrameKey; shift: boolean }
-  /** A move of the canvas that was made over the page, as a turn of the wheel at this point of the visible area. */
+  /** The person panned or zoomed the canvas while over the page: a wheel event at this point of the visible area. */
   | { type: 'wheel'; dx: number; dy: number; zooms: boolean; x: number; y: number }
 
 /** From the host to the page. */
 export type DesignHostMessage =
   /**
-   * `step`: the first build step to show. `autoHeight`: the host makes the frame as high as the page reports. `onCanvas`:
-   * it wants to hear of "wheel".
+   * `step`: the first build step to show. `autoHeight`: the host makes the frame as high as the page reports.
+   * `onCanvas`: the host wants "wheel" messages.
    */
   | { type: 'pelmoria-design:render'; html: string; step?: number; autoHeight?: boolean; onCanvas?: boolean }
   | { type: 'pelmoria-design:mode'; mode: DesignMode }
@@ -133,7 +133,9 @@ export type DesignHostMessage =
   | { type: 'pelmoria-design:editText'; at: number }
   | { type: 'pelmoria-design:morph'; from: readonly MorphRect[]; ms: number }
 
-/** The normalised address of a website that may be embedded: https, without a user name or password. */
+/**
+ * The normalised address of a website that may be embedded: https, without a user name or password. Null for any other.
+ */
 export const embedUrl = (value: unknown): string | null => {
   if (typeof value !== 'string' || value.length > DESIGN_PAGE_LIMITS.embedUrl || !URL.canParse(value))
     return null

@@ -5,9 +5,9 @@ export interface FrameListing {
   /** The folder's absolute path. */
   dir: string
   frames: DesignFrame[]
-  /** How many frame files are not among them: there are too many, or they are too large. */
+  /** The number of frame files left out, because there are too many or they are too large. */
   left?: number
-  /** For each frame, a mark of its `html`. */
+  /** One fingerprint of `html` for each frame. */
   marks?: string[]
 }
 
@@ -18,12 +18,12 @@ interface FrameFileParams {
 
 export interface DesignMethods {
   /**
-   * Creates the design folder, and watches it and the design system for this conversation. A page whose mark is among
-   * `have` comes without its `html`: with pictures in them, all pages together weigh many megabytes.
+   * Creates the design folder, and watches it and the design system for this conversation. A frame whose fingerprint is
+   * in `have` comes without `html`: with their pictures, all frames together can be many megabytes.
    */
   'design.list': (p: { sessionKey: string; have?: string[] }) => FrameListing
   'design.edit': (p: FrameFileParams & { base: number } & DesignEdit) => FrameEditResult
-  /** One write and one undo step. Notes and comments are refused. */
+  /** One write and one undo step for all edits. Note and comment edits are refused. */
   'design.batch': (p: FrameFileParams & { base: number; edits: DesignEdit[] }) => FrameEditResult
   'design.undo': (p: FrameFileParams) => FrameUndoResult
   'design.redo': (p: FrameFileParams) => FrameRedoResult

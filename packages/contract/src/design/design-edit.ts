@@ -5,10 +5,10 @@ export const MAX_EDIT_TEXT = 10_000
 export const MAX_COMMENT_TEXT = 2000
 export const MAX_SLIDE_NOTES = 4000
 
-/** The largest move or size, in pixels. */
+/** The largest offset or size, in pixels. */
 export const MAX_PX = 20_000
 
-/** The properties that a style edit may set. */
+/** The CSS properties that a style edit may set. */
 export const STYLE_KEYS = [
   'font-size',
   'font-weight',
@@ -33,7 +33,7 @@ export type CommentEdit =
   | { update: string; text: string }
   | { remove: string }
 
-/** In the words of a text edit: a new line in an element whose style shows a newline as a blank. */
+/** Stands for a typed line break in an element whose style collapses "\n" to a space. */
 export const TYPED_BREAK = '\u2028'
 
 export type EditRecord =

@@ -1,14 +1,14 @@
-/** Folders inside a conversation's working folder. */
+/** Folders inside the conversation's working folder. */
 export const DESIGN_DIR = '.pelmoria/design'
 export const DESIGN_SYSTEM_DIR = '.pelmoria/design-system'
 
-/** Folders inside the design folder. A deck's folder has an assets folder too. */
+/** Folders inside the design folder. Each deck's folder also has an assets folder. */
 export const THEMES_DIR = 'themes'
 export const ASSETS_DIR = 'assets'
 
 export const MAX_ASSET_BYTES = 8 * 1024 * 1024
 
-/** Stamped on every editable element of a frame's `html`: the offset of the element's start tag in the file. */
+/** An attribute on every editable element of a frame's `html`: the offset of the element's start tag in the file. */
 export const AT_ATTR = 'data-pmx-at'
 
 /** Marks an `aside` that holds a slide's speaker notes. */
@@ -16,10 +16,10 @@ export const NOTES_ATTR = 'data-notes'
 
 export type FrameTransition = 'fade' | 'slide' | 'none'
 
-/** What a frame's meta tag says. */
+/** The contents of a frame's meta tag. */
 export interface FrameMeta {
   width: number
-  /** Null: the frame grows with its content. */
+  /** Null: the frame is as high as its content. */
   height: number | null
   deck: string | null
   group: string | null
@@ -38,14 +38,14 @@ export interface FrameComment {
   text: string
   ts: number
   region?: FrameRegion
-  /** The offset of its element; null when no element follows it any more. */
+  /** The element's offset; null when the element no longer exists. */
   at?: number | null
 }
 
 /** One HTML file of the canvas, the design system or a deck, ready to be shown. */
 export interface DesignFrame extends FrameMeta {
   name: string
-  /** Marked with `AT_ATTR`, with pictures, themes and tokens inlined and without the stored comments. */
+  /** The file's markup with `AT_ATTR` offsets, inlined pictures, themes and tokens, and without the stored comments. */
   html: string
   /** The file's modification time in whole milliseconds: the `base` of the next edit. */
   updatedAt: number
@@ -53,7 +53,7 @@ export interface DesignFrame extends FrameMeta {
 }
 
 export interface DesignAsset {
-  /** The picture path, as an `img` names it. */
+  /** The picture's path, for the `src` of an `img`. */
   src: string
   name: string
   bytes: number

@@ -1,4 +1,4 @@
-/** The methods for paired phones and PCs that only read. They can be asked again at any time. */
+/** Methods that only read. A paired device can repeat them at any time. */
 export const DEVICE_READS: ReadonlySet<string> = new Set([
   'zun.history',
   'approval.rules',
@@ -159,7 +159,7 @@ export const DEVICE_METHODS: ReadonlySet<string> = new Set([
   'slides.addUpload',
 ])
 
-/** The only engine events that it is sent. */
+/** The only engine events that a paired device receives. */
 export const DEVICE_EVENTS: ReadonlySet<string> = new Set([
   'turn.started',
   'turn.ended',
@@ -201,5 +201,5 @@ export const DEVICE_EVENTS: ReadonlySet<string> = new Set([
   'slides.changed',
 ])
 
-/** The answer to any other method, with the code "pc_only". */
+/** The reply to any other method. Its code is "pc_only". */
 export const PC_ONLY_ERROR = '이 작업은 PC 앞에서 해 주세요'

@@ -1,20 +1,20 @@
 /** A paired device's call of an engine method. */
 export interface DeviceRequest {
-  /** The contract version, which another PC adds. */
+  /** The contract version. Only other PCs send it. */
   v?: number
   id: string
   method: string
   params?: object
-  /** The same id again, over a later line, gets the same answer. */
+  /** Identifies a request across reconnects: a repeated one gets the first reply, and nothing is done twice. */
   once?: string
-  /** Earlier `once` ids for which the device no longer waits. */
+  /** Earlier `once` ids whose replies have arrived, so that the PC can forget them. */
   done?: string[]
 }
 
 export type DeviceReply =
   { id: string; result: unknown } | { id: string; error: string; code?: 'unauthorized' | 'pc_only' }
 
-/** A slice of the JSON text of a record that is too long to go whole. */
+/** A part of a record whose JSON is too long for one message. */
 export interface ReplyPart {
   id: string
   part: number

@@ -4,17 +4,20 @@ import type { ReplyPart } from './records'
 export const RELAY_PART_BYTES = 1_048_576
 const MAX_PARTS = 1024
 
-/** Whether the text takes at most `maxBytes` as UTF-8. A unit takes one to three, so most texts need no count. */
+/**
+ * Whether the text is at most `maxBytes` long in UTF-8. Each UTF-16 unit takes one to three bytes, so most texts need
+ * no encoding to tell.
+ */
 export const fitsInBytes = (text: string, maxBytes: number): boolean =>
   text.length * 3 <= maxBytes ||
   (text.length <= maxBytes && new TextEncoder().encode(text).length <= maxBytes)
 
-/** The texts to send for a record: its JSON when that fits, else its parts. `maxBytes` is at least 8. */
+/** The messages to send for a record: its JSON if that fits, otherwise parts. `maxBytes` is at least 8. */
 export const splitReply = <R extends { id: string }>(record: R, maxBytes = RELAY_PART_BYTES): string[] => [
   ...replyTexts(record.id, JSON.stringify(record), maxBytes),
 ]
 
-/** The same for a record's JSON, one text at a time, for a sender that pauses between them. */
+/** Like `splitReply` for a record's JSON, one message at a time, so that the sender can pause in between. */
 export function* replyTexts(id: string, json: string, maxBytes: number): Generator<string> {
   if (fitsInBytes(json, maxBytes)) {
     yield json
@@ -23,7 +26,7 @@ export function* replyTexts(id: string, json: string, maxBytes: number): Generat
   yield* partTexts(id, slicesOf(json, maxBytes))
 }
 
-/** Cuts JSON into what fits into one part each. */
+/** Cuts JSON into slices that each fit into one part. */
 export const slicesOf = (json: string, maxBytes: number): string[] => {
   const step = Math.max(2, Math.floor(maxBytes / 4))
   const slices: string[] = []
@@ -47,11 +50,11 @@ const isPart = (record: Fields): record is Fields & ReplyPart =>
   typeof record.parts === 'number' &&
   typeof record.text === 'string'
 
-/** Joins the parts of long records again. */
+/** Puts long records together from their parts. */
 export class PartCollector {
   readonly #texts = new Map<string, string[]>()
 
-  /** The whole record, an error in its place, or nothing while parts are missing. */
+  /** Returns the whole record, a record with an error, or undefined while parts are missing. */
   take(record: Fields): Fields | undefined {
     if (!isPart(record)) return record
     const { id, part, parts, text } = record

@@ -3,7 +3,7 @@ import type { DispatchOrder, DispatchView } from './dispatch-view'
 export interface PairCode {
   code: string
   expiresAt: number
-  /** The central's fingerprint. */
+  /** Fingerprint of the central's key. The central is the program on this PC that sends orders to agents. */
   central: string
 }
 

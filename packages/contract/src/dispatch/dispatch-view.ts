@@ -1,4 +1,4 @@
-/** The read-only checks that a dispatched agent can be asked for, in the order in which they are offered. */
+/** The read-only checks that an agent on a remote PC can run, in the order in which they are offered. */
 const DISPATCH_ACTION_LABELS = {
   'system.summary': '시스템 점검',
   'network.check': '네트워크 확인',
@@ -38,11 +38,11 @@ interface AgentIdentity {
   name: string
   os: string
   version: string
-  /** Of its key; the person compares it on both screens. */
+  /** Fingerprint of the agent's key. The person compares it on both screens. */
   fingerprint: string
 }
 
-/** A small program on a remote PC of the person that answers orders. */
+/** A small program on another PC of the person, which runs the checks that this PC orders. */
 export interface DispatchAgent extends AgentIdentity {
   state: 'active' | 'revoked'
   online: boolean
@@ -52,13 +52,13 @@ export interface DispatchAgent extends AgentIdentity {
   /** The person at that PC has switched remote checks off. */
   off: boolean
   actions: string[]
-  /** The names in its allow list. */
+  /** The names in the agent's allow list. */
   choices: { hosts: string[]; services: string[]; apps: string[] }
-  /** Why it could not read its allow list. */
+  /** Why the agent could not read its allow list. */
   allowError: string | null
 }
 
-/** An agent that asks to be paired. */
+/** An agent that waits to be paired. */
 export interface PendingAgent extends AgentIdentity {
   at: number
   expiresAt: number
@@ -78,7 +78,7 @@ export interface DispatchOrder {
   note: string | null
   args: Record<string, unknown>
   attempt: number
-  /** The order that this one repeats. */
+  /** The id of the order that this one repeats. */
   retryOf: string | null
 }
 

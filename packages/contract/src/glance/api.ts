@@ -1,7 +1,7 @@
 import type { GlassState, GlassTier } from './glance'
 
 export interface GlanceMethods {
-  /** The same for every tier; how it is shown is the display's choice. */
+  /** The state is the same for every tier; each display decides how to show it. */
   'glass.state': (p: { tier: GlassTier }) => GlassState
 }
 

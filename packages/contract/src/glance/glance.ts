@@ -1,16 +1,16 @@
-/** What waits for the person, in a few words: a notice tells it wherever they are. */
+/** A short notice about an approval that waits for the person. */
 export interface WaitNotice {
   approvalId: string
   tool: string
   sessionKey: string
   projectId: string | null
-  /** Where it waits. */
+  /** The title of the conversation in which it waits. */
   title: string
-  /** What is asked. */
+  /** What the approval asks. */
   body: string
 }
 
-/** The small displays that show the glance: one that only speaks, and two that draw. */
+/** Kinds of small displays: one that only speaks, and two that draw. */
 export const GLASS_TIERS = ['audio', 'mono', 'color'] as const
 export type GlassTier = (typeof GLASS_TIERS)[number]
 
@@ -20,7 +20,7 @@ export interface GlassCard {
   sessionKey: string
   where: string
   what: string
-  /** The card as a sentence to speak. */
+  /** The card as a sentence for speech output. */
   say: string
   actions: { id: string; label: string }[]
   askedAt: number
@@ -30,6 +30,6 @@ export interface GlassCard {
 export interface GlassState {
   v: 1
   status: { line: string; working: number; waiting: number }
-  /** What has waited longest comes first. */
+  /** The longest waiting first. */
   cards: GlassCard[]
 }

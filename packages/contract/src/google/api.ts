@@ -5,7 +5,7 @@ export interface GoogleMethods {
   'google.status': (p: object) => GoogleStatus
   'google.setClient': (p: { json: string }) => { ok: true }
   'google.clearClient': (p: object) => { ok: true }
-  /** Answers when the sign-in in the browser has ended. */
+  /** Returns when the sign-in in the browser has ended. */
   'google.add': (p: { label: string }) => { account: GoogleAccountView }
   'google.remove': (p: { id: string }) => { ok: true }
 }
@@ -20,7 +20,7 @@ export interface MailboxMethods {
     cursor?: MailCursor
   }) => MailboxPage
   'mailbox.thread': (p: { accountId: string; threadId: string }) => { thread: MailThread }
-  /** With `conflict` nothing was saved: the draft no longer holds the message that the person has seen. */
+  /** `conflict`: nothing was saved, since the draft has changed since the person saw it. */
   'mailbox.saveDraft': (p: MailDraftFields) => { draftId: string; conflict?: true }
   /** `data` is base64. */
   'mailbox.attachment': (p: { accountId: string; messageId: string; partId: string }) => {
@@ -28,7 +28,7 @@ export interface MailboxMethods {
     mimeType: string
     data: string
   }
-  /** Fails when the draft no longer holds the message `messageId`. */
+  /** Fails when the draft has changed, so that it no longer holds the message `messageId`. */
   'mailbox.sendDraft': (p: { accountId: string; draftId: string; messageId?: string }) => {
     id: string
     threadId: string
@@ -37,7 +37,7 @@ export interface MailboxMethods {
 }
 
 export interface GoogleEvents {
-  /** The OAuth client or the list of accounts. */
+  /** The OAuth client or the list of accounts has changed. */
   'google.changed': object
   /** A draft was saved, sent or deleted. */
   'mailbox.changed': object

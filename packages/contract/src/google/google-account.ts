@@ -8,11 +8,11 @@ export interface GoogleAccountView {
 }
 
 export interface GoogleStatus {
-  /** An OAuth client is in force. */
+  /** An OAuth client is available. */
   configured: boolean
   /** Oldest first. */
   accounts: GoogleAccountView[]
-  /** The client in force is the one that came with the application. */
+  /** The OAuth client in use is the one that ships with the application. */
   builtIn: boolean
   builtInAvailable: boolean
 }

@@ -1,10 +1,10 @@
-/** The most that the files of one mail may weigh together. */
+/** Limit for all attachments of one mail together. */
 export const MAIL_FILES_MAX = 25 * 1024 * 1024
 
 export const MAIL_BOXES = ['inbox', 'sent', 'drafts'] as const
 export type MailBox = (typeof MAIL_BOXES)[number]
 
-/** An attachment of a Gmail message, without its bytes. */
+/** An attachment of a Gmail message, without its content. */
 export interface FilePart {
   partId: string
   name: string
@@ -17,7 +17,7 @@ export interface MailboxItem {
   accountLabel: string
   id: string
   threadId: string
-  /** Only in the drafts box. */
+  /** Null outside the drafts folder. */
   draftId: string | null
   from: string
   to: string
@@ -25,11 +25,11 @@ export interface MailboxItem {
   date: number
   snippet: string
   unread: boolean
-  /** A draft of the mail autopilot, which only its card may change or send. */
+  /** A draft of the mail autopilot. It can be changed and sent only from its approval card. */
   autopilot: boolean
 }
 
-/** Gmail's page token by account id, for the accounts that have more. */
+/** Gmail's page token for each account id that has more mails. */
 export type MailCursor = Record<string, string>
 
 export interface MailboxPage {
@@ -46,14 +46,14 @@ export interface MailThreadMessage {
   to: string
   cc: string
   bcc: string
-  /** Whom a reply goes to, with their names: the sender, unless the mail asks for another. */
+  /** The recipient of a reply, with the name: the sender, unless the mail has a Reply-To. */
   replyRecipient: string
   subject: string
   date: number
   text: string
   attachments: FilePart[]
   draft: boolean
-  /** Saving it again would neither shorten it nor change its sender. */
+  /** Saving the draft here would neither shorten it nor change its sender. */
   editable: boolean
   autopilot: boolean
   mine: boolean
@@ -75,12 +75,12 @@ export interface MailDraftFields {
   body: string
   /** The draft to replace. */
   draftId?: string
-  /** The draft's message that the person has seen. Gmail gives every version of a draft another. */
+  /** The draft's message id that the person saw. Gmail assigns a new one whenever a draft changes. */
   messageId?: string
-  /** The message that a new draft answers. */
+  /** The id of the message that a new draft replies to. */
   replyTo?: string
-  /** Part ids of the draft's files that stay; all stay when it is left out. */
+  /** Part ids of the attachments to keep; without it all are kept. */
   keep?: string[]
-  /** Finished uploads to attach. */
+  /** Ids of finished uploads to attach. */
   uploads?: string[]
 }

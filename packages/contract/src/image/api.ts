@@ -13,21 +13,21 @@ interface Ok {
 interface GraphRunParams {
   sessionKey: string
   name: string
-  /** Nodes to make again although their results are kept. */
+  /** Ids of nodes to run again although their results are cached. */
   force?: string[]
-  /** The id of another PC that is to run what it can. */
+  /** The id of another PC that should run the nodes it can. */
   on?: string
 }
 
-/** What the person saw when they began a run. Older pages do not tell it. */
+/** What the person saw when they started the run. Older pages do not send it. */
 interface SeenRun {
-  /** Of the graph's file. */
+  /** The version of the graph's file. */
   version?: number
   usd?: number
 }
 
 export interface ImageMethods {
-  /** Watches the conversation's image folder from now on. With `light` the results have no previews. */
+  /** Also starts watching the conversation's image folder. With `light` the results have no previews. */
   'image.list': (p: { sessionKey: string; light?: boolean }) => {
     dir: string
     graphs: GraphEntry[]
@@ -35,10 +35,10 @@ export interface ImageMethods {
     results: ResultEntry[]
     spend?: SpendView
   }
-  /** A whole picture, made smaller when it is large. */
+  /** A whole picture, scaled down when it is large. */
   'image.read': (p: { sessionKey: string; file: string }) => { mediaType: string; data: string }
   'image.readChunk': (p: { sessionKey: string; file: string; offset?: number }) => MediaChunk
-  /** Without `base` only a new graph is written. After a conflict it answers the file as it is. */
+  /** Without `base`, only a new graph is written. After a conflict it returns the file as it is now. */
   'image.saveGraph': (p: { sessionKey: string; name: string; graph: FlowGraph; base?: number }) => {
     graph: GraphEntry
     conflict?: true
@@ -51,8 +51,8 @@ export interface ImageMethods {
     overCap?: SpendCap
   }
   /**
-   * With `approvalId` the run begins once the person has approved it. Fails when the graph has another version by now, or
-   * costs more than the person saw.
+   * With `approvalId` the run begins once the person has approved it. Fails when the graph has changed since the person
+   * saw it, or costs more than they saw.
    */
   'image.run': (p: GraphRunParams & SeenRun) => { runId: string; approvalId?: string }
   'image.cancel': (p: { sessionKey: string; runId: string }) => { ok: boolean }
@@ -62,7 +62,7 @@ export interface ImageMethods {
   'image.setSettings': (
     p: Partial<Omit<ImageSettings, 'remote'>> & { remote?: Partial<ImageSettings['remote']> },
   ) => ImageSettings
-  /** Appends result pictures to a document; answers its file name. */
+  /** Appends result pictures to a document; returns the document's file name. */
   'image.toDoc': (p: { sessionKey: string; files: string[]; doc?: string; title?: string }) => { doc: string }
   'image.share': (p: { sessionKey: string; roomId: string; files: string[]; title?: string }) => {
     documentId: string
@@ -75,11 +75,11 @@ export interface ImageMethods {
 }
 
 export interface LocalImageMethods {
-  /** `refresh` looks at this PC's hardware again. */
+  /** `refresh` detects this PC's hardware again. */
   'image.local.status': (p: { refresh?: boolean }) => LocalImageStatus
   'image.local.install': (p: object) => Ok
   'image.local.uninstall': (p: object) => Ok
-  /** With `model` only that model's download stops; otherwise the install and every download. */
+  /** With `model` only that download is cancelled; otherwise the install and all downloads. */
   'image.local.cancel': (p: { model?: string }) => Ok
   'image.local.download': (p: { model: string }) => Ok
   'image.local.removeModel': (p: { model: string }) => Ok
@@ -88,7 +88,7 @@ export interface LocalImageMethods {
 }
 
 export interface ChatMediaMethods {
-  /** A picture or video that an answer of the conversation links to. */
+  /** Reads a picture or video that a message of the conversation links to. */
   'media.readChunk': (p: { sessionKey: string; path: string; offset?: number }) => MediaChunk
 }
 

@@ -1,9 +1,9 @@
 import type { NodeKindName } from './node-kind-names'
 
-/** Where a conversation's folder keeps its graphs and what they made. */
+/** The folder for graphs and their results, inside the conversation's working folder. */
 export const IMAGE_DIR = '.pelmoria/image'
 
-/** What an edge carries. The value on a "mask" edge is a grey picture in which white selects. */
+/** The type of value that an edge carries. A "mask" is a greyscale picture in which white selects. */
 export type ValueType = 'text' | 'image' | 'video' | 'audio' | 'mask'
 
 export interface FlowNode {
@@ -20,24 +20,24 @@ export interface FlowNode {
 export interface FlowEdge {
   from: string
   to: string
-  /** An input port of the target. */
+  /** The name of the target's input port. */
   port: string
   type: ValueType
 }
 
-/** A generation graph as it is stored: the normal form that validation produces. */
+/** A generation graph as it is stored, after validation has normalised it. */
 export interface FlowGraph {
   title?: string
   nodes: FlowNode[]
   edges: FlowEdge[]
 }
 
-/** One graph file. */
+/** A graph file. */
 export interface GraphEntry {
   name: string
-  /** Null when the file cannot be used; `error` then says why. */
+  /** Null when the file is invalid; `error` says why. */
   graph: FlowGraph | null
   error?: string
-  /** The file's modification time, which a save names as its base. */
+  /** The file's modification time. A save sends it as `base`. */
   updatedAt: number
 }

@@ -7,12 +7,12 @@ export type NodeState = (typeof NODE_STATES)[number]
 export interface FlowRunNode {
   state: NodeState
   costUsd: number
-  /** Relative to the image folder, such as "results/NAME". */
+  /** Paths relative to the image folder, such as "results/NAME". */
   files?: string[]
-  /** Why it failed, or what is missing from a result that is only a part. */
+  /** Why the node failed, or what is missing from an incomplete result. */
   error?: string
   note?: string
-  /** Name of the other PC that runs it. */
+  /** Name of the other PC that runs the node. */
   pc?: string
 }
 
@@ -28,14 +28,14 @@ export interface FlowRun {
   costUsd: number
   /** The part of the cost that was paid with credits. */
   creditUsd?: number
-  /** What clips may still cost that are being made although the run has ended. */
+  /** The possible further cost of videos that the provider still renders after the run has ended. */
   clipsUsd?: number
   by: 'ai' | 'person'
-  /** In the order in which they run. */
+  /** In execution order. */
   nodes: Record<string, FlowRunNode>
 }
 
-/** One result file of a conversation's runs. */
+/** A result file of the conversation's runs. */
 export interface ResultEntry {
   file: string
   graph: string

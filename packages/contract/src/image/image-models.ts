@@ -10,7 +10,7 @@ export type ImageProvider = (typeof IMAGE_PROVIDERS)[number]
 export const VIDEO_PROVIDERS = ['byteplus', 'kling', 'fal'] as const
 export type VideoProvider = (typeof VIDEO_PROVIDERS)[number]
 
-/** The person's own key, or prepaid credits. */
+/** "byok": the person's own API key. "credits": prepaid credits. */
 export type KeySource = 'byok' | 'credits'
 
 /** A model as pages and agents see it. */
@@ -18,21 +18,21 @@ export interface ImageModelView {
   id: string
   provider: string
   label: string
-  /** It takes pictures and changes them. */
+  /** The model can edit pictures. */
   edits: boolean
   params: Record<string, ParamSpec>
   /** Price of one call with default parameters. */
   defaultUsd: number
   note?: string
-  /** It runs on this PC. */
+  /** The model runs on this PC. */
   where?: 'local'
-  /** A key or credits are there, or none is needed. */
+  /** A key or credits are available, or none are needed. */
   keySet: boolean
-  /** Absent for pictures. */
+  /** Missing for picture models. */
   output?: 'video' | 'audio'
   videoNodes?: NodeKindName[]
   audioNodes?: NodeKindName[]
-  /** The provider's price page. */
+  /** The web page with the provider's prices. */
   priceSource?: string
 }
 

@@ -1,10 +1,10 @@
 export interface ImageSettings {
   dailyCapUsd: number
   conversationCapUsd: number
-  /** Nodes that the person's other PCs send here. */
+  /** Settings for nodes that the person's other PCs send here. */
   remote: {
     accept: boolean
-    /** What may be spent on them each day without a question. */
+    /** The daily budget for such nodes that needs no approval. */
     autoUsd: number
   }
 }
@@ -16,10 +16,10 @@ export interface SpendView {
   conversationCapUsd: number
 }
 
-/** The tools of the cards that ask about runs begin so. They outlive the turn in which they were asked. */
+/** Prefix of the tools of cards that ask about runs. Such cards stay open after the turn that asked. */
 export const IMAGE_CARD_PREFIX = 'image:'
 
-/** Which limit a run would pass. */
+/** The limit that a run would exceed. */
 export type SpendCap = 'day' | 'conversation'
 
 export interface CreditEntry {
@@ -30,7 +30,7 @@ export interface CreditEntry {
 }
 
 export interface CreditBalance {
-  /** Credits are offered to this PC. */
+  /** The cloud offers prepaid credits. */
   available: boolean
   signedIn: boolean
   balanceUsd: number | null

@@ -3,7 +3,7 @@ export type LocalWorkerState = 'stopped' | 'starting' | 'ready' | 'busy'
 
 export interface LocalModelState {
   state: 'missing' | 'downloading' | 'ready'
-  /** The part that has arrived, while it downloads. */
+  /** The downloaded share, from 0 to 1; null when nothing downloads. */
   progress: number | null
   error: string | null
 }
@@ -16,7 +16,7 @@ export interface LocalModelView extends LocalModelState {
   license: string
   licenseUrl: string
   licenseNote: string
-  /** Its files come only with the person's token. */
+  /** The model hub gives out its files only with the person's access token. */
   gated: boolean
 }
 
@@ -29,22 +29,22 @@ export interface LocalImageStatus {
   gpu: string | null
   vramGb: number | null
   warnings: string[]
-  /** The installer's own program is there. */
+  /** The installer program uv is available. */
   uv: boolean
   root: string
   modelsRoot: string
   freeBytes: number | null
-  /** Expected size of the runtime. */
+  /** Expected disk size of the runtime. */
   envBytes: number
   installed: { device: LocalDevice; torch: string; at: number } | null
-  /** There is something to remove: also what a broken-off install or a removed runtime has left. */
+  /** Something can be removed, including the leftovers of a cancelled install or a removed runtime. */
   removable: boolean
   phase: 'idle' | 'installing' | 'uninstalling'
   step: string | null
   log: string[]
   error: string | null
   worker: LocalWorkerState
-  /** A token of the model hub is kept. */
+  /** An access token of the model hub is stored. */
   token: boolean
   models: LocalModelView[]
 }

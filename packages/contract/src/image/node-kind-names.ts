@@ -1,4 +1,4 @@
-/** The steps that a generation graph can have, in the order in which messages list them. */
+/** The kinds of nodes in a generation graph, in the order in which messages list them. */
 export const NODE_KIND_NAMES = [
   'input',
   'prompt',
@@ -39,7 +39,7 @@ export const NODE_KIND_NAMES = [
 ] as const
 export type NodeKindName = (typeof NODE_KIND_NAMES)[number]
 
-/** Steps that call a video model. */
+/** Nodes that call a video model. */
 export const VIDEO_MODEL_KINDS = [
   'text_to_video',
   'image_to_video',
@@ -48,15 +48,15 @@ export const VIDEO_MODEL_KINDS = [
   'foley',
 ] as const satisfies NodeKindName[]
 
-/** Steps that call a sound model. */
+/** Nodes that call a sound model. */
 export const AUDIO_MODEL_KINDS = ['text_to_speech', 'music', 'sound_effect'] as const satisfies NodeKindName[]
 
 export const BLENDER_KINDS = ['blender_image', 'blender_video'] as const satisfies NodeKindName[]
 
-/** Steps that hold a film's shots and cards. */
+/** Nodes that hold a film's shots and cards. */
 export const STORY_KINDS = ['shot', 'card'] as const satisfies NodeKindName[]
 
-/** A graph with one of these, or with a step of a story, is a video graph. */
+/** A graph with one of these nodes, or with a story node, is a video graph. */
 export const VIDEO_KINDS = [
   'video_input',
   ...VIDEO_MODEL_KINDS,
@@ -71,6 +71,6 @@ export const VIDEO_KINDS = [
   'video_output',
 ] as const satisfies NodeKindName[]
 
-/** Whether one of these sets holds a kind, which may be any text. */
+/** Whether the list contains `kind`, which may be any text. Narrows its type. */
 export const isOneOf = <T extends string>(kinds: readonly T[], kind: string): kind is T =>
   (kinds as readonly string[]).includes(kind)

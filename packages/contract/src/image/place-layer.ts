@@ -1,4 +1,4 @@
-/** The ports of a "composite" node that take a picture to lay over the base, from the bottom up. */
+/** The input ports of a "composite" node for pictures that lie above the base, bottom layer first. */
 export const LAYER_PORTS = [
   'layer1',
   'layer2',
@@ -11,12 +11,12 @@ export const LAYER_PORTS = [
 ] as const
 export type LayerPort = (typeof LAYER_PORTS)[number]
 
-/** Where a picture lies on a canvas, in shares of it. */
+/** Where a picture lies on a canvas, as fractions of the canvas. */
 export interface LayerPlacement {
   /** The centre; 0.5 when absent. */
   x?: number
   y?: number
-  /** The layer's share of the canvas width; absent, it fits inside without being enlarged. */
+  /** The layer's width as a fraction of the canvas width. Missing: it fits inside without being enlarged. */
   scale?: number
   opacity?: number
 }

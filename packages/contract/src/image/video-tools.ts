@@ -1,9 +1,9 @@
 export interface FfmpegStatus {
-  /** The program that would be used now. */
+  /** The path of the program in use; null without one. */
   path: string | null
   source: 'installed' | 'system' | null
   version: string | null
-  /** There is a build for this PC. */
+  /** A build for this PC can be downloaded. */
   installable: boolean
   phase: 'idle' | 'installing'
   error: string | null

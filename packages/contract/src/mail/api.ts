@@ -6,12 +6,12 @@ export interface MailMethods {
   'mail.setAutopilot': (p: { accountId: string; on: boolean; dailyCap?: number; tone?: string }) => MailStatus
   /** Newest first. */
   'mail.items': (p: { state?: MailState }) => { items: MailItem[] }
-  /** Replaces the draft's card with one for the new text. */
+  /** Changes the draft, and replaces its approval card with one for the new text. */
   'mail.updateDraft': (p: MailDraftEdit) => { item: MailItem }
   'mail.ignore': (p: MailRef) => { item: MailItem }
 }
 
 export interface MailEvents {
-  /** An item of the autopilot, or an account's settings. */
+  /** An item of the autopilot or an account's settings have changed. */
   'mail.changed': object
 }

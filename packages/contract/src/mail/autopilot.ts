@@ -31,7 +31,7 @@ export interface MailRef {
   messageId: string
 }
 
-/** A mail that the autopilot took. */
+/** A mail that the autopilot handles. */
 export interface MailItem extends MailRef {
   threadId: string
   state: MailState
@@ -40,17 +40,17 @@ export interface MailItem extends MailRef {
   receivedAt: number
   summary: string | null
   category: MailCategory | null
-  /** The reply's Gmail draft. Once the state is "sent", the id of the sent message. */
+  /** The Gmail draft of the reply. Once the state is "sent", the id of the sent message. */
   draftId: string | null
-  /** 0 until there is a draft; one more for each rewrite. */
+  /** 0 until there is a draft; raised with each rewrite. */
   draftVersion: number
   draftHash: string | null
   draftBody: string | null
-  /** The reply's address list. */
+  /** The recipients of the reply. */
   replyTo: string | null
-  /** The one card that counts for the draft. */
+  /** The only valid approval card for the draft. */
   approvalId: string | null
-  /** How many reads were started. */
+  /** How often the autopilot started to read the mail. */
   tries: number
   error: string | null
   createdAt: number
@@ -67,7 +67,7 @@ export interface MailAccountStatus {
   tone: string
   readToday: number
   cappedToday: number
-  /** The id of another PC that was found to hold the account. */
+  /** The id of another PC whose autopilot already handles the account. */
   otherPc: string | null
 }
 

@@ -2,7 +2,9 @@ import type { MailCategory, MailRef } from './autopilot'
 
 export const MAIL_REPLY_TOOL = 'mail:reply'
 
-/** The input of the approval for a drafted reply. Version and hash bind the consent to the text that was shown. */
+/**
+ * The input of the approval for a drafted reply. Version and hash make sure that only the text the person saw is sent.
+ */
 export interface MailReplyCard extends MailRef {
   draftVersion: number
   draftHash: string

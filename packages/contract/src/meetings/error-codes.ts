@@ -1,4 +1,4 @@
-/** The messages with which the meeting methods and the processing fail. Pages turn them into texts. */
+/** The error messages of the meeting methods and the processing. Pages translate them. */
 export type MeetingErrorCode =
   | 'invalid_embedding'
   | 'invalid_meeting_audio'
@@ -20,7 +20,7 @@ export type MeetingErrorCode =
   | 'meeting_app_not_installed'
   | 'meeting_audio_missing'
   | 'meeting_busy'
-  /** A device's recording got no audio for minutes, so the engine ended it. */
+  /** A device sent no audio for minutes, so the engine ended its recording. */
   | 'meeting_device_lost'
   | 'meeting_disk_write_failed'
   | 'meeting_microphone_denied'
@@ -42,7 +42,7 @@ export type MeetingErrorCode =
   | 'unknown_speaker'
   | 'voice_profiles_not_loaded'
   | 'whisper_bad_answer'
-  // These are followed by a colon and a detail.
+  // A colon and a detail follow these codes.
   | 'meeting_model_unknown'
   | 'meeting_worker_exited'
   | 'whisper_exited'

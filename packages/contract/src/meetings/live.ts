@@ -1,6 +1,6 @@
 /**
- * "models": the speech model or its environment is missing. "unavailable": the speech program cannot run.
- * "behind": pieces were dropped because it could not keep up.
+ * "models": the speech model or its environment is missing. "unavailable": the speech program cannot run. "behind":
+ * chunks were dropped because it was too slow.
  */
 export type LiveState = 'off' | 'models' | 'unavailable' | 'live' | 'behind'
 
@@ -15,10 +15,10 @@ export interface MeetingAsk {
   id: string
   question: string
   status: 'answering' | 'done' | 'failed'
-  /** The answer, or why there is none; null while answering. */
+  /** The answer, or the reason of a failure; null while waiting. */
   answer: string | null
   askedAt: number
-  /** How far the transcript went when it was asked. */
+  /** The transcript's length in seconds when the person asked. */
   upToSec: number
 }
 

@@ -11,7 +11,7 @@ export interface MeetingModelIds {
 
 export interface MeetingNote {
   id: string
-  /** Seconds into the recording. */
+  /** Seconds since the start of the recording. */
   at: number
   text: string
   createdAt: number
@@ -21,11 +21,11 @@ export interface MeetingStartArgs {
   source: MeetingSource
   fileName?: string
   projectId?: string | null
-  /** When the meeting began, for a recording that was made earlier. */
+  /** When the meeting began, for an imported recording. */
   startedAt?: number
 }
 
-/** Everything that is stored of a meeting but its audio and its live transcript. */
+/** Everything that is stored about a meeting, except the audio and the live transcript. */
 export interface MeetingRecord {
   id: string
   source: MeetingSource
@@ -35,7 +35,7 @@ export interface MeetingRecord {
   startedAt: number
   durationSec: number
   captureGaps: number
-  /** The import of its file was cut off, so that only the beginning is there. */
+  /** The import was interrupted, so only the beginning of the file is here. */
   isCut?: true
   models: MeetingModelIds
   segments: DiarSegment[]
@@ -46,11 +46,14 @@ export interface MeetingRecord {
   numClustersHint?: number
   notes?: MeetingNote[]
   minutesPath: string | null
-  /** Of the text that was last written to that file. While the file holds it, the person has not edited the minutes. */
+  /** Hash of the text last written to the minutes' file. If it still matches, the person has not edited the file. */
   minutesDigest?: string
-  /** What the file of the minutes was made from, while later changes could not be written into it. */
+  /** The notes and speakers in the minutes' file. Set only while later changes could not be written there. */
   inMinutes?: { notes: MeetingNote[]; clusters: LabelledCluster[] }
   log: { diarMs: number; sttMs: number; threads: number }
-  /** The last failure: a `MeetingErrorCode`, possibly with details behind a colon, or a system's own message. */
+  /**
+   * The last failure: a `MeetingErrorCode`, possibly with a colon and details, or an error message of the operating
+   * system.
+   */
   error?: string
 }

@@ -7,13 +7,13 @@ const two = (n: number): string => String(n).padStart(2, '0')
 /** Whole minutes, at least one. */
 export const minutesOf = (seconds: number): number => Math.max(1, Math.round(seconds / 60))
 
-/** Seconds into a recording as MM:SS. */
+/** Formats seconds of a recording as MM:SS. */
 export const formatMeetingClock = (seconds: number): string => {
   const whole = Math.max(0, Math.floor(seconds))
   return `${two(Math.floor(whole / 60))}:${two(whole % 60)}`
 }
 
-/** Local start and length: "2026-03-05 14:07 · 12분". */
+/** Local start time and length: "2026-03-05 14:07 · 12분". */
 export const meetingWhen = (meeting: Pick<MeetingRecord, 'startedAt' | 'durationSec'>): string => {
   const at = new Date(meeting.startedAt)
   const day = `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`

@@ -3,13 +3,13 @@ import type { MeetingSource, MeetingStatus } from './meeting-record'
 export interface MeetingSpeakerView {
   n: number
   name: string
-  /** Matched automatically and not confirmed yet. */
+  /** The voice was matched automatically, and the person has not confirmed it. */
   auto: boolean
   profileId: string | null
   seconds: number
 }
 
-/** Something that was said around a note. */
+/** A line of the transcript near a note. */
 export interface NoteContextLine {
   speaker: string
   start: number
@@ -57,7 +57,7 @@ export interface MeetingModelView {
   id: string
   bytes: number
   state: 'ready' | 'missing' | 'downloading'
-  /** Whole percent of a running download. */
+  /** Progress of a running download in percent. */
   pct: number | null
   /** Why the last download failed. */
   error?: string

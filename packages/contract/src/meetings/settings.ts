@@ -1,7 +1,7 @@
 import { isRecord } from '../common'
 
 export const AUDIO_RETENTIONS = ['never', 'after-minutes', 'after-30-days'] as const
-/** When a meeting's audio is deleted without being asked. */
+/** After what time a meeting's audio is deleted automatically. */
 export type AudioRetention = (typeof AUDIO_RETENTIONS)[number]
 
 export interface MeetingSettings {
@@ -9,7 +9,7 @@ export interface MeetingSettings {
 }
 
 export interface MeetingSettingsView extends MeetingSettings {
-  /** The meetings folder, and the size of all it holds. */
+  /** The meetings folder, and the total size of its files. */
   dir: string
   totalBytes: number
 }

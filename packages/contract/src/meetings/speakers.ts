@@ -1,11 +1,14 @@
-/** Who spoke when. Times are seconds from the start of the recording; speakers count from 0. */
+/**
+ * A segment in which one speaker talks. Times are seconds from the start of the recording; speakers are numbered from
+ * 0.
+ */
 export interface DiarSegment {
   start: number
   end: number
   speaker: number
 }
 
-/** A stretch of one speaker's speech, at most 30 s. */
+/** Continuous speech of one speaker, at most 30 s. */
 export interface SpeakerRun extends DiarSegment {
   text: string
   lang: string
@@ -14,7 +17,7 @@ export interface SpeakerRun extends DiarSegment {
 export interface SpeakerCluster {
   speaker: number
   seconds: number
-  /** Null when the speaker said too little. */
+  /** The voice's embedding; null when the speaker said too little. */
   embedding: number[] | null
 }
 
@@ -25,7 +28,7 @@ export interface LabelledCluster extends SpeakerCluster {
   autoMatched?: boolean
 }
 
-/** Who a speaker is. */
+/** The person's choice of who a speaker is. */
 export type NameChoice = { profileId: string } | { newName: string } | { me: true } | { sameAs: number }
 
 export interface VoiceProfileView {
@@ -33,7 +36,7 @@ export interface VoiceProfileView {
   name: string
   isMe: boolean
   samples: number
-  /** How many meetings the samples come from. */
+  /** The number of meetings that the voice samples come from. */
   meetings: number
   lastMeetingAt: number | null
 }

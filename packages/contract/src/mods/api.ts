@@ -5,12 +5,12 @@ export interface ModSettings {
   groups: ModGroup[]
 }
 
-/** A conversation's folder, or else a project's; null is the assistant's. */
+/** The folder of a conversation or of a project; a null `projectId` is the assistant's folder. */
 export type ModFolder = { sessionKey?: string; projectId?: string | null }
 
 export interface ModMethods {
   'mods.list': (p: { sessionKey: string }) => { mods: ModInfo[]; allOff: boolean }
-  /** Turning on names what the person was shown, and fails when the mod has changed since. */
+  /** `on: true` sends what the person was shown, and fails when the mod has changed since. */
   'mods.trust': (
     p: ModFolder & { id: string; on: boolean } & Partial<Pick<ModInfo, 'data' | 'file' | 'hash'>>,
   ) => { mods: ModInfo[] }
@@ -20,6 +20,6 @@ export interface ModMethods {
 }
 
 export interface ModEvents {
-  /** The conversation's mods, their approvals or a file that one of them reads may have changed. */
+  /** The conversation's mods, their approvals, or a file that a mod reads may have changed. */
   'mods.changed': { sessionKey: string }
 }

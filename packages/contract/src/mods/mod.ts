@@ -29,7 +29,7 @@ export const MOD_ICONS = [
 ] as const
 export type ModIcon = (typeof MOD_ICONS)[number]
 
-/** Project mods are shared with the team; personal mods lie in the home folder of this PC. */
+/** Project mods are shared with the team; personal mods are in the home folder of this PC. */
 export type ModSource = 'project' | 'personal'
 
 /** Typing "/name" puts the text into the composer. */
@@ -39,7 +39,7 @@ export interface ModCommand {
 }
 
 export interface ModInfo {
-  /** The source, a colon and the folder. */
+  /** `source`, a colon and `folder`. */
   id: string
   source: ModSource
   folder: string
@@ -50,16 +50,16 @@ export interface ModInfo {
   data: ModDataKind[]
   updatedAt: number
   command?: ModCommand
-  /** The project file that it reads. */
+  /** The project file that the mod reads. */
   file?: string
-  /** Of a project mod's content. */
+  /** Hash of a project mod's content. */
   hash?: string
   state: 'on' | 'off' | 'ask' | 'invalid'
-  /** It asks only because its content differs from what was approved. */
+  /** The state is "ask" only because the content differs from the approved one. */
   changed?: true
-  /** Why it is invalid. */
+  /** Why the mod is invalid. */
   reason?: string
-  /** The view; only while the mod is on. */
+  /** The mod's page. Only while the mod is on. */
   html?: string
   css?: string
   js?: string
@@ -75,7 +75,7 @@ export interface ModGroup {
 
 export const CHECK_STATUS = ['pass', 'fail', 'timeout', 'skipped'] as const
 
-/** What a running mod receives: only the kinds that it declares and that the person approved. */
+/** The data that a running mod receives: only the kinds that it declares and the person approved. */
 export interface ModData {
   conversation?: { title: string; working: boolean; background: number }
   turns?: {

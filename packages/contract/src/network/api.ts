@@ -1,26 +1,26 @@
-/** The team network and this PC's place in it. */
+/** State of the team network on this PC. */
 interface NetworkStatus {
-  /** This PC has the network's daemon. */
+  /** The network's daemon is installed on this PC. */
   installed: boolean
   running: boolean
   team: string | null
-  /** The person's name there. */
+  /** The person's name in the network. */
   me: string | null
   machines: number
   sessions: number
   features: string[]
 }
 
-/** Another computer of the team, as the message box offers it after "@". */
+/** Another computer of the team, as the message box suggests it after "@". */
 export interface NetworkComputer {
   id: string
   machine: string
   person: string
-  /** It belongs to the person at this PC. */
+  /** The computer belongs to the person at this PC. */
   mine: boolean
   online: boolean
   takesWork: boolean
-  /** The name that its person gave it. */
+  /** The name that the owner gave the computer. */
   label: string | null
 }
 

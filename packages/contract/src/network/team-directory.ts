@@ -1,7 +1,7 @@
 import { type Fields, fields, finite, records, text, texts } from '../common'
 
 export interface DirectoryMachine {
-  /** Its endpoint, or its person and name. */
+  /** The computer's endpoint; without one, its person and name. */
   id: string
   person: string
   machine: string
@@ -29,9 +29,9 @@ export interface DirectorySession {
   tier?: string
 }
 
-/** Who is in the team, as the daemon tells it. Teammates wrote the texts: clean them before they are shown. */
+/** The members of the team, as the daemon reports them. Teammates wrote the texts: clean them before showing them. */
 export interface TeamDirectory {
-  /** Null when this PC is in no team. */
+  /** Null when this PC belongs to no team. */
   team: string | null
   person: string | null
   machine: string | null
@@ -40,7 +40,7 @@ export interface TeamDirectory {
   sessions: DirectorySession[]
 }
 
-/** Reads the answer of "who" with `all`. Entries that do not say whose they are, are left out. */
+/** Parses the daemon's reply to "who" with `all`. Skips entries that do not name their person. */
 export const readDirectory = (value: unknown): TeamDirectory => {
   const who = fields(value)
   return {

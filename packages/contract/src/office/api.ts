@@ -2,7 +2,7 @@ import type { OfficeView } from './office-view'
 
 export interface OfficeMethods {
   'office.view': (p: object) => OfficeView
-  /** The team is read, and "office.changed" is sent, only while a watch is open. */
+  /** The engine reads the team and sends "office.changed" only while at least one watch is open. */
   'office.watch': (p: object) => { ok: true }
   'office.unwatch': (p: object) => { ok: true }
   /** Hides a project from teammates, or with null this PC's whole room. */

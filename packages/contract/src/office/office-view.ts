@@ -1,15 +1,15 @@
-// Who works on what: a room for each PC, a table for each project, a seat for each conversation.
+// The office shows who works on what: a room for each PC, a table for each project, a seat for each conversation.
 
 export const SEATS_PER_TABLE = 8
 
 export type SeatState = 'approval' | 'error' | 'working' | 'idle'
 
 export interface OfficeSeat {
-  /** Null on a teammate's PC, and so is the title. */
+  /** Key and title are null on a teammate's PC. */
   key: string | null
   title: string | null
   state: SeatState
-  /** Another agent program that the conversation runs as a command right now. */
+  /** The other agent program that the conversation's agent is running as a command. */
   helper: 'codex' | 'gemini' | null
   /** The first line of the oldest waiting approval. */
   ask: string | null
@@ -17,35 +17,35 @@ export interface OfficeSeat {
 }
 
 export interface OfficeTable {
-  /** The project's id, or on a teammate's PC the repository or folder. */
+  /** The project's id; on a teammate's PC, the repository or folder. */
   id: string
   name: string
   seats: OfficeSeat[]
-  /** How many of its conversations have no seat. */
+  /** The number of conversations without a seat. */
   more: number
-  /** Teammates do not see it. */
+  /** Hidden from teammates. */
   hidden: boolean
 }
 
 export interface OfficeRoom {
-  /** "me" for this PC, else the computer's endpoint. */
+  /** "me" for this PC, otherwise the computer's endpoint. */
   id: string
   person: string
   machine: string
   mine: boolean
-  /** "connecting" while the team cannot be read. */
+  /** "connecting" while the team's state cannot be read. */
   state: 'on' | 'off' | 'connecting'
-  /** Only for a computer that is off. */
+  /** Set only while the computer is offline. */
   lastSeen: number | null
-  /** The latest used first. */
+  /** Last used first. */
   tables: OfficeTable[]
 }
 
 export interface OfficeView {
-  /** This PC's first. */
+  /** This PC's room first. */
   rooms: OfficeRoom[]
   team: string | null
-  /** Of the seats in all rooms. */
+  /** Number of seats by state, in all rooms. */
   counts: Record<SeatState, number>
   at: number
   hiddenRoom: boolean

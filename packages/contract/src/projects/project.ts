@@ -10,7 +10,7 @@ export interface Project {
   urgent: boolean
 }
 
-/** A project, or the assistant, with the tools that its conversations may use. */
+/** The tools that the conversations of a project, or the assistant, may use. */
 export interface ToolsView {
   id: string
   name: string
@@ -18,10 +18,10 @@ export interface ToolsView {
   /** The folder no longer exists. */
   missing: boolean
   github: GithubRemote | null
-  /** Latest activity of the project's conversations. */
+  /** Last activity in any of the project's conversations. */
   lastActiveAt: number | null
   tools: ToolSwitch[]
-  /** `claudeAi`: the connectors of the person's Claude account are on. */
+  /** `claudeAi`: the connectors of the person's Claude account are enabled. */
   connectors: { claudeAi: boolean }
 }
 

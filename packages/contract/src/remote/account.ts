@@ -1,4 +1,4 @@
-/** Who is signed in to the cloud account. */
+/** The login of the cloud account. */
 export type AuthStatus =
   { signedIn: true; email: string | null; userId: string } | { signedIn: false; email: null; userId: null }
 
@@ -6,20 +6,20 @@ export const SIGNED_OUT: AuthStatus = { signedIn: false, email: null, userId: nu
 
 export const SIGN_IN_FIRST = '먼저 pelmoria에 로그인해 주세요'
 
-/** This PC as the account knows it. */
+/** This PC, as the cloud account lists it. */
 export interface PcRecord {
   name: string
   /** The cloud's id of this PC; null until it is registered. */
   pcId: string | null
-  /** Null until the host keys are loaded. Stays null while no cloud is configured. */
+  /** Null until the host keys are loaded, and as long as no cloud is configured. */
   relayHostId: string | null
-  /** Missing while no cloud is configured, which counts as false. */
+  /** Missing while no cloud is configured, which means false. */
   isMain?: boolean
 }
 
-/** The GitHub token that the person granted to this application, for team rooms. */
+/** State of the GitHub login that team rooms use. The person gave this application the token. */
 export interface GithubTeamStatus {
-  /** False without a client id or a token store; every other field is then null. */
+  /** False without a client id or a token store; all other fields are then null. */
   available: boolean
   login: string | null
   pending: GithubDeviceCode | null

@@ -3,7 +3,10 @@ import type { PairingRequest, RemoteDevice, RemoteStatus } from './remote-access
 
 export interface RemoteMethods {
   'auth.status': (p: object) => AuthStatus
-  /** Opens the person's browser and waits for them. Answers signed out at once while no cloud is configured. */
+  /**
+   * Opens the person's browser and waits until they have signed in. Without a configured cloud, it returns "signed out"
+   * at once.
+   */
   'auth.signIn': (p: object) => AuthStatus
   'auth.signOut': (p: object) => AuthStatus
   'pcs.me': (p: object) => PcRecord
@@ -13,13 +16,13 @@ export interface RemoteMethods {
   'remote.setEnabled': (p: { enabled: boolean }) => RemoteStatus
   'remote.devices': (p: object) => { devices: RemoteDevice[] }
   'remote.revoke': (p: { id: string }) => RemoteStatus
-  /** `ok` is false when no request of that id waits. */
+  /** `ok` is false when no such request is waiting. */
   'remote.answerPairing': (p: { id: string; allow: boolean }) => { ok: boolean }
 }
 
 export interface GithubTeamMethods {
   'github.team.status': (p: object) => GithubTeamStatus
-  /** "github.changed" tells when the attempt has ended. */
+  /** "github.changed" follows when the login has ended. */
   'github.team.connect': (p: object) => GithubDeviceCode
   'github.team.disconnect': (p: object) => { ok: true }
 }

@@ -1,7 +1,7 @@
 import type { EngineEvent } from '../engine-api'
 import type { PcRow } from './pc-row'
 
-/** The connection of this PC to another one. */
+/** State of this PC's connection to another PC. */
 export type RelayConnectionState =
   | 'connecting'
   | 'handshaking'
@@ -12,10 +12,10 @@ export type RelayConnectionState =
   | 'host-key-mismatch'
   | 'closed'
 
-/** The message of a call that found no connection, and so never left. */
+/** The error message of a call that was never sent, because there was no connection. */
 export const NOT_REACHED = 'PC에 연결하지 못했어요'
 
-/** A failed call on another PC. Usual codes: "pc_only", "timeout", "disconnected", "unauthorized". */
+/** A call that failed on another PC. Usual codes: "pc_only", "timeout", "disconnected", "unauthorized". */
 export class RemoteCallError extends Error {
   constructor(
     message: string,
@@ -26,17 +26,17 @@ export class RemoteCallError extends Error {
 }
 
 export interface OtherPc extends PcRow {
-  /** This PC holds a pairing with it. */
+  /** This PC is paired with that one. */
   paired: boolean
 }
 
 export interface OtherPcsList {
-  /** The id of this PC's own row. */
+  /** The id of this PC in the list. */
   selfId: string | null
   pcs: OtherPc[]
 }
 
-/** The immediate answer to a pairing; after "requested", a "paired" event tells how it ended. */
+/** The first result of a pairing. After "requested", a "paired" event reports how it ended. */
 export type PairStart =
   { kind: 'requested'; code: string } | { kind: 'unknown-pc' | 'rate-limited' | 'not-enabled' | 'failed' }
 
@@ -45,7 +45,7 @@ export interface PairEnd {
 }
 
 export type OtherPcsEvent =
-  /** The set of paired PCs changed. */
+  /** The list of paired PCs has changed. */
   | { type: 'changed' }
   | { type: 'state'; pcId: string; state: RelayConnectionState }
   | { type: 'event'; pcId: string; event: EngineEvent }

@@ -1,6 +1,6 @@
 export type RelayState = 'off' | 'connecting' | 'online' | 'error'
 
-/** A phone or another PC that may drive this one. */
+/** A phone or another PC that may control this one. */
 export interface RemoteDevice {
   id: string
   label: string
@@ -10,19 +10,19 @@ export interface RemoteDevice {
 }
 
 export interface RemoteStatus {
-  /** Remote access is switched on for this PC and the person is signed in. */
+  /** Remote access is enabled on this PC, and the person is signed in. */
   enabled: boolean
   relay: RelayState
   devices: RemoteDevice[]
-  /** Those that wait for the person's yes or no; missing where there are none. */
+  /** Pairing requests that wait for the person; missing when there are none. */
   pairings?: PairingRequest[]
-  /** The data folder came from another PC, with which the devices are still paired. */
+  /** The data folder was copied from another PC, so the devices are still paired with that PC. */
   pairAgain?: boolean
 }
 
 export const OFF: RemoteStatus = { enabled: false, relay: 'off', devices: [] }
 
-/** A device asks to be paired; it shows the same six digits as `code`. */
+/** A device wants to pair. It shows the same six digits as `code`. */
 export interface PairingRequest {
   id: string
   label: string

@@ -19,17 +19,17 @@ interface MessageRef {
 
 export interface RoomMethods {
   'rooms.me': (p: object) => { userId: string | null; pcId: string | null }
-  /** `RoomFunctions` has the arguments and the answer of each function. */
+  /** `RoomFunctions` has the arguments and the result of each function. */
   'rooms.call': (p: { fn: RoomFn; args?: object }) => { result: unknown }
 }
 
 export interface RoomLiveMethods {
   'rooms.live.status': (p: object) => RoomLiveStatus
-  /** Results and refusals come as "rooms.live" events that name the watch. */
+  /** Results and errors come as "rooms.live" events with the same `watch`. */
   'rooms.live.watch': (p: { watch: string } & LiveWatch) => { ok: true }
   'rooms.live.unwatch': (p: { watch: string }) => { ok: true }
   'rooms.live.older': (p: { roomId: string; before: string }) => { messages: LiveRoomMessage[] }
-  /** Answers before the store has confirmed the message; an "acked" event follows. */
+  /** Returns before the store has confirmed the message; an "acked" event follows. */
   'rooms.live.send': (p: {
     roomId: string
     id: string

@@ -1,11 +1,11 @@
 import { ROOM_FILE_MAX, roomFileName } from './room-file'
 
-/** The message with which a PC posts into a room what an AI answer made. */
+/** The text of the message with which a PC posts the files that an AI answer created. */
 const ROOM_AI_FILES_BODY = 'AI가 만든 파일'
 const ROOM_AI_FILES_CHANGED = '승인 뒤 바뀌어 올리지 않았어요: '
 const NOTE_SEP = ', '
 
-/** Kinds of files that an AI answer may attach to a room. */
+/** File types that an AI answer may attach in a room. */
 export const ROOM_AI_FILE_EXTS: readonly string[] = [
   ...['.pdf', '.pptx', '.ppt', '.docx', '.doc', '.hwp', '.hwpx', '.xlsx', '.xls', '.csv', '.tsv', '.txt'],
   ...['.md', '.rtf', '.odt', '.odp', '.ods', '.png', '.jpg', '.jpeg', '.gif', '.webp', '.mp4', '.mov'],
@@ -17,16 +17,16 @@ export const roomAiFileOk = (name: string): boolean => {
   return period > 0 && ROOM_AI_FILE_EXTS.includes(name.slice(period).toLowerCase())
 }
 
-/** A file name that cannot be taken for two, nor hide a part of itself. */
+/** Removes commas, which separate the names in the message, and invisible characters. */
 const roomAiNoteName = (name: string): string => roomFileName(name).replace(/[,\p{Cf}]/gu, '_')
 
-/** The body of such a message; files that changed after their approval are left out and named. */
+/** The text of such a message. It names the files that were left out because they changed after the approval. */
 export const roomAiFilesBody = (changed: readonly string[]): string =>
   changed.length === 0
     ? ROOM_AI_FILES_BODY
     : `${ROOM_AI_FILES_BODY}\n${ROOM_AI_FILES_CHANGED}${changed.map(roomAiNoteName).join(NOTE_SEP)}`
 
-/** Null for any other message; else its line about files that were left out, if it has one. */
+/** Parses such a message: null for any other message, otherwise its line about left-out files, if it has one. */
 export const roomAiFilesNote = (body: string): { note: string | null } | null => {
   const [head, note, ...more] = body.split('\n')
   if (head !== ROOM_AI_FILES_BODY || more.length > 0) return null

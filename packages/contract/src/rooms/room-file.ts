@@ -1,12 +1,12 @@
 import { storableName } from '../common/safe-file-name'
 import { isUuid } from '../common/uuid'
 
-/** A file that lies with a message of a room. */
+/** A file attached to a message of a room. */
 export interface RoomFileEntry {
   name: string
   size: number
   type: string
-  /** Where the room keeps it. */
+  /** The file's path in the room's storage. */
   key: string
 }
 
@@ -15,12 +15,12 @@ export const ROOM_FILE_BYTES = 100 * 1024 * 1024
 const KEPT_MS = 30 * 24 * 60 * 60_000
 
 const NAME_BYTES = 200
-/** Control characters, halves of characters, and marks that turn the reading direction or break the line. */
+/** Control characters, half surrogate pairs, and marks that change the reading direction or break the line. */
 const UNSEEN = /[\p{Cc}\p{Cs}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu
 
 const codePoints = (text: string): number => [...text].length
 
-/** A name under which a file from a room can be stored on every system. */
+/** Turns the name of a file from a room into one that is valid on every system. */
 export const roomFileName = (raw: string): string => {
   const name = raw
     .replace(UNSEEN, '')
@@ -32,7 +32,7 @@ export const roomFileName = (raw: string): string => {
   return storableName(name, NAME_BYTES)
 }
 
-/** The files that a room message names, with safe names; null when anything about the list is wrong. */
+/** Parses the files of a room message, with safe names. Null when anything in the list is invalid. */
 export const parseRoomFiles = (value: unknown, roomId: string, messageId: string): RoomFileEntry[] | null => {
   if (!Array.isArray(value) || value.length < 1 || value.length > ROOM_FILE_MAX) return null
   if (!isUuid(roomId) || !isUuid(messageId)) return null
@@ -70,6 +70,6 @@ export const roomFileSize = (bytes: number): string => {
   return `${value < 10 ? Math.round(value * 10) / 10 : Math.round(value)} ${units[0]}`
 }
 
-/** Whether a room no longer keeps the files of a message from that time. */
+/** Whether the room has deleted the files of a message from that time. */
 export const roomFilesExpired = (createdAt: string, now: number): boolean =>
   now >= Date.parse(createdAt) + KEPT_MS

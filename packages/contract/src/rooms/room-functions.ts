@@ -10,31 +10,31 @@ import type {
 } from './room'
 import type { RoomMessageView } from './room-message'
 
-/** The cloud could not be reached, or had no time. */
+/** The cloud could not be reached, or did not respond in time. */
 export const ROOM_SERVER_DOWN = '서버에 연결하지 못했어요 · 잠시 뒤 다시 해 주세요'
 
-/** The functions of the cloud's room server that pages may call: name, arguments, answer. */
+/** The functions of the cloud's room server that pages may call: name, arguments, result. */
 export interface RoomFunctions {
-  /** The latest first. Null counts as no rooms. */
+  /** Last active first. Null means no rooms. */
   room_list: (a: object) => Room[] | null
   room_create: (a: { name: string }) => Room
   room_rename: (a: object) => unknown
   room_members: (a: { room: string }) => RoomMember[]
-  /** `renew` ends the former token. */
+  /** `renew` invalidates the previous token. */
   room_invite: (a: { room: string; renew: boolean }) => { token: string }
   room_join: (a: { token: string }) => Room
   room_leave: (a: { room: string }) => unknown
   room_remove_member: (a: object) => unknown
   /** The oldest first. */
   room_messages: (a: { room: string; before: string | null; max: number }) => RoomMessageView[]
-  /** The only way for a text that calls the AI. */
+  /** Texts that mention the AI can be sent only with this function. */
   room_send: (a: { room: string; body: string }) => unknown
   room_approval_decide: (a: { id: string; decision: ApprovalDecision }) => DecidedRoomApproval
   document_list: (a: { room: string }) => RoomDocument[]
   document_get: (a: { id: string }) => RoomDocument
-  /** Fails with "document_conflict" when `base` is no longer the document's version. */
+  /** Fails with "document_conflict" when the document has changed since version `base`. */
   document_update: (a: { id: string; title: string; body: string; base: number }) => RoomDocument
-  /** Fails with "not_in_org" when the person is not in the repository's organisation. */
+  /** Fails with "not_in_org" when the person is not a member of the repository's GitHub organisation. */
   project_room: (a: { repo: string }) => Room
   github_me: (a: object) => GithubLink | null
   teammates: (a: object) => Teammate[]

@@ -1,6 +1,6 @@
 import { base64Bytes } from '../common/base64'
 
-/** A picture within a message of a room. */
+/** A picture in a message of a room. */
 export interface RoomImage {
   type: string
   /** Base64. */
@@ -25,7 +25,7 @@ export const parseRoomImage = (value: unknown): RoomImage | null => {
   return BASE64.test(data) ? { type, data, w, h } : null
 }
 
-/** The pictures that a caller sends with a room message; null when it names none. */
+/** Parses the pictures to send with a room message; null when there are none. */
 export const parseRoomImages = (value: unknown): RoomImage[] | null => {
   if (value === undefined || value === null) return null
   const images = Array.isArray(value) && value.length <= ROOM_IMAGE_MAX ? value.map(parseRoomImage) : []

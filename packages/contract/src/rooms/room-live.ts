@@ -2,9 +2,9 @@ import type { RoomFileEntry } from './room-file'
 import type { LiveRoomMessage } from './room-message'
 
 export interface RoomLiveStatus {
-  /** Null while a session is starting. */
+  /** Null while the session starts. */
   on: boolean | null
-  /** Whether text may be written straight into the store. */
+  /** Whether texts can be written directly to the store. */
   directText: boolean
   files?: true
 }
@@ -12,7 +12,7 @@ export interface RoomLiveStatus {
 export const ROOM_LIVE_OFF: RoomLiveStatus = { on: false, directText: false }
 export const ROOMS_LIVE_UNAVAILABLE = 'rooms_live_unavailable'
 
-/** One of the person's rooms, with their read mark. */
+/** One of the person's rooms, with the time up to which they have read it. */
 export interface LiveRoomEntry {
   id: string
   lastMessageAt: string | null
@@ -20,7 +20,7 @@ export interface LiveRoomEntry {
   hasRead: boolean
 }
 
-/** Whose presence one watch can follow. */
+/** The most people whose presence one watch can report. */
 export const PRESENCE_MAX = 500
 
 export type LiveWatch =
@@ -30,27 +30,27 @@ export type LiveWatch =
 
 export type RoomLiveEvent =
   | ({ kind: 'status' } & RoomLiveStatus)
-  /** The whole current page. */
+  /** The whole current page of messages. */
   | { kind: 'batch'; watch: string; messages: LiveRoomMessage[] }
   | { kind: 'left'; watch: string }
   | { kind: 'typing'; watch: string; userIds: string[] }
   | { kind: 'rooms'; watch: string; rooms: LiveRoomEntry[] }
   | { kind: 'presence'; watch: string; online: string[] }
-  /** The watch is over. */
+  /** The watch has ended with an error. */
   | { kind: 'error'; watch: string; error: string }
-  /** The store confirmed a send, or refused it with `error`. */
+  /** The store confirmed a sent message, or refused it with `error`. */
   | { kind: 'acked'; id: string; error: string | null }
 
-/** A file for which an upload slot is asked. */
+/** A file to upload. */
 export type RoomFileRequest = Omit<RoomFileEntry, 'key'>
 
-/** Where a file is put, with exactly these headers. */
+/** The upload address of a file, and the exact headers to send. */
 export interface UploadSlot {
   url: string
   headers: Record<string, string>
 }
 
-/** One entry and one slot for each file, in the order asked. */
+/** One entry and one slot for each requested file, in the same order. */
 export interface RoomUploads {
   files: RoomFileEntry[]
   uploads: UploadSlot[]

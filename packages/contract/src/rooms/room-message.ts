@@ -7,10 +7,10 @@ export type RoomMessageKind = (typeof KINDS)[number]
 /** In UTF-16 units. */
 export const ROOM_BODY_MAX = 20_000
 
-/** Written by others, so a reader checks each field that it uses. */
+/** Other people's programs wrote it, so check each field before using it. */
 export type RoomMessageMeta = Record<string, unknown>
 
-/** A message as the document store holds it. */
+/** A message as the store holds it. */
 export interface LiveRoomMessage {
   id: string
   roomId: string
@@ -20,14 +20,14 @@ export interface LiveRoomMessage {
   createdAt: string
   replyTo: string | null
   meta: RoomMessageMeta | null
-  /** How many pictures it has. */
+  /** The number of pictures. */
   images?: number
   files?: RoomFileEntry[]
-  /** Written on this PC, and not yet confirmed by the store. */
+  /** Written on this PC, and not confirmed by the store yet. */
   pending?: true
 }
 
-/** A message as the screens draw it, and as "room_messages" answers it. */
+/** A message as the screens draw it and "room_messages" returns it. */
 export interface RoomMessageView {
   id: string
   roomId: string
@@ -41,11 +41,11 @@ export interface RoomMessageView {
   files?: RoomFileEntry[]
   approval: RoomApproval | null
   document: { id: string; title: string } | null
-  /** Only on an own message that the room has not confirmed. */
+  /** Only on the person's own messages that the room has not confirmed. */
   delivery?: 'pending' | 'failed'
-  /** From 0 to 1, while its files go up. */
+  /** Upload progress of the message's files, from 0 to 1. */
   uploading?: number
 }
 
-/** Whether a text calls the AI: "@AI" as a word of its own, also with the full-width at sign. */
+/** Whether a text mentions the AI: "@AI" as a separate word, also with a full-width at sign. */
 export const mentionsAi = (text: string): boolean => /(?<!\w)[@＠]ai(?!\w)/i.test(text)

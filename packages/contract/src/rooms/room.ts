@@ -1,6 +1,6 @@
 import type { ApprovalStatus } from '../approvals/approval'
 
-/** A person as the room server names them. */
+/** A person in the room server's replies. */
 export interface RoomPerson {
   userId: string
   name: string
@@ -13,16 +13,16 @@ export interface Room {
   repo?: string | null
   /** The other person of a one-to-one room. */
   dm?: RoomPerson | null
-  /** How many there are. */
+  /** The number of members. */
   members: number
   lastMessageAt?: string | null
 }
 
 export interface RoomMember extends RoomPerson {
-  /** Joined through the GitHub organisation. */
+  /** Joined automatically through the GitHub organisation. */
   auto: boolean
   github?: string | null
-  /** Absent when the person has no PC registered. */
+  /** Missing when the person has no registered PC. */
   pc?: { on: boolean } | null
 }
 
@@ -35,7 +35,7 @@ export interface RoomDocument {
   title: string
   /** Markdown. */
   body: string
-  /** Goes back as the base of a save. */
+  /** The `base` of the next save. */
   version: number
   /** The name of the person who shared it. */
   createdBy: string
@@ -43,7 +43,7 @@ export interface RoomDocument {
   speakers: string[]
 }
 
-/** The room's copy of an approval that waits on the caller's PC. */
+/** The room's copy of an approval that waits on the PC of the person who called the AI. */
 export interface RoomApproval {
   id: string
   /** The approval's id on that PC. */
@@ -55,16 +55,16 @@ export interface RoomApproval {
   summary: string
 }
 
-/** `ok` is false when the card had been decided before. */
+/** `ok` is false when the card was already decided. */
 export type DecidedRoomApproval = RoomApproval & { ok: boolean }
 
-/** A call of the AI that this PC has claimed. */
+/** A request to the AI that this PC has claimed. */
 export interface RoomAiRequest {
   id: string
   roomId: string
   roomName: string
   repo?: string | null
-  /** What was said in the room before; the kind "document" marks a shared document. */
+  /** Earlier messages of the room. The kind "document" marks a shared document. */
   context: { name: string; kind: string; body: string }[]
   callerName: string
   text: string
@@ -75,11 +75,11 @@ export interface GithubLink {
   orgs: string[]
 }
 
-/** The tables of the cloud whose changes concern rooms. */
+/** The cloud's tables whose changes affect rooms. */
 export const ROOM_TABLES = ['ai_requests', 'messages', 'room_members', 'room_approvals', 'documents'] as const
 export type RoomTable = (typeof ROOM_TABLES)[number]
 
-/** Without a room id, any room may have changed. */
+/** Without `roomId`, any room may have changed. */
 export interface RoomChange {
   table: RoomTable
   roomId: string | null

@@ -15,44 +15,44 @@ import type {
 } from './conversation'
 import type { LeftOut, ListRange } from './list'
 
-/** What the person's message is about, beside what goes with it. */
+/** What the person tagged in a message, besides attachments. */
 interface MessageTags {
   /** Ids of projects. */
   projects?: string[]
   /** Ids of other computers in the team network. */
   computers?: string[]
-  /** The sub-agent that the agent shall pass the message on to. */
+  /** The sub-agent to which the agent should forward the message. */
   subagent?: { id: string; title: string }
 }
 
-/** Which of a project's conversations are asked for: all of them, unless it says otherwise. An older PC sends all. */
+/** Which of a project's conversations to return; all by default. An older PC always returns all. */
 export interface SessionListParams extends ListRange {
   projectId: string
-  /** Just this one. */
+  /** The key of the only conversation to return. */
   only?: string
 }
 
 export interface SessionMethods {
-  /** With a `limit`, what the project's list draws; `rest` then counts what it leaves out, if anything. */
+  /** With a `limit`, only the conversations that the project's list draws. `rest` then counts the others, if any. */
   'session.list': (p: SessionListParams) => { sessions: SessionView[]; rest?: LeftOut }
   'session.create': (p: { projectId: string }) => { session: SessionView }
   'session.send': (p: { key: string; text: string; now?: boolean } & MessageAttachments & MessageTags) => {
     messageId: string
-    /** How many files went with it. */
+    /** The number of attached files. */
     files: number
   }
-  /** The newest messages, or with the id of a message the newest of those before it. */
+  /** The newest messages, or the newest before the message with the id `before`. */
   'session.history': (p: { key: string; limit?: number; before?: string }) => ConversationHistory
   'session.interrupt': (p: { key: string; takeBack?: boolean }) => { ok: true; taken?: string[] }
   'session.rename': (p: { key: string; title: string }) => { session: SessionView }
   'session.setProvider': (p: { key: string; provider: ProviderId }) => { session: SessionView }
-  /** Gemini only; null leaves the choice to the agent. */
+  /** Gemini only; with null the agent chooses the model. */
   'session.setModel': (p: { key: string; model: string | null }) => { session: SessionView }
   'session.archive': (p: { key: string; archived: boolean }) => { session: SessionView }
   'session.remove': (p: { key: string }) => { ok: true }
-  /** A sub-agent with all that it was asked and did, for its own screen. */
+  /** A sub-agent with its whole conversation, for its own screen. */
   'session.subagent': (p: { key: string; id: string }) => { subagent: SubagentView; messages: ChatMessage[] }
-  /** The conversations that work for this one, in the order in which they were opened. */
+  /** The conversations that work for this one (its threads), in the order in which they were opened. */
   'session.threads': (p: { key: string }) => { threads: ThreadView[] }
 }
 
@@ -62,31 +62,34 @@ export interface AssistantMethods {
     messageId: string
     files: number
   }
-  /** What stands before the first message is that of the conversations that were put aside; "" asks for the latest. */
+  /**
+   * With the first message's id as `before`, it returns messages of the earlier conversations that were put aside; ""
+   * returns their latest.
+   */
   'zun.history': (p: { limit?: number; before?: string }) => ConversationHistory
   'zun.new': (p: object) => { ok: boolean }
   'turn.interrupt': (p: { takeBack?: boolean }) => { ok: true; taken?: string[] }
 }
 
-/** What the person sets beside the message box. */
+/** The settings beside the message box. */
 export interface SessionControlMethods {
   'session.setWorkflowSetting': (p: { key: string; setting: ModeSetting }) => { session: SessionView }
   'session.setWorkflowMode': (p: { key: string; on: boolean }) => { session: SessionView }
   'session.setCodeSetting': (p: { key: string; setting: ModeSetting }) => { session: SessionView }
   'session.setCodeMode': (p: { key: string; on: boolean }) => { session: SessionView }
   'session.setBeta': (p: { key: string; on: boolean }) => { session: SessionView }
-  /** Changes nothing: every conversation of a project that works for no other one can have threads. */
+  /** Changes nothing: every project conversation that is not a thread itself can have threads. */
   'session.setCoordinator': (p: { key: string }) => { session: SessionView }
-  /** Answers the offer to go on in a new conversation: at once, or not from this one. */
+  /** The person's reply to the suggestion to continue in a new conversation: at once, or not from this one. */
   'session.handoff': (p: { key: string; action: 'now' | 'skip' }) => { session: SessionView }
 }
 
 interface ConversationSettings {
-  /** Conversations that nobody uses are archived. */
+  /** Archive unused conversations automatically. */
   autoHide: boolean
-  /** Long conversations go on in new ones. */
+  /** Continue long conversations in new ones automatically. */
   handoffAuto: boolean
-  /** How long the Claude program keeps its records of conversations. */
+  /** For how many days the Claude program keeps its session logs. */
   transcriptDays: number
 }
 
@@ -95,19 +98,19 @@ export interface ConversationSettingMethods {
   'sessions.setSettings': (p: { autoHide?: boolean; handoffAuto?: boolean }) => ConversationSettings
 }
 
-/** Briefs and side questions: they are about a conversation and add no message to it. */
+/** Briefs and side questions. Both are about a conversation but add no message to it. */
 export interface AsideMethods {
-  /** Has the conversation's brief written; it arrives with the view. */
+  /** Starts writing the conversation's brief; it arrives with "session.changed". */
   'session.brief': (p: { key: string }) => { ok: true }
-  /** `ready`: there is something to ask about. */
+  /** `ready`: the conversation has content to ask about. */
   'session.sides': (p: { key: string }) => { items: SideItem[]; ready: boolean }
   'session.side': (p: { key: string; question: string }) => { item: SideItem }
 }
 
-/** What the views of tool servers ask for, through the agent of their conversation. */
+/** Requests from the views of tool servers. The conversation's agent forwards them to the server. */
 export interface AppViewMethods {
   'app.resource': (p: { sessionKey: string; server: string; uri: string }) => AppView
-  /** Waits for the person's consent where the conversation asks for it. */
+  /** Waits for the person's approval if the conversation's settings require one. */
   'app.call': (p: { sessionKey: string; server: string; tool: string; arguments?: object }) => {
     result: object
   }

@@ -1,17 +1,17 @@
-/** The result of a tool whose server brings a view for it. The chat runs that view in a frame. */
+/** The result of a tool whose server provides a view for it. The chat shows that view in a frame. */
 export interface AppCard {
   server: string
   tool: string
-  /** Names the view to its server. */
+  /** The view's URI on its server. */
   resourceUri: string
   title: string
-  /** What the tool was called with. */
+  /** The arguments of the tool call. */
   input: object
   result: object
   isError?: true
 }
 
-/** Where on the web a view may reach, in lists of origins. */
+/** The web origins that a view may use, by purpose. */
 export interface AppCsp {
   connectDomains: string[]
   resourceDomains: string[]
@@ -23,7 +23,7 @@ export interface AppView {
   uri: string
   html: string
   csp: AppCsp
-  /** False for a view that draws its own. */
+  /** False when the view draws its own border. */
   prefersBorder: boolean
 }
 
@@ -31,6 +31,6 @@ const ORIGINS_MAX = 30
 const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
 const ORIGIN = new RegExp(`^(?:https|wss)://(?:\\*\\.)?${LABEL}(?:\\.${LABEL})*(?::\\d{1,5})?$`)
 
-/** Those that a content policy can take as they are, without doubles. */
+/** Removes duplicates and every origin that is not valid in a content security policy. */
 export const appOrigins = (origins: readonly string[]): string[] =>
   [...new Set(origins)].filter((origin) => ORIGIN.test(origin)).slice(0, ORIGINS_MAX)

@@ -4,7 +4,7 @@ import type { AppCard } from './app-view'
 import type { UiCard } from './ui-card'
 
 export type ConversationKind = 'zun' | 'project' | 'room' | 'check'
-/** The engine's answer to a call for a conversation that was deleted. */
+/** The engine's error for a conversation that was deleted. */
 export const NO_SUCH_CONVERSATION = '대화를 찾을 수 없어요'
 
 export type Phase = 'idle' | 'starting' | 'running'
@@ -23,32 +23,35 @@ export interface FileRef {
   size: number
 }
 
-/** What a message carries beside its text. Every area that posts messages of its own kind adds its fields here. */
+/** Additional data of a message. Each area that posts its own kind of message adds its fields here. */
 export interface MessageMeta {
   kind?: string
-  /** One-line summaries of the tool calls of the turn that this answer ends. */
+  /** One-line summaries of the tool calls in the turn that this answer ended. */
   steps?: string[]
   images?: ImageRef[]
   files?: FileRef[]
-  /** Never stored: the message is held, or steered and not yet taken up. */
+  /** Never stored. The message still waits to be sent, or the agent has not read it yet. */
   queued?: true
-  /** The turn failed: a system message says why, an answer is all that the agent gave. */
+  /** The turn failed. A system message with this mark gives the reason; an answer with it may be incomplete. */
   failed?: true
   /** Sender of a team-network message. */
   from?: string
-  /** How far an account switch had to go (1 to 3). */
+  /**
+   * How the agent continued after an account switch. 1: in the same session, 2: in a copy of it, 3: in a new one with a
+   * summary.
+   */
   ladder?: number
   /** The check that wrote a message of kind "check". */
   check?: { id: string; title: string }
   /** The card of a message of kind "ui". */
   ui?: UiCard
-  /** The result of a message of kind "app". */
+  /** The tool result of a message of kind "app". */
   app?: AppCard
-  /** The conversation that a handoff went to or came from. */
+  /** The conversation that this one was handed over to or from. */
   handoff?: HandoffLink
-  /** The thread that a message is about; for what a thread was given to do, its coordinator. */
+  /** The thread that the message is about. On a thread's task: the coordinator that assigned it. */
   thread?: ThreadLink & { state?: ThreadState }
-  /** On the morning card of the decision box: the approvals that have waited for days. */
+  /** Only on the morning card of the decision box: the ids of approvals that have waited for days. */
   decisions?: { old: string[] }
 }
 
@@ -87,7 +90,7 @@ export interface SubagentView {
 
 export interface WorkflowAgent {
   label: string
-  /** Place of the agent's phase in the workflow's phases. */
+  /** Index of the agent's phase in `phases`. */
   phase: number | null
   state: 'waiting' | BackgroundStatus
   model: string | null
@@ -111,40 +114,43 @@ export interface WorkflowView extends WorkflowProgress {
 export type ModeSetting = 'off' | 'on' | 'auto'
 export type CodeModeReason = 'judged' | 'failed' | 'not-person' | 'old-cli' | 'restarted' | 'started'
 
-/** A note about a conversation for the person who comes back to it. */
+/** A short summary for a person who returns to the conversation. */
 export interface SessionBrief {
-  /** The last thing finished or settled. */
+  /** What was last finished or decided. */
   done: string
   /** The next step. */
   next: string
-  /** That step waits on the person. */
+  /** The next step needs the person. */
   needsMe: boolean
   at: number
 }
 
-/** A question that the person asked beside a conversation, which keeps nothing of it. */
+/** A question that the person asked about a conversation. It does not become part of the conversation. */
 export interface SideItem {
   id: string
   question: string
   status: 'answering' | 'done' | 'failed'
-  /** The answer or why there is none; null while answering. */
+  /** The answer, or the reason of a failure; null while waiting. */
   answer: string | null
   askedAt: number
 }
 
-/** How a long conversation goes on in a new one, which has no key any more once it is removed. */
+/** How a long conversation continues in a new one. There is no key once the new one is deleted. */
 export type HandoffView =
   | { state: 'due'; dueAt: number }
   | { state: 'writing' | 'failed' | 'skipped' }
   | { state: 'done'; to?: string; toTitle?: string }
 
-/** What a conversation is at that works for another one, its coordinator. With "slot" it waits until it may run. */
+/**
+ * State of a thread: a conversation that works for another one, its coordinator. "slot": it waits until fewer threads
+ * run.
+ */
 export type ThreadState = 'slot' | 'waiting' | 'working' | 'done' | 'failed' | 'removed'
 
-/** One conversation that works for another one, as the other one sees it. */
+/** A thread, as its coordinator shows it. */
 export interface ThreadView {
   id: string
-  /** Of its conversation, like the rest. */
+  /** `key` and the fields below belong to the thread's conversation. */
   key: string
   title: string
   state: ThreadState
@@ -161,25 +167,25 @@ export interface SessionView {
   title: string
   phase: Phase
   updatedAt: number
-  /** Time of the first message; absent while there is none. */
+  /** Time of the first message; missing while there is none. */
   startedAt?: number
   accountId: string | null
   subagents: SubagentView[]
   workflows: WorkflowView[]
-  /** Pending approvals; only while the conversation is loaded, like `background` and `contextTokens`. */
+  /** Number of pending approvals. Like `background` and `contextTokens`, only while the conversation is loaded. */
   asking?: number
-  /** How much the agent does on its own, outside turns. */
+  /** The number of tasks that the agent runs in the background, outside turns. */
   background?: number
   contextTokens?: number
   handoff?: HandoffView
-  /** Other conversations may work for this one. */
+  /** The conversation can have threads. */
   coordinator?: true
-  /** The person may tag the projects and computers that such work may go to. */
+  /** The person may tag projects and computers that threads can be sent to. */
   tags?: true
-  /** The conversation that this one works for. */
+  /** The coordinator, when this conversation is a thread. */
   threadOf?: ThreadLink & { state: ThreadState }
   workflowMode: boolean
-  /** Absent, like `codeSetting`, in the views of a PC that only knows on and off. */
+  /** Like `codeSetting`, missing from older PCs, which only know on and off. */
   workflowSetting?: ModeSetting
   codeMode: {
     on: boolean
@@ -200,7 +206,7 @@ export interface SessionView {
 export interface ConversationHistory {
   key: string
   messages: ChatMessage[]
-  /** There are conversations that were put aside for this one. They can be read as what was said before it. */
+  /** Earlier conversations were put aside for this one. Their messages can be loaded before its first message. */
   putAside?: true
   phase: Phase
   held: number
@@ -212,5 +218,5 @@ export interface ConversationHistory {
   todos: TodoItem[]
 }
 
-/** From this context size on, a new conversation is suggested. */
+/** From this context size on, the application suggests a new conversation. */
 export const CONTEXT_SUGGEST_TOKENS = 300_000

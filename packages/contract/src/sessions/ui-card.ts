@@ -1,15 +1,15 @@
 /** An interactive card that an agent made for the chat. */
 export interface UiCard {
   title: string
-  /** The body's markup. */
+  /** HTML of the card's body. */
   html: string
   css?: string
   js?: string
-  /** The height that it begins with, in pixels. */
+  /** Initial height in pixels. */
   height?: number
 }
 
-/** Where a card's page may load scripts from, and nothing else. The first also has fonts. */
+/** The only hosts from which a card may load scripts. The first one also serves fonts. */
 export const UI_CARD_SCRIPT_HOSTS = [
   'https://cdn.jsdelivr.net',
   'https://cdnjs.cloudflare.com',

@@ -1,10 +1,10 @@
 import type { Channels } from './channels'
 
-/** A window of another application that can be shown in the rail. */
+/** A window of another application that the side panel can show. */
 export interface MirrorWindow {
-  /** "w-" and digits, as the control program names it. */
+  /** "w-" and digits, as the desktop control program names the window. */
   id: string
-  /** What a capture of this window gives as its `deviceId`. */
+  /** The `deviceId` to capture this window. */
   source: string
   app: string
   title: string
@@ -12,9 +12,9 @@ export interface MirrorWindow {
 
 export interface MirrorStatus {
   supported: boolean
-  /** The permission to capture the screen. */
+  /** The system's permission to record the screen. */
   screen: 'granted' | 'denied' | 'unknown'
-  /** Whether the control program is there. */
+  /** The desktop control program is installed. */
   input: boolean
 }
 
@@ -29,7 +29,7 @@ export interface MirrorElement {
   role: string
   name: string
   bounds: MirrorRect
-  /** Roles and names from the outside in, joined by " > ". */
+  /** Roles and names from the outermost to the innermost element, joined by " > ". */
   path: string
 }
 
@@ -44,19 +44,19 @@ export type MirrorGesture = { kind: 'click'; button: 'left' | 'right' } | { kind
 /** `x` and `y` are fractions of the window's width and height. */
 export type MirrorInput = MirrorGesture & { x: number; y: number }
 
-/** The least width and height of a rectangle to dock at. */
+/** The smallest width and height of a rectangle to dock at. */
 export const MIRROR_MIN_SIDE = 40
 
 /** A `rect` is in CSS pixels of the main window's page. */
 export interface ShellAppMirror {
   status(): Promise<MirrorStatus>
   windows(): Promise<MirrorWindow[]>
-  /** Opens the system's settings at the screen-recording permission. */
+  /** Opens the system settings for the screen-recording permission. */
   settings(): Promise<void>
   elements(id: string): Promise<MirrorElements>
   /** Moves the real window over the rectangle. */
   dock(id: string, rect: MirrorRect): Promise<void>
-  /** Brings the real window to the front and clicks or scrolls there; with a rectangle it is docked first. */
+  /** Brings the real window to the front and clicks or scrolls there. With a rectangle, it docks the window first. */
   input(id: string, input: MirrorInput, rect?: MirrorRect): Promise<void>
 }
 

@@ -1,10 +1,10 @@
 import type { Channels } from './channels'
 
-/** The way to quit on a desktop that shows no tray icon, where closing the window only minimises it. */
+/** For desktops without a tray icon, where closing the window only minimises it. */
 export interface ShellApplication {
   hasTray(): Promise<boolean>
   onTray(listener: (shown: boolean) => void): () => void
-  /** Whether quitting would cut something off: an agent, a recording, or minutes in the making. */
+  /** Whether quitting would interrupt an agent, a recording, or minutes that are being written. */
   isWorking(): Promise<boolean>
   quit(): void
 }

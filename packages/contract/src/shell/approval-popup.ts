@@ -1,13 +1,13 @@
 import type { Approval, CardDecision } from '../approvals'
 import type { Channels } from './channels'
 
-/** A waiting approval, and the conversation that it belongs to. */
+/** A pending approval, and its conversation. */
 export interface PopupCard {
   approval: Approval
   where: { project: string | null; title: string }
 }
 
-/** All that the page of the approval pop-up can do. No other page gets an answer. */
+/** The API of the approval pop-up's page. Calls from other pages are refused. */
 export interface ShellApprovalPopup {
   cards(): Promise<PopupCard[]>
   decide(
@@ -15,17 +15,19 @@ export interface ShellApprovalPopup {
     decision: CardDecision,
     updatedInput?: unknown,
   ): Promise<{ ok: boolean; message?: string }>
-  /** Hands over what the person has begun on a card, so that it also stands in the card's conversation. */
+  /**
+   * Passes on what the person has started to enter on a card, so that the same card in the conversation shows it too.
+   */
   begin(id: string, value: unknown): void
-  /** Drops the card and brings the main window to its conversation. */
+  /** Removes the card and opens its conversation in the main window. */
   open(id: string): Promise<boolean>
-  /** Drops all cards. Their approvals keep waiting in their conversations. */
+  /** Removes all cards. Their approvals stay pending in their conversations. */
   close(): Promise<null>
-  /** The height in pixels that the page needs. */
+  /** Reports the page's height in pixels. */
   size(height: number): void
-  /** Hears the whole list after every change; the answer stops it. */
+  /** Calls the listener with the whole list after every change; returns the unsubscribe function. */
   onCards(listener: (cards: PopupCard[]) => void): () => void
-  /** In the main window: hears what `begin` hands over; the answer stops it. */
+  /** For the main window: receives what `begin` passes on; returns the unsubscribe function. */
   onBegun(listener: (id: string, value: unknown) => void): () => void
 }
 

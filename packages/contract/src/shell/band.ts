@@ -4,16 +4,16 @@ export const BAND_COPY = {
   acting: (app: string | null) =>
     app ? `AI가 ${app}을(를) 조작하는 중이에요` : 'AI가 이 PC를 조작하는 중이에요',
   stop: '멈추기',
-  /** For the notification that stands in for the band. */
+  /** For the notification that replaces the band where it cannot be shown. */
   clickToStop: '멈추려면 이 알림을 누르세요',
 }
 
-/** All that the page of the band can do. No other page gets an answer. */
+/** The API of the band's page. Calls from other pages are refused. */
 export interface ShellBand {
-  /** The application that is being operated; null until one is known. */
+  /** The application that the AI controls; null until it is known. */
   app(): Promise<string | null>
   onApp(listener: (app: string | null) => void): () => void
-  /** Interrupts the turn of the conversation that operates the desktop. */
+  /** Interrupts the turn of the conversation that controls the desktop. */
   stop(): void
 }
 

@@ -1,7 +1,7 @@
 import type { BrowserState, PickedElement, SaveOfferAnswer, SaveOfferChoice } from '../browser'
 import type { Channels } from './channels'
 
-/** CSS pixels of the main window's page. */
+/** In CSS pixels of the main window's page. */
 export interface BrowserBounds {
   x: number
   y: number
@@ -9,12 +9,12 @@ export interface BrowserBounds {
   height: number
 }
 
-/** The embedded browser. `key` names the conversation; null answers an unknown key or tab. */
+/** The embedded browser. `key` is the conversation's key; an unknown key or tab returns null. */
 export interface ShellBrowser {
-  /** Makes the conversation's first tab when it has none. */
+  /** Creates the conversation's first tab if it has none. */
   open(key: string, url?: string): Promise<BrowserState | null>
   navigate(key: string, url: string): Promise<BrowserState | null>
-  /** Where the front tab is shown; null hides it. */
+  /** Where to show the visible tab; null hides it. */
   setBounds(key: string, rect: BrowserBounds | null): void
   back(key: string): void
   forward(key: string): void
@@ -24,10 +24,10 @@ export interface ShellBrowser {
   newTab(key: string, url?: string): Promise<BrowserState | null>
   selectTab(key: string, id: string): Promise<BrowserState | null>
   closeTab(key: string, id: string): Promise<BrowserState | null>
-  /** The conversations with a tab that may use the microphone. */
+  /** Keys of the conversations with a tab that may use the microphone. */
   micKeys(): Promise<string[]>
   saveOffer(key: string, id: string, choice: SaveOfferChoice, name?: string): Promise<SaveOfferAnswer>
-  /** Answers the `question` of the state. */
+  /** Answers the page's dialog, the `question` of the state. */
   answer(key: string, id: number, yes: boolean, text?: string): void
   onState(listener: (state: BrowserState) => void): () => void
 }

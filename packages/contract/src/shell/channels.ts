@@ -1,6 +1,6 @@
 /**
- * How a member of the shell travels, told by what it returns: a promise is a request that the page waits for, a
- * remover is a listener for pushes, nothing is a one-way message.
+ * How the desktop transfers a call, derived from its return type: a promise is a request, an unsubscribe function is a
+ * subscription to events, and void is a one-way message.
  */
 type KindOf<Member> = Member extends (...args: never[]) => Promise<unknown>
   ? 'request'
@@ -10,5 +10,7 @@ type KindOf<Member> = Member extends (...args: never[]) => Promise<unknown>
 
 export type Channel = readonly [kind: 'request' | 'message' | 'push', name: string]
 
-/** The channel of each member of a group. Both the page's object and the desktop's handlers are made from it. */
+/**
+ * The channel name of each member of a group. The page's object and the desktop's handlers are both generated from it.
+ */
 export type Channels<Group> = { readonly [M in keyof Group]: readonly [kind: KindOf<Group[M]>, name: string] }

@@ -16,7 +16,7 @@ import { SELF_PICK_CHANNELS } from './self-pick'
 import { SLIDES_CHANNELS } from './slides'
 import { UPDATES_CHANNELS } from './updates'
 
-/** The groups of `pelmoriaShell`. A new group is a file beside this one and a line here. */
+/** The groups of `pelmoriaShell`. To add one, add a file beside this one and a line here. */
 const GROUPS = {
   browser: BROWSER_CHANNELS,
   meetingTab: MEETING_TAB_CHANNELS,
@@ -35,14 +35,16 @@ const GROUPS = {
   updates: UPDATES_CHANNELS,
 }
 
-/** The channels of `pelmoriaShell`: those of its own members, and those of its groups. */
+/** The channels of `pelmoriaShell`: its own members, and those of its groups. */
 export const SHELL_CHANNELS = { top: FOLDERS_CHANNELS, groups: GROUPS }
 
 type GroupOf<Table> = Table extends Channels<infer Group> ? Group : never
 type Groups = { [Name in keyof typeof GROUPS]: GroupOf<(typeof GROUPS)[Name]> }
 
-/** What only a window of the desktop application can do. Pages elsewhere have no shell and hide these actions. */
+/**
+ * Functions that exist only in windows of the desktop application. Other pages have no shell and hide these actions.
+ */
 export interface DesktopShell extends ShellFolders, Groups {
-  /** Where a dropped or chosen file lies on this PC; null for one that exists only in the page. */
+  /** The path of a dropped or chosen file on this PC; null for a file that exists only in the page. */
   pathForFile(file: unknown): Promise<string | null>
 }

@@ -1,8 +1,8 @@
 import type { Channels } from './channels'
 
-/** The application's windows lack the browser's own list of downloads. */
+/** Reports finished downloads, since the application's windows have no download list. */
 export interface ShellDownloads {
-  /** Hears the path of each file that has been saved in the downloads folder; the answer stops it. */
+  /** Calls the listener with the path of each file saved in the downloads folder; returns the unsubscribe function. */
   onSaved(listener: (path: string) => void): () => void
 }
 

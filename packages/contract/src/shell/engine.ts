@@ -1,7 +1,7 @@
 import type { EngineEvent, EngineReply } from '../engine-api'
 import type { Channels } from './channels'
 
-/** What the page's `EngineClient` is made of in a window of the desktop application. */
+/** The page's `EngineClient` is built on these in a window of the desktop application. */
 export interface ShellEngine {
   call(request: { method: string; params: unknown }): Promise<EngineReply>
   onEvent(listener: (event: EngineEvent) => void): () => void

@@ -7,18 +7,18 @@ export interface FolderEntry {
 
 export interface FolderListing {
   path: string
-  /** Null at the top. */
+  /** Null for a root folder. */
   parent: string | null
-  /** By name, without the hidden ones. */
+  /** Sorted by name, without hidden folders. */
   folders: FolderEntry[]
 }
 
-/** Where the desktop has no folder chooser, `pickFolder` asks the page to draw one. */
+/** For desktops without a folder chooser: there `pickFolder` asks the page to show one. */
 export interface ShellFolderList {
-  /** The page must `answer`. Until then it may look at folders. */
+  /** Asks the page to show a chooser. It must call `answer`, and may list folders until then. */
   onAsk(listener: (start: string) => void): () => void
   list(path: string): Promise<FolderListing>
-  /** Gives the new folder's path. */
+  /** Creates a folder; returns its path. */
   make(parent: string, name: string): Promise<string>
   answer(path: string | null): void
 }

@@ -1,8 +1,8 @@
 import type { Channels } from './channels'
 
-/** Folders and links. Opening never fails in the page: what cannot be opened is the operating system's concern. */
+/** Folders and links. Opening never throws in the page; the operating system reports its own errors. */
 export interface ShellFolders {
-  /** The folder that the person chose, or null. */
+  /** The folder that the person chose; null when they cancelled. */
   pickFolder(): Promise<string | null>
   openPath(path: string): Promise<void>
   showInFolder(path: string): Promise<void>

@@ -1,10 +1,10 @@
 import type { Channels } from './channels'
 
-/** The last words between a window and its page, which may hold what the person has not saved. */
+/** Lets a page save its unsaved work before its window closes. */
 export interface ShellLeaving {
-  /** The page will answer `onLeave`. */
+  /** Tells the window that the page listens to `onLeave` and will call `left`. */
   hears(): void
-  /** The window is about to close. The page puts away what is not saved, and then says `left`. */
+  /** The window is about to close. The page saves its work, and then calls `left`. */
   onLeave(listener: () => void): () => void
   left(): void
 }

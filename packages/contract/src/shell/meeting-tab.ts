@@ -1,20 +1,20 @@
 import type { Channels } from './channels'
 
-/** Mono. */
+/** One channel. */
 export interface SoundBlock {
   samples: Float32Array
   sampleRate: number
 }
 
-/** The tab of the embedded browser that shows a Google Meet call. Only the main window may ask. */
+/** The embedded browser's tab with a Google Meet call. Only the main window may use this. */
 export interface ShellMeetingTab {
   find(): Promise<{ url: string; title: string } | null>
   /** Allows one `start` within five seconds. */
   arm(): Promise<boolean>
-  /** True when the call's sound now arrives at `onSound`. The person still hears it. */
+  /** Resolves to true once the call's audio arrives at `onSound`. The person still hears it. */
   start(): Promise<boolean>
   stop(): void
-  /** Null: the call's page has gone, and no more comes. */
+  /** Null: the call's page is closed, and no more audio follows. */
   onSound(listener: (block: SoundBlock | null) => void): () => void
 }
 

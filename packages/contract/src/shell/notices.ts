@@ -1,29 +1,31 @@
 import type { Channels } from './channels'
 
-/** What the person wants to see after pressing a notice of the system. */
+/** What to open when the person clicks a system notification. */
 export type NoticeTarget =
   | { kind: 'zun' }
   | { kind: 'app' }
   | { kind: 'room'; roomId: string }
   | { kind: 'session'; key: string; projectId: string | null }
 
-/** The switches: notices of team rooms, notices of what waits for the person, and the approval pop-up. */
+/** The settings: notifications of team rooms, notifications of pending approvals, and the approval pop-up. */
 export const NOTICE_KINDS = ['rooms', 'waits', 'popup'] as const
 export type NoticeKind = (typeof NOTICE_KINDS)[number]
 
 export type NoticeSwitches = Record<NoticeKind, boolean>
 
 export interface NoticeSettings extends NoticeSwitches {
-  /** The system refused the latest notice. Absent in the answer to a refused change. */
+  /** The system refused the last notification. Missing in the answer to a refused change. */
   blocked?: boolean
 }
 
 export interface ShellNotices {
   settings(): Promise<NoticeSettings>
   set(which: NoticeKind, on: boolean): Promise<NoticeSettings>
-  /** Says which conversations are on screen, by their keys or "zun": no notice tells of those. */
+  /** Reports the open conversations, by their keys or "zun". They get no notifications. */
   viewing(onScreen: { rooms: string[]; sessions: string[] }): void
-  /** Hears the target of each notice that the person presses; the answer stops it. */
+  /**
+   * Calls the listener with the target of each notification that the person clicks; returns the unsubscribe function.
+   */
   onOpen(listener: (target: NoticeTarget) => void): () => void
 }
 

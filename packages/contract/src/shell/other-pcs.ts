@@ -1,7 +1,7 @@
 import type { OtherPcsEvent, OtherPcsList, PairStart, RelayConnectionState } from '../remote'
 import type { Channels } from './channels'
 
-/** These channels never throw, since a thrown error would lose its code; the page opens the envelope. */
+/** Errors are returned, not thrown: a thrown error would lose its `code` on the way to the page. */
 export type OtherPcsAnswer<Result> = { result: Result } | { error: string; code?: string }
 
 /** The person's other PCs, reached through the relay. */

@@ -1,13 +1,13 @@
 import type { Channels } from './channels'
 
-/** The tools that can have a window of their own. "slides" is the audience's view of a presentation. */
+/** The tools that can open in a window of their own. "slides" is the audience's view of a presentation. */
 export const PANEL_TOOLS = ['image', 'doc', 'canvas', 'video', 'slides', 'slides-editor'] as const
 export type PanelTool = (typeof PANEL_TOOLS)[number]
 
 export const PANEL_TITLE_MAX = 100
 export const DECK_NAME = /^[a-z0-9-]{1,40}$/
 
-/** A panel window. There is at most one for each tool of a conversation. */
+/** A panel window. Each tool of a conversation has at most one. */
 export interface PanelRef {
   tool: PanelTool
   sessionKey: string
@@ -26,15 +26,15 @@ export const readPanelRef = (tool: unknown, sessionKey: unknown): PanelRef | nul
   isPanelTool(tool) && isSessionKey(sessionKey) ? { tool, sessionKey } : null
 
 export interface ShellPanels {
-  /** Opens the window, or brings it up when it is open. Null when the request is refused. */
+  /** Opens the window, or focuses it if it is open. Null when the request is refused. */
   open(tool: PanelTool, sessionKey: string, title: string): Promise<'opened' | 'focused' | null>
   focus(tool: PanelTool, sessionKey: string): Promise<boolean>
   list(): Promise<PanelRef[]>
-  /** Closes the calling panel window. */
+  /** Closes the panel window that calls this. */
   returnToRail(): Promise<boolean>
-  /** Which panel the calling window is; null in the main window. */
+  /** The panel that the calling window shows; null in the main window. */
   self(): Promise<PanelSelf | null>
-  /** Hands a deck to an open slide editor, which hears `onPicked` and takes it with `takePick`. */
+  /** Sends a deck to an open slide editor. The editor gets an `onPicked` event and reads the deck with `takePick`. */
   pick(tool: PanelTool, sessionKey: string, deck: string): Promise<boolean>
   takePick(): Promise<string | null>
   onPicked(listener: () => void): () => void

@@ -2,7 +2,7 @@ import type { PickedElement } from '../browser'
 import type { BrowserBounds } from './browser'
 import type { Channels } from './channels'
 
-/** Pictures of the main window's own page, for the accounts that may pick elements of it. */
+/** Screenshots of the main window's own page, for accounts that may pick elements in it. */
 export interface ShellSelfPick {
   allowed(): Promise<boolean>
   /** Fails with "forbidden" where it is not allowed. */

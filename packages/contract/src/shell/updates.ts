@@ -1,6 +1,6 @@
 import type { Channels } from './channels'
 
-/** Why the application does not update itself. "dev" also stands for a build without an update feed. */
+/** Why the application does not update itself. "dev" also means a build without an update feed. */
 export type UpdatesOffReason = 'dev' | 'store' | 'portable' | 'install-failed'
 
 export interface UpdateStatus {
@@ -8,23 +8,23 @@ export interface UpdateStatus {
   version: string
   state: 'idle' | 'checking' | 'downloading' | 'ready' | 'latest' | 'error' | 'off'
   why?: UpdatesOffReason
-  /** The version that is being downloaded or is ready; with "install-failed", the one that did not take effect. */
+  /** The version that is downloading or ready; with "install-failed", the version that failed to install. */
   next?: string
   percent?: number
   checkedAt?: number
   message?: string
-  /** The cloud refuses the running version. */
+  /** The cloud no longer accepts the running version. */
   required?: true
 }
 
-/** Requests fail while the application still starts; the first status is pushed then. */
+/** Requests fail until the application has started; it then sends the first status as an event. */
 export interface ShellUpdates {
   status(): Promise<UpdateStatus>
-  /** Answers when the check is over. */
+  /** Resolves when the check is done. */
   check(): Promise<UpdateStatus>
-  /** Restarts into the new version, if one is ready. */
+  /** Restarts with the new version, if one is ready. */
   install(): void
-  /** The page sends a file, which a restart would cut off. Told again and again as it goes on. */
+  /** The page is uploading a file, which a restart would interrupt. The page repeats this until the upload ends. */
   sending(): void
   onStatus(listener: (status: UpdateStatus) => void): () => void
 }

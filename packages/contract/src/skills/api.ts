@@ -1,7 +1,7 @@
 export interface Skill {
   name: string
   description: string
-  /** The person may pick it from the "/" menu. */
+  /** The person can choose it in the "/" menu. */
   userInvocable: boolean
 }
 
@@ -10,7 +10,7 @@ export interface SkillMethods {
     /** The person's skills folder. */
     dir: string
     skills: Skill[]
-    /** The skills of the application's own plug-in. */
+    /** The skills in the application's own plug-in. */
     bundled: Skill[]
     /** The slash commands that the conversation's agent already knows, in lower case. */
     commands?: string[]

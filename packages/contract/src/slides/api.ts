@@ -23,22 +23,23 @@ export type DeckRestoreResult = { deck: string; conflict?: undefined } | { deck:
 export type DeckImportResult = DeckRestoreResult & { slides: number }
 
 /**
- * Calls are answered in the order in which they were made. "slides.decks", "slides.outline" and "slides.read"
- * start the watch behind "slides.changed". A device gets no `html` in an edit's answer, and no `first`.
+ * Calls are answered in the order in which they were made. "slides.decks", "slides.outline" and "slides.read" also
+ * start watching the slides folder, which sends "slides.changed". A paired device gets no `html` in an edit's result,
+ * and no `first`.
  */
 export interface SlidesMethods {
-  /** Previews are up to 48 MiB: say false unless they are shown. */
+  /** Previews can be 48 MiB: pass false unless they are shown. */
   'slides.decks': (p: { sessionKey: string; previews?: boolean }) => DeckList
   'slides.outline': (p: DeckRef) => DeckOutline
-  /** Up to `MAX_FRAME_NAMES` slides, with tokens in place of their pictures. */
+  /** Up to `MAX_FRAME_NAMES` slides. Tokens in their `html` stand for the pictures. */
   'slides.frames': (p: DeckRef & { names: string[] }) => DeckFrames
   /** Up to 4 MiB of a picture, from `offset`. */
   'slides.asset': (p: DeckRef & { src: string; offset: number }) => PictureChunk
-  /** Not for devices. */
+  /** Not allowed for paired devices. */
   'slides.read': (p: DeckRef) => DeckRead
-  /** From a device: text, notes and comment edits only. */
+  /** A paired device may send only text, notes and comment edits. */
   'slides.edit': (p: SlideRef & { base: number } & DesignEdit) => FrameEditResult
-  /** From a device: move, size, style and src edits only. */
+  /** A paired device may send only move, size, style and src edits. */
   'slides.batch': (p: SlideRef & { base: number; edits: DesignEdit[] }) => FrameEditResult
   'slides.undo': (p: SlideRef) => FrameUndoResult
   'slides.redo': (p: SlideRef) => FrameRedoResult
@@ -46,22 +47,22 @@ export interface SlidesMethods {
   /** `order` lists every slide of the deck. */
   'slides.reorder': (p: DeckRef & { order: ListedSlide[] }) => ReorderResult
   'slides.assets': (p: DeckRef) => { assets: DesignAsset[] }
-  /** `data` is the file in base64. Not for devices. */
+  /** `data` is the file in base64. Not allowed for paired devices. */
   'slides.addAsset': (p: DeckRef & { name: string; data: string }) => { src: string }
-  /** `upload` is the id of a finished upload, which is gone afterwards in every case. */
+  /** `upload` is the id of a finished upload. It is deleted afterwards, also after a failure. */
   'slides.addUpload': (p: DeckRef & { upload: string }) => { src: string }
   'slides.layouts': (p: DeckRef) => { layouts: DeckLayout[] }
   'slides.create': (p: DeckRef & { title?: string; size?: DeckSize }) => { deck: DeckView }
-  /** Changes the title; the folder keeps its name. */
+  /** Changes the title; the folder's name stays. */
   'slides.rename': (p: DeckRef & { title: string }) => { deck: DeckView }
   'slides.copy': (p: DeckRef) => { deck: DeckView }
   'slides.remove': (p: DeckRef) => { trashed: string }
   'slides.restoreDeck': (p: { sessionKey: string; trashed: string }) => DeckRestoreResult
-  /** `deck` names a deck of the design canvas; the answer names the new folder. Not for devices. */
+  /** `deck` names a deck of the design canvas; the result names the new folder. Not allowed for paired devices. */
   'slides.import': (p: DeckRef) => DeckImportResult
 }
 
 export interface SlidesEvents {
-  /** Something in the conversation's slides folder changed, also by the receiver's own call. */
+  /** Something in the conversation's slides folder has changed, perhaps by the receiver's own call. */
   'slides.changed': { sessionKey: string }
 }

@@ -5,7 +5,7 @@ import type { DeckPicture } from './deck'
 /** A page's client, or the engine itself. */
 export type DeckReader = Pick<EngineClient, 'call'>
 
-/** One picture of a deck's folder as a data URL. */
+/** Reads one picture of a deck's folder as a data URL. */
 export const readPicture = async (
   client: DeckReader,
   sessionKey: string,
@@ -22,18 +22,18 @@ export const readPicture = async (
     chunks.push(last.data)
     offset += base64Bytes(last.data)
   }
-  // Each chunk has its own padding, so several are encoded again as a whole.
+  // The base64 of each chunk has its own padding, so several chunks must be encoded again as a whole.
   const data = chunks.length === 1 ? first.data : btoa(chunks.map((chunk) => atob(chunk)).join(''))
   return `data:${first.mediaType};base64,${data}`
 }
 
-/** Puts each picture's URL, where there is one, in the place of its token. */
+/** Replaces each picture's token with the picture's URL, if there is one. */
 export const fillPictures = (
   page: string,
   pictures: readonly DeckPicture[],
   urlOf: (picture: DeckPicture) => string | undefined,
 ): string => {
-  // Tokens are looked for in the page as it came, not among megabytes of pictures that are already in.
+  // Search for tokens before inserting pictures, which can be megabytes long.
   const used = pictures.filter(({ token }) => page.includes(token))
   return used.reduce((filled, picture) => {
     const url = urlOf(picture)

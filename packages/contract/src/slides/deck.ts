@@ -1,9 +1,9 @@
 import type { DesignFrame, FrameTransition } from '../design'
 
-/** Inside a conversation's working folder. Each folder in it that is named like `DECK_NAME` is a deck. */
+/** Inside the conversation's working folder. Each folder in it whose name matches `DECK_NAME` is a deck. */
 export const SLIDES_DIR = '.pelmoria/slides'
 
-/** Entries of a deck's folder. */
+/** Files and folders in a deck's folder. */
 export const DECK_FILE = 'deck.json'
 export const THEME_FILE = 'theme.css'
 export const LAYOUTS_DIR = 'layouts'
@@ -15,7 +15,7 @@ export const MAX_SLIDES = 200
 export const MAX_DECK_TITLE = 200
 export const MAX_BUILD_STEPS = 50
 
-/** For "slides.frames": names in one call, and bytes in one reply. */
+/** Limits of "slides.frames": names per call, and bytes per reply. */
 export const MAX_FRAME_NAMES = 8
 export const MAX_SLIDES_REPLY_BYTES = 4 * 1024 * 1024
 
@@ -24,7 +24,7 @@ export const DEFAULT_DECK_SIZE: Readonly<DeckSize> = [1920, 1080]
 
 export const SLIDE_TRANSITIONS: readonly FrameTransition[] = ['fade', 'slide', 'none']
 
-/** What deck.json says. Every slide is shown at this size. */
+/** The contents of deck.json. Every slide has this size. */
 export interface DeckMeta {
   title: string
   width: number
@@ -37,26 +37,26 @@ export interface DeckView extends DeckMeta {
   name: string
   /** The number of slide files. */
   slides: number
-  /** The first slide's `html`; null without a readable one, or when no preview was asked for. */
+  /** The first slide's `html`; null when no slide can be read, or when no previews were requested. */
   first: string | null
   firstName: string | null
-  /** The newest time among the slides, deck.json and theme.css; 0 when there is none of them. */
+  /** The latest modification time of the slides, deck.json and theme.css; 0 without any of them. */
   updatedAt: number
 }
 
-/** Frames of the design canvas that name one deck, and can be imported. */
+/** Frames of the design canvas with the same deck name. They can be imported as a deck. */
 export interface CanvasDeck {
   deck: string
   slides: number
 }
 
 export interface DeckList {
-  /** The absolute path of the slides folder. */
+  /** The slides folder's absolute path. */
   dir: string
   /** Newest first. */
   decks: DeckView[]
   canvas: CanvasDeck[]
-  /** What a paired device may do: change texts, and change properties and pictures. */
+  /** What a paired device may change. `edit`: texts. `props`: properties and pictures. */
   remote: { edit: boolean; props: boolean }
 }
 
@@ -64,13 +64,15 @@ export interface DeckList {
 export interface DeckLayout {
   name: string
   label: string
-  /** With theme and tokens, without marks and pictures. Empty when previews are left out. */
+  /** With theme and tokens, without element offsets and pictures. Empty when previews are left out. */
   html: string
   width: number
   height: number | null
 }
 
-/** A whole deck in one answer. Pictures beyond 64 MiB stay as written; "slides.frames" has no such limit. */
+/**
+ * A whole deck in one reply. Pictures beyond 64 MiB in total keep their file paths; "slides.frames" has no such limit.
+ */
 export interface DeckRead extends DeckMeta {
   frames: DesignFrame[]
   /** The text of theme.css. */
@@ -83,34 +85,37 @@ export interface OutlineSlide {
   updatedAt: number
   hidden: boolean
   transition: FrameTransition | null
-  /** How many. */
+  /** The number of comments. */
   comments: number
-  /** Which file it is, when another slide has the same time: if the two swap their names, nothing else tells. */
+  /**
+   * The file's inode number. Set when another slide has the same `updatedAt`, since nothing else would change if the
+   * two swapped names.
+   */
   file?: number
 }
 
-/** A deck without any page's text. */
+/** A deck without the HTML of its slides. */
 export interface DeckOutline extends DeckMeta {
-  /** Changes with theme.css, the design tokens and the pictures, which pages hold beside their own text. */
+  /** Changes with theme.css, the design tokens and the pictures: slides depend on them besides their own HTML. */
   themeKey: string
   slides: OutlineSlide[]
   layouts: Pick<DeckLayout, 'name' | 'label'>[]
 }
 
 export interface DeckPicture {
-  /** Stands for the picture in the `src` attributes of this one reply. */
+  /** Replaces the picture in `src` attributes of this reply. */
   token: string
-  /** The path as the slide writes it. */
+  /** The path as written in the slide. */
   src: string
   bytes: number
   updatedAt: number
 }
 
 export interface DeckFrames {
-  /** In the order asked for. A slide that cannot be read is neither here nor in `rest`. */
+  /** In the requested order. A slide that cannot be read is missing here and in `rest`. */
   frames: DesignFrame[]
   pictures: DeckPicture[]
-  /** The names that did not fit into this reply. */
+  /** The names of slides that did not fit into this reply. */
   rest: string[]
 }
 

@@ -2,13 +2,13 @@ import { fields } from '../common'
 import { isSessionKey } from '../shell/panels'
 import { CANVAS_DECK_NAME, MAX_BUILD_STEPS, MAX_SLIDES } from './deck'
 
-/** Where a presentation stands, as its windows tell each other. */
+/** The position of a presentation, as its windows send it to each other. */
 export interface SlideGo {
   sessionKey: string
   deck: string
-  /** Among the shown slides. -1 asks the receiver for its own place instead of moving it. */
+  /** Index among the shown slides. -1 asks the receiver to send its own position. */
   index: number
-  /** The slide's file, since an AI may have changed the deck between the openings of two windows. */
+  /** The slide's file name, since an AI may have changed the deck after one of the windows opened. */
   name?: string
   /** The build step within the slide. */
   step: number
@@ -21,7 +21,7 @@ const MAX_FILE_NAME = 200
 const isWholeIn = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
-/** The message as the shell passes it on to the other windows, or null. */
+/** Validates a message before the shell passes it on to the other windows; null when it is invalid. */
 export const slideGoOf = (value: unknown): SlideGo | null => {
   const { sessionKey, deck, index, name, step, end } = fields(value)
   if (!isSessionKey(sessionKey) || typeof deck !== 'string' || !CANVAS_DECK_NAME.test(deck)) return null

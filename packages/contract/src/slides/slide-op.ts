@@ -2,13 +2,13 @@ import { fields, finite } from '../common'
 import type { FrameTransition } from '../design'
 import { CANVAS_DECK_NAME, MAX_SLIDES, SLIDE_TRANSITIONS } from './deck'
 
-/** A slide's file name, and the `updatedAt` that the caller holds for it. */
+/** A slide's file name, and the `updatedAt` that the caller last saw. */
 export interface ListedSlide {
   name: string
   base: number
 }
 
-/** What a person asks of a deck. `after` null is the start; without `layout` the new slide is blank. */
+/** A person's change to a deck. With `after: null` the slide comes first; without `layout` a new slide is blank. */
 export type SlideAction =
   | { kind: 'add'; after: string | null; layout?: string }
   | { kind: 'duplicate'; name: string }
@@ -17,7 +17,7 @@ export type SlideAction =
   | { kind: 'hide'; name: string; hidden: boolean }
   | { kind: 'transition'; name: string; transition: FrameTransition }
 
-/** An action together with the versions that it was made from. `slides` lists the whole deck. */
+/** An action with the versions it is based on. `slides` lists the whole deck. */
 export type SlideOp =
   | { op: 'add'; deck: string; after: string | null; slides: ListedSlide[]; layout?: string }
   | { op: 'duplicate'; name: string; slides: ListedSlide[] }
@@ -32,23 +32,23 @@ export interface SlideMove {
 }
 
 export interface ReorderResult {
-  /** The renames, which happened all at once. A renamed slide has a new `updatedAt`. */
+  /** All renames, done in one step. A renamed slide has a new `updatedAt`. */
   moved: SlideMove[]
-  /** The caller's view was stale, or the name is taken: nothing was done. */
+  /** The caller's list was outdated, or the name is taken: nothing was done. */
   conflict?: true
 }
 
 export interface SlideOpResult extends ReorderResult {
-  /** The slide that was made or touched, which `moved` leaves out; null on conflict. */
+  /** The slide that was created or changed, which is not in `moved`; null on conflict. */
   name: string | null
-  /** The slide's name in the trash: after a delete, and after a restore that met a conflict. */
+  /** The slide's name in the trash, after a delete or after a restore that ended in a conflict. */
   trashed?: string
 }
 
 export const listedSlides = (slides: readonly { name: string; updatedAt: number }[]): ListedSlide[] =>
   slides.map(({ name, updatedAt }) => ({ name, base: updatedAt }))
 
-/** The operation for an action on a deck whose slides the caller knows as `known`. */
+/** Creates the operation for an action. `known` are the deck's slides as the caller last saw them. */
 export const slideOpFor = (
   action: SlideAction,
   deck: string,
@@ -87,7 +87,7 @@ const isName = matches(CANVAS_DECK_NAME)
 const isSlideName = matches(/^(?=.{1,200}$)[^./\\][^/\\]*\.html?$/is)
 const isBase: Check = (value) => finite(value) !== undefined
 
-/** Whether the value is a record with exactly these keys, each of which passes its check. */
+/** Whether the value is a record with exactly these keys, and each value passes its check. */
 const hasExactly = (value: unknown, checks: Record<string, Check>): boolean => {
   const record = fields(value)
   const wanted = Object.entries(checks)

@@ -3,7 +3,7 @@ import type { IndustrySearch } from './industry'
 import type { TaxIncomeFields, TaxPayment, TaxState } from './ledger'
 import type { TaxProfile } from './profile'
 
-/** The year whose state is answered; the current one when absent. A line belongs to the year of its own date. */
+/** The year to return; the current one by default. A ledger line belongs to the year of its own date. */
 type InYear = { year?: number }
 
 export interface TaxMethods {

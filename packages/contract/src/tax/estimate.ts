@@ -1,7 +1,10 @@
-/** The ways to file: by the simple expense rate, the standard rate, half of it (books owed but not kept), or books. */
+/**
+ * How to file: with the simple expense rate, the standard rate, half the standard rate (when books are required but
+ * missing), or with books.
+ */
 export type TaxMethod = 'simple' | 'standard' | 'standard-half' | 'books'
 
-/** The year of a retirement, the year after it, or any other. */
+/** The year of the retirement, the year after it, or any other year. */
 export type TaxYearKind = 'retire' | 'second' | 'steady'
 
 export interface TaxOptionLine {
@@ -11,7 +14,7 @@ export interface TaxOptionLine {
   note?: string
 }
 
-/** One way to file one year. Each amount is rounded to whole won on its own, so sums may differ by one. */
+/** The estimate for one year and one way to file. Each amount is rounded to whole won, so sums may differ by one. */
 export interface TaxOption {
   year: number
   kind: TaxYearKind
@@ -20,13 +23,13 @@ export interface TaxOption {
   revenue: number
   wage: number
   lines: TaxOptionLine[]
-  /** Income tax and local income tax. */
+  /** Income tax plus local income tax. */
   tax: number
   withheld: number
-  /** To pay in May; a refund is negative. */
+  /** To pay in May; negative for a refund. */
   due: number
   insurance: number
-  /** What is left in hand for the year. */
+  /** What remains of the year's income. */
   net: number
   assumptions: string[]
 }
@@ -39,15 +42,15 @@ export interface TaxPlanYear {
 }
 
 export interface TaxCurvePoint {
-  /** The contract amount. */
+  /** The monthly contract amount. */
   monthly: number
-  /** What the best way to file leaves in a month. */
+  /** What remains per month with the best way to file. */
   net: number
   method: TaxMethod
 }
 
 export interface TaxCurveResult {
   points: TaxCurvePoint[]
-  /** The yearly revenue from which double-entry books are compulsory; 0 for a professional industry. */
+  /** Double-entry books are required from this yearly revenue on; 0 for professional industries. */
   booksThreshold: number
 }

@@ -1,32 +1,32 @@
 /** The groups into which the tax law sorts industries for its revenue thresholds. */
 export type IndustryGroup = '가' | '나' | '다'
 
-/** A line of business with its published expense rates, as fractions. */
+/** An industry with its published expense rates, as fractions. */
 export interface Industry {
   /** Six digits. */
   code: string
   name: string
   section: string
-  /** What the code covers; may be empty. */
+  /** What the code includes; may be "". */
   detail: string
-  /** Picks the revenue from which double-entry books are compulsory. */
+  /** Determines from which revenue on double-entry books are required. */
   booksGroup: IndustryGroup
-  /** Picks the previous year's revenue below which the simple rate may be used. */
+  /** Determines up to which revenue of the previous year the simple rate may be used. */
   ratesGroup: IndustryGroup
-  /** Owes double-entry books at any revenue, and may not use the simple rate. */
+  /** Must keep double-entry books at any revenue, and may not use the simple rate. */
   professional: boolean
   simple: number
-  /** The simple rate for the revenue above 40,000,000 won, where there is one. */
+  /** The simple rate for revenue above 40,000,000 won, if there is a separate one. */
   simpleOver: number | null
   standard: number
 }
 
 export interface IndustrySearch {
   items: Industry[]
-  /** Only the built-in codes were searched. */
+  /** The published table is missing, so only the built-in codes were searched. */
   partial?: true
-  /** With `partial`: where the published table belongs. */
+  /** With `partial`: the path where the published table should be. */
   file?: string
-  /** Why the file that lies there is not used. */
+  /** Why the file at that path cannot be used. */
   problem?: string
 }

@@ -16,11 +16,11 @@ export interface TaxIncomeFields {
 export interface TaxIncomeLine extends TaxIncomeFields {
   id: string
   source: 'manual' | 'ai'
-  /** An agent's line counts in no total until the person has confirmed it. */
+  /** False for a line that an agent added. It counts in no total until the person confirms it. */
   confirmed: boolean
 }
 
-/** Insurance or tax paid. */
+/** A payment of insurance or tax. */
 export interface TaxPayment {
   id: string
   date: string
@@ -31,17 +31,17 @@ export interface TaxPayment {
 
 export interface TaxSummary {
   year: number
-  /** Of the confirmed lines, as is `withheld`. */
+  /** `revenue` and `withheld` count only confirmed lines. */
   revenue: number
   withheld: number
   paid: number
-  /** With the monthly contract for each month still to come. */
+  /** `revenue` plus the monthly contract amount for each remaining month. */
   expectedRevenue: number
-  /** None without a profile, and before the year of the retirement. */
+  /** Null without a profile, and for years before the retirement. */
   expected: TaxPlanYear | null
-  /** The revenue from which double-entry books are compulsory; 0 without a profile and for a professional. */
+  /** Double-entry books are required from this revenue on; 0 without a profile and for professional industries. */
   booksThreshold: number
-  /** How many lines wait for the person. */
+  /** The number of lines that the person has not confirmed. */
   unconfirmed: number
 }
 

@@ -1,4 +1,4 @@
-/** The expense rates of one year, as fractions. */
+/** One year's expense rates, as fractions. */
 export interface RateSet {
   simple: number
   simpleOver: number
@@ -7,33 +7,33 @@ export interface RateSet {
   standard: number
 }
 
-/** What the estimate needs to know of the person's work and household. Money is in whole won. */
+/** The person's work and household, for the estimate. Money is in whole won. */
 export interface TaxProfile {
-  /** Of all payers together. */
+  /** The sum of all clients' contracts. */
   monthlyContract: number
-  /** The industry code. */
+  /** The industry's code. */
   industry: string
-  /** Besides the person. */
+  /** Without the person. */
   dependents?: number
-  /** Aged 70 or more, the person included. */
+  /** Number of people aged 70 or older, including the person. */
   seniors?: number
-  /** The person included. */
+  /** Number of people, including the person. */
   disabled?: number
   woman?: boolean
   singleParent?: boolean
-  /** Before the retirement from a salaried job. */
+  /** Salary of the job before the retirement. */
   annualSalary?: number
   retireDate?: string
-  /** Paid out at the retirement. */
+  /** Unused leave days, paid out at the retirement. */
   leaveDays?: number
-  /** Absent: the month after the retirement. */
+  /** By default the month after the retirement. */
   freelanceStartMonth?: number
-  /** For a person without a retirement. */
+  /** For a person who did not retire from a job. */
   prevYearRevenue?: number
-  /** The share of the revenue that kept books show as expenses. */
+  /** Expenses as a fraction of the revenue, according to the person's books. */
   booksExpenseRate?: number
-  /** For a year. */
+  /** Per year. */
   booksFee?: number
-  /** Replace those of the industry. */
+  /** Override the industry's rates. */
   rates?: Partial<RateSet>
 }

@@ -1,7 +1,10 @@
 import type { TerminalView } from './terminal-view'
 
 export interface TerminalMethods {
-  /** The slot's shell, started if need be. Events after the answer carry only output that its scrollback lacks. */
+  /**
+   * Returns the slot's shell, and starts it if necessary. Later events contain only output that is not in the returned
+   * scrollback.
+   */
   'terminal.open': (p: { sessionKey: string; cols: number; rows: number; slot?: number }) => {
     terminal: TerminalView
   }
@@ -14,7 +17,7 @@ export interface TerminalMethods {
 
 export interface TerminalEvents {
   'terminal.data': { id: string; sessionKey: string; data: string }
-  /** A shell ended, and not through "terminal.kill". */
+  /** A shell ended by itself, not through "terminal.kill". */
   'terminal.exit': { id: string; sessionKey: string; exitCode?: number }
   /** An agent or a run button typed into the main shell. */
   'terminal.ran': { sessionKey: string }

@@ -1,6 +1,6 @@
 export type Runner = 'sh' | 'ps' | 'cmd'
 
-/** The languages whose code blocks get a run button. */
+/** Code blocks in these languages get a run button. */
 const RUN_LANGS: Readonly<Record<string, Runner>> = {
   bash: 'sh',
   sh: 'sh',

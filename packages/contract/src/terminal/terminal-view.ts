@@ -1,7 +1,7 @@
-/** Characters of output that a shell keeps. */
+/** The number of characters of output that are kept for each shell. */
 export const TERMINAL_SCROLLBACK_MAX = 200_000
 
-/** Shells of one conversation. Slot 0 is the main one, which agents and run buttons use. */
+/** Shells per conversation. Slot 0 is the main shell, which agents and run buttons use. */
 export const MAX_SHELLS = 8
 
 export interface TerminalView {
@@ -9,9 +9,9 @@ export interface TerminalView {
   sessionKey: string
   /** The folder in which the shell started. */
   cwd: string
-  /** The newest output; it may begin inside an escape sequence. */
+  /** The latest output. It may begin in the middle of an escape sequence. */
   scrollback: string
-  /** The shell has ended, or never started. */
+  /** The shell has ended, or failed to start. */
   exited: boolean
   slot: number
 }

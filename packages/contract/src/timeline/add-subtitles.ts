@@ -10,15 +10,16 @@ export interface SubtitleCue {
   text: string
 }
 
-/** Readable over any picture, and out of its middle. */
+/** The default look: readable over any picture, and near its lower edge. */
 const lookIn = ({ width, height }: Timeline) => ({
   y: 0.9,
-  // A share of the height. In an upright film such letters would make lines so short that the last ones leave it.
+  // Relative to the height. In an upright film the letters are smaller, or the text would need so many lines that the
+  // last ones would be cut off.
   size: Math.max(5, Math.round(50 * Math.min(1, width / height))) / 1000,
   outline: '#000000',
 })
 
-/** Adds the cues as a subtitle track on top of all others. */
+/** Adds the cues as a new subtitle track above all others. */
 export const addSubtitles = (
   timeline: Timeline,
   cues: readonly SubtitleCue[],

@@ -2,7 +2,7 @@ import type { MediaChunk } from '../image'
 import type { SubtitleCue } from './add-subtitles'
 import type { TimelineCheck, TimelineSources } from './check/check-result'
 
-/** One export to a film. */
+/** An export of a timeline to a video file. */
 export interface ExportView {
   id: string
   /** The timeline's name. */
@@ -11,16 +11,16 @@ export interface ExportView {
   /** 0 to 1. */
   progress: number
   error?: string
-  /** The film and its subtitles, relative to the conversation's folder. */
+  /** Paths of the video and its subtitles, relative to the conversation's folder. */
   file?: string
   srt?: string
-  /** The film's absolute path, for the file manager. */
+  /** The video's absolute path, for the file manager. */
   path?: string
   seconds?: number
 }
 
 export interface SkippedCue {
-  /** Number of the cue in its file. */
+  /** The cue's number in the subtitle file. */
   cue: number
   line: number
   why: string
@@ -32,23 +32,23 @@ interface TimelineParams {
 }
 
 export interface TimelineMethods {
-  /** What is wrong with a timeline, given the media on this PC. */
+  /** Validates a timeline, including the media files on this PC. */
   'timeline.check': (
     p: TimelineParams,
   ) => Omit<TimelineCheck, 'timeline'> & { name: string; sources: TimelineSources }
-  /** Still frames as the export draws them; `data` is a PNG in base64. */
+  /** Renders still frames exactly as the export does; `data` is a PNG in base64. */
   'timeline.frames': (p: TimelineParams & { at: number[]; width?: number }) => {
     frames: { at: number; mediaType: string; data: string }[]
   }
   'timeline.export': (p: TimelineParams) => { id: string }
-  /** The loudness of a medium, for its waveform. */
+  /** The loudness of an audio or video file, for its waveform. */
   'timeline.peaks': (p: TimelineParams & { media: string }) => {
     peaks: string
     perSecond: number
     seconds: number
   }
   'timeline.readChunk': (p: TimelineParams & { media: string; offset?: number }) => MediaChunk
-  /** Without `file` it lists the subtitle files of the conversation's folder. */
+  /** Without `file`, lists the subtitle files in the conversation's folder. */
   'timeline.srt': (p: {
     sessionKey: string
     file?: string

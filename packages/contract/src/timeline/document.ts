@@ -1,9 +1,9 @@
-// The edit list of a video: a JSON work file that the agent and the person both write. All times are seconds.
+// The edit list of a video: a JSON file that both the agent and the person edit. All times are in seconds.
 import { workText } from '../work-files/work-file'
 
 export const TIMELINE_EXPORT_DIR = '.pelmoria/timelines/exports'
 
-/** Version 2 added transitions, keys, subtitle tracks and export settings. */
+/** Version 2 added transitions, animation keys, subtitle tracks and export settings. */
 export const TIMELINE_VERSIONS = [1, 2] as const
 export const TIMELINE_FPS = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60] as const
 export const TIMELINE_MAX_SECONDS = 14_400
@@ -16,23 +16,23 @@ export const TIMELINE_MAX_HEIGHT = 4320
 export const TIMELINE_QUALITIES = ['draft', 'standard', 'high'] as const
 export type TimelineQuality = (typeof TIMELINE_QUALITIES)[number]
 
-/** What keys can animate. */
+/** Properties that keys can animate. */
 export const KEY_PROPS = ['x', 'y', 'scale', 'opacity'] as const
 export type KeyProp = (typeof KEY_PROPS)[number]
 
-/** Names of media, tracks and clips. */
+/** The format of media, track and clip names. */
 export const TIMELINE_ID = /^[A-Za-z0-9_-]{1,40}$/
 
-/** A result of a generation graph's node, or a file of the conversation's folder. */
+/** A result of a node in a generation graph, or a file in the conversation's folder. */
 export type TimelineMedia = { graph: string; node: string } | { file: string }
 
 export interface TimelineTransition {
-  /** A dissolve blends over the clip that ends where this one begins. */
+  /** "dissolve" blends with the previous clip, which must end where this one begins. */
   kind: 'dissolve' | 'fade'
   seconds: number
 }
 
-/** `t` counts from the clip's start. */
+/** `t` is in seconds from the clip's start. */
 export type TimelineKey = { t: number } & { [Prop in KeyProp]?: number }
 
 interface PlacedClip {
@@ -40,7 +40,7 @@ interface PlacedClip {
   at: number
 }
 
-/** A stretch of a medium. */
+/** A part of a media file. */
 export interface MediaClip extends PlacedClip {
   media: string
   in: number
@@ -49,10 +49,10 @@ export interface MediaClip extends PlacedClip {
 }
 
 export interface VideoClip extends MediaClip {
-  /** The picture's centre, in shares of the frame. */
+  /** The picture's centre, as fractions of the frame. */
   x?: number
   y?: number
-  /** The picture's width as a share of the frame's; absent, it fits inside. */
+  /** The picture's width as a fraction of the frame's width. Missing: it fits inside the frame. */
   scale?: number
   opacity?: number
   transitionIn?: TimelineTransition
@@ -69,10 +69,10 @@ export interface AudioClip extends MediaClip {
 export interface TextClip extends PlacedClip {
   text: string
   duration: number
-  /** The anchor of the text block, in shares of the frame. */
+  /** The anchor of the text block, as fractions of the frame. */
   x?: number
   y?: number
-  /** Letter height as a share of the frame's height. */
+  /** Letter height as a fraction of the frame's height. */
   size?: number
   color?: string
   bold?: boolean
@@ -104,7 +104,7 @@ export interface TextTrack {
   id: string
   kind: 'text'
   clips: TextClip[]
-  /** Its texts also go into the subtitle file of an export. */
+  /** An export also writes this track's texts to the subtitle file. */
   subtitles?: boolean
 }
 
@@ -122,11 +122,11 @@ export interface Timeline {
   width: number
   height: number
   media: Record<string, TimelineMedia>
-  /** Later tracks lie over earlier ones; the sound of all is mixed. */
+  /** Later tracks are drawn above earlier ones; the audio of all tracks is mixed. */
   tracks: TimelineTrack[]
   markers?: TimelineMarker[]
   export?: { quality?: TimelineQuality }
 }
 
-/** The one text form in which timelines are saved. */
+/** Timelines are always saved in this format. */
 export const serializeTimeline = (timeline: Timeline): string => workText(timeline)

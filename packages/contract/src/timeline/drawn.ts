@@ -2,14 +2,14 @@ import type { TimelineCheck } from './check/check-result'
 import { KEY_PROPS, type KeyProp, type Timeline, type TimelineKey } from './document'
 import { frameOf, secondsOf } from './frames'
 
-/** The frames in which a clip is drawn and heard, and the lengths of its ramps in frames. */
+/** The frames in which a clip is visible and audible, and the lengths of its fades in frames. */
 export interface DrawnClip {
   id: string
   track: string
   start: number
   /** Exclusive. */
   end: number
-  /** Frames that a dissolve takes from before the start and after the end. */
+  /** Extra frames that a dissolve needs before the start and after the end. */
   pre: number
   post: number
   fadeIn: number
@@ -18,7 +18,7 @@ export interface DrawnClip {
   soundOut: number
 }
 
-/** Every clip that the check has placed, by its id. */
+/** The drawn frames of every valid clip, by clip id. */
 export const timelineDrawn = (timeline: Timeline, check: TimelineCheck): Map<string, DrawnClip> => {
   const spans = new Map(check.spans.map((span) => [span.id, span]))
   const drawn = new Map<string, DrawnClip>()
@@ -55,7 +55,7 @@ export const timelineDrawn = (timeline: Timeline, check: TimelineCheck): Map<str
   return drawn
 }
 
-/** What a drawn clip's own opacity is multiplied by at a frame. */
+/** The factor that fades and dissolves apply to a clip's opacity at a frame. */
 export const alphaAt = ({ start, end, pre, post, fadeIn, fadeOut }: DrawnClip, frame: number): number => {
   const from = start - pre
   const to = end + post
@@ -65,7 +65,7 @@ export const alphaAt = ({ start, end, pre, post, fadeIn, fadeOut }: DrawnClip, f
   return Math.max(0, rising * falling)
 }
 
-/** The value of an animated property at a time after the clip's start; nothing when no key sets it. */
+/** The value of an animated property, `seconds` after the clip's start; undefined when no key sets it. */
 export const keyValue = (
   keys: readonly TimelineKey[] | undefined,
   prop: KeyProp,
@@ -84,6 +84,6 @@ export const keyValue = (
   }, undefined)
 }
 
-/** The properties that at least one key sets. */
+/** The properties that are set by at least one key. */
 export const keyedProps = (keys: readonly TimelineKey[] | undefined): KeyProp[] =>
   KEY_PROPS.filter((prop) => keys?.some((key) => typeof key[prop] === 'number'))

@@ -1,4 +1,4 @@
-/** The exact rate as a numerator and a denominator. */
+/** The exact frame rate as numerator and denominator. */
 export const fpsFraction = (fps: number): [number, number] =>
   Number.isInteger(fps) ? [fps, 1] : [Math.ceil(fps) * 1000, 1001]
 
@@ -12,9 +12,9 @@ export const secondsOf = (frame: number, fps: number): number => {
   return (frame * per) / frames
 }
 
-/** Seconds as they are written into a timeline. */
+/** Rounds seconds as they are stored in a timeline. */
 export const roundSeconds = (seconds: number): number => Math.round(seconds * 1e4) / 1e4
 
-/** The start of the nearest frame. */
+/** Rounds a time to the start of the nearest frame. */
 export const snapSeconds = (seconds: number, fps: number): number =>
   roundSeconds(secondsOf(frameOf(Math.max(0, seconds), fps), fps))

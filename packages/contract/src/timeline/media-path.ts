@@ -3,10 +3,10 @@ const SEGMENTS_MAX = 12
 const SEGMENT = /^[\p{L}\p{N}_\-. ()]{1,120}$/u
 const MEDIA_FILE = /\.(mp4|mov|webm|mp3|wav|m4a|ogg|png|jpe?g|webp)$/i
 const STILL_FILE = /\.(png|jpe?g|webp)$/i
-/** Generated media may be used where they lie; all other hidden folders are closed. */
+/** Generated media can be used where they are stored. All other hidden folders are forbidden. */
 const RESULTS = /^\.pelmoria\/image\/(results|outputs)\//
 
-/** Whether a relative path may name a medium of a timeline. */
+/** Whether a relative path is allowed for a timeline's media file. */
 export const isMediaPath = (raw: unknown): raw is string => {
   if (typeof raw !== 'string' || raw.length > PATH_MAX || !MEDIA_FILE.test(raw)) return false
   const segments = raw.split('/')

@@ -1,12 +1,12 @@
 /** A tool server that the person added to the Claude program. */
 export interface AddedServer {
   name: string
-  /** For all projects, or for one. */
+  /** "user": for all projects. "local": for one project. */
   scope: 'user' | 'local'
   transport: 'http' | 'sse' | 'stdio' | 'other'
-  /** Only of servers that are reached over the web. */
+  /** Null for a server that is not reached over the web. */
   url: string | null
 }
 
-/** How the Claude program begins the name of a connector that comes with the account. */
+/** Prefix that the Claude program gives to connectors of the person's Claude account. */
 export const CLAUDE_AI = 'claude.ai '

@@ -5,6 +5,6 @@ export type ProjectToolId = (typeof PROJECT_TOOL_IDS)[number]
 export interface ToolSwitch {
   id: ProjectToolId
   on: boolean
-  /** There is such a tool here now, whether it is on or not. */
+  /** The tool exists on this PC, whether it is enabled or not. */
   available: boolean
 }

@@ -1,4 +1,4 @@
-/** Null for a text that is no absolute address. */
+/** Null for anything but an absolute address. */
 export const parseUrl = (text: string): URL | null => {
   try {
     return new URL(text)
@@ -7,7 +7,7 @@ export const parseUrl = (text: string): URL | null => {
   }
 }
 
-/** The canonical form of a login's site, or null when the text is more or less than an https origin. */
+/** Normalises the site of a login; null unless the text is exactly an https origin. */
 export const loginOrigin = (text: string): string | null => {
   const url = /[?#]/.test(text) ? null : parseUrl(text.trim())
   if (url?.protocol !== 'https:' || url.hostname.endsWith('.')) return null
@@ -16,7 +16,7 @@ export const loginOrigin = (text: string): string | null => {
 
 export const isLoginOrigin = (origin: string): boolean => loginOrigin(origin) === origin
 
-/** A free name for a new login, made from its site's host. */
+/** An unused name for a new login, derived from its site's host. */
 export const suggestName = (origin: string, taken: ReadonlySet<string>): string => {
   const host = parseUrl(origin)?.hostname.toLowerCase() ?? ''
   const base =

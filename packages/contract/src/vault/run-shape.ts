@@ -1,6 +1,6 @@
 import { RUN_SHAPE_COPY } from './texts'
 
-/** The interpreters whose runs can be allowed for good, with the extensions of their scripts. */
+/** The interpreters whose runs can be allowed permanently, with the file extensions of their scripts. */
 const RUN_INTERPRETERS = {
   node: ['.mjs', '.js', '.cjs'],
   bash: ['.sh'],
@@ -21,7 +21,7 @@ export interface RunShape {
 
 const isInterpreterKind = (name: string): name is InterpreterKind => Object.hasOwn(RUN_INTERPRETERS, name)
 
-/** The parts of a run that could be allowed for good, or why it is asked each time. */
+/** The parts of a command if it can be allowed permanently, otherwise why each run needs an approval. */
 export const runShape = (argv: readonly string[]): RunShape | { why: string } => {
   const [program = '', script, ...args] = argv
   const interp = program.startsWith('/') ? program.slice(program.lastIndexOf('/') + 1) : program

@@ -7,7 +7,7 @@ import type { SecretFieldType, SecretKind } from './vault-item'
 export interface SecretFieldInput {
   name: string
   type: SecretFieldType
-  /** A text, or the path of a file on this PC. Left out or empty, the stored value stays. */
+  /** A text, or the path of a file on this PC. Missing or empty: the stored value stays. */
   value?: string
   /** The field's name before this edit. */
   was?: string
@@ -28,7 +28,7 @@ export const LOGIN_TOTP = 'totp'
 
 const NAME = /^[a-z0-9][a-z0-9-]{0,39}$/
 const FIELD = /^[A-Z][A-Z0-9_]{0,63}$/
-/** Variables that would change how a program runs. */
+/** Environment variables that would change how a program runs. */
 const RESERVED_FIELD = /^(?:(?:PATH|NODE_OPTIONS|BASH_ENV|ENV|HOME)$|LD_|DYLD_|PYTHON|GIT_)/
 
 export const secretNameProblem = (name: string): string | null => (NAME.test(name) ? null : VAULT_COPY.name)
@@ -41,7 +41,7 @@ export const fieldNameProblem = (name: string): string | null => {
 export const isSecretNote = (note: string): boolean =>
   note !== '' && note.length <= 200 && isVisibleText(note)
 
-/** Everything that is wrong with an input, in the order in which it is told. */
+/** All problems of an input, in the order in which they are shown. */
 export const secretInputProblems = (input: SecretInput, isNew: boolean): string[] =>
   [
     secretNameProblem(input.name),

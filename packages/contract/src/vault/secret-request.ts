@@ -1,15 +1,15 @@
 import { fieldNameProblem, isSecretNote, secretNameProblem } from './secret-input'
 
-/** An agent's request that the person puts a new secret into the vault. */
+/** An agent's request to the person to add a secret to the vault. */
 export interface SecretRequest {
   name: string
   kind: 'token'
   fields: string[]
-  /** Why it is needed. */
+  /** Why the agent needs it. */
   note?: string
 }
 
-/** What the browser has filled in for a request: the fields, and the site that each came from. */
+/** The fields that the browser has filled in for a request, and the site of each. */
 export interface FilledFields {
   fields: string[]
   from: Record<string, string>
@@ -19,7 +19,7 @@ const REQUEST_KEYS = ['name', 'kind', 'fields', 'note']
 
 const isField = (field: unknown): field is string => typeof field === 'string' && !fieldNameProblem(field)
 
-/** Null for anything that does not follow the rules to the letter. */
+/** Null for a value that breaks any of the rules. */
 export const secretRequestOf = (value: unknown): SecretRequest | null => {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
   if (!Object.keys(value).every((key) => REQUEST_KEYS.includes(key))) return null

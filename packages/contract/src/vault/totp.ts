@@ -7,7 +7,7 @@ const DIGITS = new Map<string, 6 | 8>([
   ['8', 8],
 ])
 const PERIOD = /^[1-9]\d{0,2}$/
-/** The "=" signs that may follow a seed, by its letters modulo 8. Other remainders are no base32. */
+/** The number of "=" signs that may follow a seed, by its length modulo 8. Other remainders are invalid in base32. */
 const PAD: Record<number, number | undefined> = { 0: 0, 2: 6, 4: 4, 5: 3, 7: 1 }
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'
 
@@ -25,7 +25,7 @@ export interface TotpSpec extends TotpSettings {
 
 const byteCount = (seed: string): number => Math.floor((seed.length * 5) / 8)
 
-/** The seed of a key as sites show it (any case, in groups, perhaps padded), or null. */
+/** Normalises a seed as sites show it: any case, in groups, perhaps padded. Null when it is invalid. */
 export const base32Seed = (text: string): string | null => {
   const [, seed, padding] = /^([A-Z2-7]+)(=*)$/.exec(text.replaceAll(' ', '').toUpperCase()) ?? []
   if (seed === undefined) return null
@@ -41,7 +41,7 @@ export const base32Bytes = (seed: string): Uint8Array => {
   )
 }
 
-/** Reads an authenticator key: bare base32, or an otpauth address. */
+/** Parses an authenticator key: plain base32, or an "otpauth:" address. */
 export const parseTotp = (text: string): TotpSpec | null => {
   const key = text.trim()
   const query = /^otpauth:/i.test(key) ? otpauthQuery(key) : new Map([['secret', key]])

@@ -14,7 +14,7 @@ export interface FillUse {
   fields: string[]
 }
 
-/** One exact run: these bytes of script and interpreter, these arguments, these values. */
+/** One exact command: the same bytes of script and interpreter, the same arguments, the same values. */
 export interface RunUse {
   kind: 'run'
   interpreter: string
@@ -26,7 +26,7 @@ export interface RunUse {
   at: { kind: 'path'; script: string; cwd: string }
 }
 
-/** A provider's conversations get this field of a token. */
+/** Conversations of a provider may use this field of a token. */
 export interface ChatUse {
   kind: 'chat'
   provider: ProviderId
@@ -35,7 +35,7 @@ export interface ChatUse {
 
 export type GrantUse = FillUse | RunUse | ChatUse
 
-/** A standing permission to use a secret in one exact way without a card. */
+/** A permanent permission to use a secret in one exact way without asking. */
 export interface VaultGrant {
   id: string
   use: GrantUse
@@ -47,17 +47,17 @@ export interface VaultGrant {
 export interface VaultField {
   name: string
   type: SecretFieldType
-  /** False only for a login's username. */
+  /** False only for the username of a login. */
   secret: boolean
   /** The text itself, or a file's bytes in base64. */
   value: string
-  /** Set for a large file, which has a file and a key of its own in the vault. `value` is then empty. */
+  /** Set for a large file, which is stored in a separate file with its own key. `value` is then "". */
   apart?: { id: string; key: string; size: number }
-  /** Only on a login's "totp" field, whose value is the seed. */
+  /** Only on the "totp" field of a login. Its value is the seed. */
   otp?: TotpSettings
 }
 
-/** Who used a secret, and what allowed it. */
+/** Who used a secret, and which permission allowed it. */
 export interface SecretUser {
   sessionKey: string
   title: string
@@ -77,44 +77,44 @@ export interface VaultItem {
   updatedAt: number
   lastUsedAt?: number
   lastUsedBy?: SecretUser
-  /** When a value was seen in a conversation; a new value clears it. */
+  /** When a value appeared in a conversation. A new value resets this. */
   exposedAt?: number
 }
 
 export interface VaultFieldView extends Pick<VaultField, 'name' | 'type' | 'secret'> {
-  /** Characters of a text, bytes of a file. */
+  /** Characters of a text, or bytes of a file. */
   size: number
-  /** The value, only when it is no secret. */
+  /** The value, only when it is not secret. */
   text?: string
 }
 
-/** An item as pages and tools see it: without any secret value, and with its chat grants. */
+/** An item for pages and tools: without secret values, and with its chat grants. */
 export interface VaultItemView extends Omit<VaultItem, 'fields'> {
   fields: VaultFieldView[]
 }
 
-/** "foreign": sealed on another PC or by another user. "unavailable": the keychain cannot be used. */
+/** "foreign": encrypted on another PC or by another user. "unavailable": the system's keychain cannot be used. */
 export type VaultState = 'ok' | 'foreign' | 'unavailable' | 'corrupt'
 
 export interface VaultListing {
   state: VaultState
   secrets: VaultItemView[]
-  /** An older copy of the file was put back, so all grants were dropped. Told once. */
+  /** An older copy of the vault file was restored, so all grants were removed. Reported once. */
   rolledBack?: true
   /** Sites on which the browser never offers to save a login. */
   neverSave?: string[]
 }
 
-/** One stored value, for the scanner and for a run's environment. It never leaves the engine. */
+/** One stored value, for the secret scanner and for the environment of a command. It never leaves the engine. */
 export interface SecretValue {
   name: string
   field: string
   type: SecretFieldType
-  /** The text itself, or a file's bytes in base64. Empty for a large file that was lost or damaged. */
+  /** The text itself, or a file's bytes in base64. "" for a large file that is lost or damaged. */
   value: string
 }
 
-/** Splits a "name.FIELD" entry at its last point. */
+/** Splits a "name.FIELD" entry at its last dot. */
 export const splitEnvEntry = (entry: string): { name: string; field: string } => {
   const point = entry.lastIndexOf('.')
   return { name: entry.slice(0, Math.max(point, 0)), field: entry.slice(point + 1) }

@@ -1,7 +1,7 @@
 import type { CanvasPlaces, SectionPlaces } from './canvas-places'
 import type { ChangedFile, DocFile, Saved, WorkFile, WorkKind } from './work-file'
 
-/** `base` is the `updatedAt` that the caller last read; it is left out for a file believed to be new. */
+/** `base` is the `updatedAt` that the caller last read. Omit it for a new file. */
 export interface WorkFileMethods {
   'doc.list': (p: { sessionKey: string }) => {
     dir: string

@@ -7,18 +7,18 @@ const PLACES_MAX = 300
 const FAR = 10_000_000
 const SECTION_KEY = /^(system|(design|deck|board):\P{Cc}{1,160})$/u
 
-/** Where the person put the sections of the canvas, by section key. */
+/** The positions of the canvas sections that the person moved, by section key. */
 export type SectionPlaces = Record<string, { x: number; y: number }>
 
 export interface CanvasPlaces {
   sections: SectionPlaces
-  /** Null while there is no readable file. */
+  /** Null while no readable file exists. */
   updatedAt: number | null
 }
 
 const isCoordinate = (value: unknown): value is number => typeof value === 'number' && Math.abs(value) <= FAR
 
-/** The usable entries of a places file. */
+/** The valid entries of a places file. */
 export const placesOf = (raw: unknown): SectionPlaces => {
   const places: [string, SectionPlaces[string]][] = []
   for (const [key, place] of Object.entries(fields(fields(raw).sections))) {

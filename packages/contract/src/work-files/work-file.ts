@@ -11,20 +11,20 @@ export const WORK_DIR: Record<WorkKind, string> = {
 }
 export const WORK_MAX_BYTES = 1024 * 1024
 
-/** The text of a work file: indented, unless that alone would make it too large to be saved. */
+/** The JSON of a work file. Indented, unless the indentation would make it too large to save. */
 export const workText = (content: unknown): string => {
   const text = `${JSON.stringify(content, null, 2)}\n`
   return new TextEncoder().encode(text).length > WORK_MAX_BYTES ? JSON.stringify(content) : text
 }
 
-/** The changed files that the application shows itself. */
+/** The changed files that the application can show itself. */
 export const VIEWABLE_FILE = /\.(md|markdown|txt)$/i
 
-/** A whiteboard, sheet or timeline as it is stored. */
+/** A stored whiteboard, sheet or timeline. */
 export interface WorkFile {
   name: string
   text: string
-  /** The file's modification time in whole milliseconds: the version that a save names as its `base`. */
+  /** The file's modification time in whole milliseconds. A save sends it as `base`. */
   updatedAt: number
 }
 
@@ -41,5 +41,5 @@ export interface ChangedFile {
   updatedAt: number
 }
 
-/** A save's answer. With `conflict` nothing was written, and the answer holds what the file is now. */
+/** The result of a save. With `conflict` nothing was written, and the result is the current file. */
 export type Saved<T> = T & { conflict?: true }

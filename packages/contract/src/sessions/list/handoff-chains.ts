@@ -1,14 +1,14 @@
 import type { ListedSession } from './listed-session'
 
-/** The conversation of the list that took over from this one. */
+/** The conversation in the list that continued this one. */
 const nextOf = <Session extends ListedSession>(
   { key, handoff }: Session,
   known: ReadonlyMap<string, Session>,
 ) => (handoff?.state === 'done' && handoff.to && handoff.to !== key ? known.get(handoff.to) : undefined)
 
 /**
- * Puts conversations below the one that carries them on, the nearest first. The others stay at the top as they are
- * listed, and so do those that carry each other on in a circle.
+ * Groups earlier conversations below the one that continues them, the nearest first. All others stay at the top in
+ * their order, also those that continue each other in a circle.
  */
 export const splitHandoffs = <Session extends ListedSession>(
   sessions: readonly Session[],

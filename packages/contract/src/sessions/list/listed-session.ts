@@ -1,6 +1,6 @@
 import type { SessionView, ThreadState } from '../conversation'
 
-/** What decides where a conversation stands in its project's list. */
+/** The fields that decide a conversation's place in its project's list. */
 export interface ListedSession
   extends Pick<
     SessionView,
@@ -10,7 +10,7 @@ export interface ListedSession
   threadOf?: { key: string; state: ThreadState }
 }
 
-/** Lists of conversations by the key of the one that they belong to. */
+/** Conversations grouped by the key of the one they belong to. */
 export type Groups<Session = ListedSession> = ReadonlyMap<string, readonly Session[]>
 
 const LIVE: (ThreadState | undefined)[] = ['working', 'waiting', 'slot']
@@ -18,18 +18,21 @@ const LIVE: (ThreadState | undefined)[] = ['working', 'waiting', 'slot']
 export const isBusy = ({ phase, background = 0 }: Pick<SessionView, 'phase' | 'background'>) =>
   phase !== 'idle' || background > 0
 
-/** The person has to answer, or to look what went wrong. */
+/** The person has to answer an approval, or to check a failure. */
 export const needsMe = ({ asking = 0, lastTurnFailed }: Pick<SessionView, 'asking' | 'lastTurnFailed'>) =>
   asking > 0 || lastTurnFailed
 
-/** Put away by the person or by time, and untouched since. */
+/** Archived by the person or automatically, and not used since. */
 export const isArchived = (session: ListedSession) =>
   session.archivedAt !== null &&
   session.archivedAt >= session.updatedAt &&
   !needsMe(session) &&
   !isBusy(session)
 
-/** What a thread is at; nothing for other conversations. One whose report is in may work on. */
+/**
+ * A thread's current state; undefined for other conversations. A thread that has reported its result may still be
+ * working.
+ */
 export const threadStateNow = (session: ListedSession): ThreadState | undefined =>
   session.threadOf && stateWhile(isBusy(session), session.threadOf.state)
 

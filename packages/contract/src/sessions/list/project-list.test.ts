@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import type { ListedSession } from './listed-session'
 import { neededForList, projectList } from './project-list'
 
-/** Always the same numbers from 0 up to 1. */
+/** A seeded random generator: the same numbers in every run. */
 const randomFrom = (seed: number) => () => {
   seed = (seed * 16807) % 2147483647
   return seed / 2147483647
 }
 
-/** Conversations of every kind, handed over and working for each other as it comes. One in three may be a thread. */
+/** Conversations of every kind with random handoffs and threads. Every third may be a thread. */
 const conversations = (random: () => number): ListedSession[] => {
   const count = Math.floor(random() * 60)
   const coordinator = () => `c${Math.floor((random() * count) / 3) * 3 + 1}`
@@ -19,7 +19,7 @@ const conversations = (random: () => number): ListedSession[] => {
     asking: random() < 0.03 ? 1 : 0,
     lastTurnFailed: random() < 0.05,
     archivedAt: random() < 0.3 ? 900 : null,
-    // Always to a later one: no agent can hand over in a circle.
+    // Always to a later one, since agents cannot hand over in a circle.
     ...(random() < 0.3 && i + 1 < count && { handoff: { state: 'done', to: `c${i + 1}` } }),
     ...(i % 3 === 0 && { threadOf: { key: coordinator(), state: random() < 0.8 ? 'done' : 'failed' } }),
   }))

@@ -4,15 +4,15 @@ import { ALWAYS_SHOWN, shownSessions } from './session-order'
 import { shownThreads, splitThreads } from './thread-lists'
 
 export interface ListRange {
-  /** How many rows stand in the list whatever they do. */
+  /** The number of rows that are always in the list. */
   limit?: number
   /** The conversation on screen, which is always in the list. */
   current?: string
 }
 
-/** How many conversations a list leaves out. */
+/** The number of conversations that a list leaves out. */
 export interface LeftOut {
-  /** Those behind the last row. */
+  /** Those after the last row. */
   hidden: number
   archived: number
 }
@@ -25,7 +25,7 @@ export const projectList = <Session extends ListedSession>(
   const listed = sessions.filter((session) => session.key === current || !isArchived(session))
   const { top: unthreaded, threads } = splitThreads(listed)
   const { top, earlier } = splitHandoffs(unthreaded)
-  /** The conversation on screen, or the coordinator of the thread there. */
+  /** The open conversation, or its coordinator when it is a thread. */
   const currentTop = keyAbove(threads, current)
   const rows = shownSessions(top, keyAbove(earlier, currentTop), threads, earlier, limit)
   return {
@@ -41,7 +41,7 @@ export const projectList = <Session extends ListedSession>(
 const keyAbove = (groups: Groups, key?: string) =>
   [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
 
-/** The conversations that it takes to draw a project's list, and how many those are that it leaves out. */
+/** The conversations that are needed to draw a project's list, and the number of the others. */
 export const neededForList = <Session extends ListedSession>(
   sessions: readonly Session[],
   range: ListRange,
@@ -52,7 +52,7 @@ export const neededForList = <Session extends ListedSession>(
     .flatMap((session) => {
       const own = threads.get(session.key) ?? []
       const shown = new Set(shownThreads(session.key, own, range.current))
-      // A failed one counts for its coordinator's place even where it is not shown.
+      // A hidden thread that failed still moves its coordinator up in the list.
       return [session, ...own.filter((thread) => shown.has(thread) || needsMe(thread))]
     })
   return { needed, hidden, archived }

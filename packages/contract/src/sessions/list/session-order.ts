@@ -1,12 +1,15 @@
 import { type Groups, isBusy, type ListedSession, needsMe, threadLive } from './listed-session'
 
-/** So many conversations of a project stand in its list whatever they do. */
+/** The first rows of a project's list are always shown. */
 export const ALWAYS_SHOWN = 5
 const NONE: Groups<never> = new Map()
 
 const waitingThread = (thread: ListedSession) => needsMe(thread) || thread.threadOf?.state === 'waiting'
 
-/** What waits for the person, what works, and the rest; each with its threads and with those that it carries on. */
+/**
+ * 0 when a conversation waits for the person, 1 when it works, otherwise 2. Its threads and the conversations that it
+ * continues count too.
+ */
 const rankOf = (session: ListedSession, threads: Groups, earlier: Groups): number => {
   const chain = [session, ...(earlier.get(session.key) ?? [])]
   const kids = chain.flatMap(({ key }) => threads.get(key) ?? [])
@@ -33,14 +36,14 @@ const placed = <Session extends ListedSession>(
     })
     .sort((a, b) => a.rank - b.rank || b.touched - a.touched)
 
-/** First what waits for the person, then what works, then the rest; the latest first in each. */
+/** Conversations that wait for the person, then working ones, then the rest; last used first in each group. */
 export const sessionOrder = <Session extends ListedSession>(
   sessions: readonly Session[],
   threads: Groups = NONE,
   earlier: Groups = NONE,
 ): Session[] => placed(sessions, threads, earlier).map(({ session }) => session)
 
-/** The first conversations of a project's list. What lives and what is on screen is among them, wherever it stands. */
+/** The first rows of a project's list, and below them every active conversation and the open one. */
 export const shownSessions = <Session extends ListedSession>(
   sessions: readonly Session[],
   currentKey?: string,

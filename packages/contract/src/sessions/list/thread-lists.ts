@@ -3,7 +3,7 @@ import { type ListedSession, threadLive, threadStateNow } from './listed-session
 const needsLook = (session: ListedSession): boolean =>
   threadLive(session) || threadStateNow(session) === 'failed' || (session.asking ?? 0) > 0
 
-/** Puts threads below their coordinators, the oldest first. All others stay at the top, as they are listed. */
+/** Groups threads below their coordinators, oldest first. All others stay at the top in their order. */
 export const splitThreads = <Session extends ListedSession>(
   sessions: readonly Session[],
 ): { top: Session[]; threads: Map<string, Session[]> } => {
@@ -23,7 +23,10 @@ export const splitThreads = <Session extends ListedSession>(
   return { top, threads }
 }
 
-/** All threads of the coordinator while one of them or it is on screen, else those worth a look. */
+/**
+ * All threads while the coordinator or one of them is open, otherwise only those that work, failed or wait for the
+ * person.
+ */
 export const shownThreads = <Session extends ListedSession>(
   coordinator: string,
   threads: readonly Session[],

@@ -1,4 +1,4 @@
-// A deck as one HTML file that plays in any browser.
+// Exports a deck as one HTML file that plays in any browser.
 
 import { escapeAttribute, escapeText } from '../../common/html-text'
 import { AT_ATTR, type DesignFrame, NOTES_ATTR } from '../../design'
@@ -8,11 +8,11 @@ import { PLAYER_CSS, PLAYER_JS, SLIDE_JS } from './player-scripts'
 
 export type PlayerSlide = Pick<DesignFrame, 'width' | 'height' | 'transition' | 'html'>
 
-/** Comments, scripts and styles are matched too, so that a tag written inside one does not count. */
+/** Also matches comments, scripts and styles, so that tags inside them are skipped. */
 const ASIDE_TAGS =
   /<!--.*?--!?>|<(script|style)[\s>].*?<\/\1|<(\/?)aside(?=[\s/>])((?:"[^"]*"|'[^']*'|[^>"'])*)>/gis
 
-/** Cuts each notes element at its matching end tag; one that is never closed takes the rest of the page. */
+/** Removes each notes element up to its matching end tag. Without one, it removes the rest of the page. */
 const withoutNotes = (html: string): string => {
   const isNotes = new RegExp(`[\\s"']${NOTES_ATTR}(?![^\\s=/])`, 'i')
   let kept = ''
@@ -31,7 +31,7 @@ const withoutNotes = (html: string): string => {
   return depth > 0 ? kept : kept + html.slice(from)
 }
 
-/** A slide as others may see it: without element marks, speaker notes and review comments. */
+/** Removes what only the author should see: element offsets, speaker notes and review comments. */
 export const slideDoc = (html: string): string => {
   const unmarked = html.replace(new RegExp(` ${AT_ATTR}="\\d+"`, 'g'), '')
   const shown = withoutNotes(unmarked).replace(/<!--\s*pmx-comment.*?(?:--!?>|$)/gs, '')

@@ -1,4 +1,4 @@
-// What runs inside the exported file. It is text, so that the desktop and the pages write the same bytes.
+// The script and style of the exported file. They are strings, so that the desktop and the pages write the same bytes.
 
 /** Every frame has the class "slide", so the kind of the current move is "slide slide" for a sliding one. */
 export const PLAYER_CSS = `

@@ -6,7 +6,7 @@ import { type DeckPagesOptions, ExportCancelled, readDeckPages } from './read-de
 const MIB = 1024 * 1024
 const NAMES = Array.from({ length: 20 }, (_, index) => String(index + 1))
 
-/** A PC that sends at most `perReply` slides at a time, each with the same picture. */
+/** A PC that sends at most `perReply` slides at a time. All have the same picture. */
 const openPc = ({ perReply = 8, bytes = 3 } = {}) => {
   const frames = vi.fn(({ names }: { names: string[] }) => ({
     frames: names

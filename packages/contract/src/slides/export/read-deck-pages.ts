@@ -4,7 +4,7 @@ import { type DeckReader, fillPictures, readPicture } from '../deck-pictures'
 import { DECK_EXPORT_COPY as COPY } from './texts'
 
 const PICTURE_READS = 3
-/** How often slides that changed meanwhile are read again. */
+/** How often slides that changed during the export are read again. */
 const REREADS = 5
 
 export class ExportCancelled extends Error {
@@ -21,19 +21,19 @@ export interface DeckPagesOptions {
   names: readonly string[]
   signal?: { readonly aborted: boolean }
   onProgress?(done: number, total: number): void
-  /** The limit for all pages with their pictures. It is checked before the pictures are read. */
+  /** The limit for all slides with their pictures. Checked before the pictures are read. */
   maxBytes?: number
-  /** A picture's data URL, when the caller has it already. */
+  /** Returns a picture's data URL if the caller already has it. */
   cached?(picture: DeckPicture): string | undefined
 }
 
-/** The slides that an export holds. */
+/** The slides that an export contains. */
 export const deckSlides = (frames: readonly DesignFrame[], deck: string): DesignFrame[] =>
   shownSlides(frames, deck).slice(0, MAX_SLIDES)
 
 const urlLength = (bytes: number) => 26 + 4 * Math.ceil(bytes / 3)
 
-/** The length of a page once its pictures stand in the place of their tokens. */
+/** The length of a slide's HTML once its tokens are replaced by pictures. */
 const filledLength = (html: string, pictures: readonly DeckPicture[]): number =>
   pictures.reduce(
     (length, { token, bytes }) => length + (html.split(token).length - 1) * (urlLength(bytes) - token.length),
@@ -43,8 +43,8 @@ const filledLength = (html: string, pictures: readonly DeckPicture[]): number =>
 const versionOf = ({ src, bytes, updatedAt }: DeckPicture) => [src, bytes, updatedAt].join('\n')
 
 /**
- * The shown ones of the named slides, each with all of its pictures. Fails when a picture cannot be read. When the deck
- * changes meanwhile, the answer is its shown slides as they are then.
+ * Reads the named slides with all their pictures, without hidden slides. Throws when a picture cannot be read. If the
+ * deck changes during the export, it returns the slides of the changed deck.
  */
 export const readDeckPages = async ({
   client,
@@ -82,7 +82,7 @@ export const readDeckPages = async ({
           urls.set(versionOf(picture), cached?.(picture) ?? (await read(picture)))
         }
       } finally {
-        left.length = 0 // After a failure the other readers take no more.
+        left.length = 0 // After a failure the other readers stop.
       }
     }
     await Promise.all(Array.from({ length: PICTURE_READS }, reader))
@@ -112,7 +112,7 @@ export const readDeckPages = async ({
         pages.set(frame.name, {
           ...frame,
           deck,
-          // Filled on use, so that a picture on every slide is in memory once.
+          // Inserted on access, so that a picture on every slide is in memory only once.
           get html() {
             return fillPictures(frame.html, pictures, (picture) => urls.get(versionOf(picture)))
           },
@@ -126,7 +126,7 @@ export const readDeckPages = async ({
   await readPages(names)
   let order = names
   for (let reread = 0; reread < REREADS; reread++) {
-    // Whoever renumbers the deck gives the names to other slides: one would be missing, and another be there twice.
+    // If slides were renamed meanwhile, one could be missing and another appear twice.
     const { slides } = await client.call('slides.outline', { sessionKey, deck })
     const now = new Map(slides.map((slide) => [slide.name, slide]))
     const isCurrent = (name: string) => pages.get(name)?.updatedAt === now.get(name)?.updatedAt

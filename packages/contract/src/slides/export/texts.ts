@@ -1,6 +1,6 @@
 const MB = (bytes: number) => Math.ceil(bytes / 1024 / 1024)
 
-/** Why the slides of an export could not be gathered, on this PC and on a remote screen. */
+/** Why an export could not read its slides, on this PC or from another one. */
 export const DECK_EXPORT_COPY = {
   none: '내보낼 슬라이드가 없어요',
   cancelled: 'HTML 내보내기를 그만뒀어요',

@@ -1,6 +1,6 @@
 import { KEY_PROPS, type TrackKind } from '../document'
 
-/** What each object of a timeline may hold, in the order in which messages list it. */
+/** The allowed keys of each object in a timeline, in the order in which messages list them. */
 export const KEYS = {
   timeline: ['version', 'fps', 'width', 'height', 'media', 'tracks', 'markers', 'export'],
   track: ['id', 'kind', 'clips', 'subtitles'],
@@ -45,7 +45,7 @@ export const KEYS = {
   export: ['quality'],
 } as const
 
-/** Keys that only version 2 knows. */
+/** Keys that exist only since version 2. */
 export const V2_KEYS = {
   timeline: ['export'],
   track: ['subtitles'],
@@ -54,7 +54,7 @@ export const V2_KEYS = {
   text: ['transitionIn', 'transitionOut', 'keys'],
 } as const
 
-/** The transitions at either end of a clip. */
+/** The allowed transitions at the start and end of a clip. */
 export const TRANSITIONS: Record<TrackKind, { transitionIn: string[]; transitionOut: string[] }> = {
   video: { transitionIn: ['dissolve', 'fade'], transitionOut: ['fade'] },
   audio: { transitionIn: ['dissolve'], transitionOut: [] },

@@ -9,7 +9,7 @@ import { inside, type Place, type Report } from './report'
 const TEXT_MAX = 500
 const COLOR = /^#([0-9a-f]{6}|[0-9a-f]{8})$/i
 
-/** A clip without errors, on the frame grid. */
+/** A valid clip, with its times rounded to frames. */
 export interface PlacedClip {
   id: string
   place: Place
@@ -18,13 +18,13 @@ export interface PlacedClip {
   clip: Fields
   into: PlacedTransition | null
   out: PlacedTransition | null
-  /** It has as many frames as it needs. */
+  /** The source is a still image, so it never runs out of frames. */
   still: boolean
-  /** Frames of its source; null when its length could not be read. */
+  /** The number of frames in the source; null when its length could not be read. */
   sourceFrames?: number | null
 }
 
-/** Where a faulty clip would have ended, or the placed clip. */
+/** The valid clip, or where an invalid one would have ended. */
 export type ClipOutcome = { placed: PlacedClip } | { faultyEnd: number } | null
 
 export const checkClip = (report: Report, place: Place, raw: unknown, track: TrackKind): ClipOutcome => {
@@ -121,7 +121,7 @@ const checkMedia = (
     else report.error(inside(place, 'out'), 'out은 in보다 뒤여야 해요')
   }
   const fades = (finite(clip.fadeIn) ?? 0) + (finite(clip.fadeOut) ?? 0)
-  // Fades that fill a clip exactly may add up to a little more, as 0.1 + 0.2 does.
+  // Floating-point sums: fades that fill the clip exactly may add up to slightly more, as 0.1 + 0.2 does.
   if (track === 'audio' && seconds !== undefined && fades > seconds + 1e-9)
     report.error(place, 'fadeIn과 fadeOut을 더하면 클립 길이보다 길어요')
   if (known) checkSource(report, place, clip, track)

@@ -9,7 +9,7 @@ export interface PlacedTransition {
   frames: number
 }
 
-/** The transition on one side of a clip, when it is valid. */
+/** Validates the transition on one side of a clip; returns it if it is valid. */
 export const checkTransition = (
   report: Report,
   place: Place,
@@ -38,7 +38,7 @@ export const checkTransition = (
   return report.errors.length === before ? { kind, frames } : null
 }
 
-/** `length` is the clip's length in frames, where it is known. */
+/** `length` is the clip's length in frames, if known. */
 export const checkKeys = (
   report: Report,
   place: Place,

@@ -6,7 +6,7 @@ import { inside, type Place, type Report } from './report'
 const dissolveInto = (clip: PlacedClip | undefined): number =>
   clip?.into?.kind === 'dissolve' ? clip.into.frames : 0
 
-/** Overlaps, and what dissolves and fades need around a cut. The clips come in the order of their starts. */
+/** Checks for overlapping clips, and that dissolves and fades fit around a cut. `clips` are sorted by start. */
 export const checkNeighbours = (
   report: Report,
   track: Place,
@@ -41,7 +41,7 @@ export const checkNeighbours = (
   })
 }
 
-/** Half of a dissolve lies before the cut, so each clip must have frames beyond its own edge. */
+/** Half of a dissolve lies before the cut, half after it. So both clips need source frames beyond the cut. */
 const checkDissolve = (report: Report, a: PlacedClip, b: PlacedClip): void => {
   const before = Math.floor(dissolveInto(b) / 2)
   const after = dissolveInto(b) - before

@@ -1,6 +1,6 @@
 import type { Timeline } from '../document'
 
-/** One problem, with its path in the document. */
+/** A problem, and its path in the document. */
 export interface TimelineIssue {
   where: string
   message: string
@@ -8,7 +8,7 @@ export interface TimelineIssue {
   clip?: string
 }
 
-/** The frames of one clip; `end` is exclusive. */
+/** A clip's frames; `end` is exclusive. */
 export interface TimelineSpan {
   id: string
   track: string
@@ -18,25 +18,25 @@ export interface TimelineSpan {
 
 export interface TimelineCheck {
   errors: TimelineIssue[]
-  /** They never make a document invalid. */
+  /** Warnings never make a document invalid. */
   warnings: TimelineIssue[]
-  /** The checked document itself, when it has no error. */
+  /** The document itself if it has no errors. */
   timeline: Timeline | null
   spans: TimelineSpan[]
   frames: number
   seconds: number
 }
 
-/** What was found for a medium; `kind` is null when it is missing or cannot be read. */
+/** What is known about a media file; `kind` is null when the file is missing or unreadable. */
 export interface TimelineSource {
   kind: 'video' | 'audio' | 'image' | null
   seconds: number | null
-  /** The reason when `kind` is null. */
+  /** Why `kind` is null. */
   why?: string
   audio?: boolean
   /** Relative to the conversation's folder. */
   file?: string
-  /** When the file was last written, in ms: another one may take its place under the same name. */
+  /** The file's modification time in ms, since another file may replace it under the same name. */
   updatedAt?: number
 }
 

@@ -28,7 +28,7 @@ const GRAPH_NAME = /^(?!\.)[\p{L}\p{N}_\-. ]{1,80}$/u
 const TRACK_KINDS: readonly unknown[] = ['video', 'audio', 'text'] satisfies TrackKind[]
 const TOP: Place = { where: '' }
 
-/** Whether a timeline is valid, and what is wrong with it. `sources` tells what its media are; without it they are not checked. */
+/** Validates a timeline. `sources` describes its media files; without it they are not checked. */
 export const checkTimeline = (
   raw: unknown,
   { sources }: { sources?: TimelineSources } = {},

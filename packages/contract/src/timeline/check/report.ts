@@ -2,7 +2,7 @@ import { type Fields, finite } from '../../common'
 import { TIMELINE_ID } from '../document'
 import type { TimelineIssue, TimelineSources } from './check-result'
 
-/** A place in the document, with the ids of the track and clip around it. */
+/** A path in the document, with the ids of its track and clip. */
 export type Place = Omit<TimelineIssue, 'message'>
 
 export const inside = (place: Place, key: string): Place => ({
@@ -10,18 +10,18 @@ export const inside = (place: Place, key: string): Place => ({
   where: place.where ? `${place.where}.${key}` : key,
 })
 
-/** Collects the problems of one document, and knows what every check needs. */
+/** Collects the problems of a document, and provides the values that every check needs. */
 export class Report {
   readonly errors: TimelineIssue[] = []
   readonly warnings: TimelineIssue[] = []
-  /** Where each id was used first. */
+  /** Where each id was first used. */
   private readonly owners = new Map<string, string>()
 
   constructor(
-    /** Absent while the document names no valid rate. */
+    /** Undefined while the document has no valid frame rate. */
     readonly fps: number | undefined,
     private readonly version: unknown,
-    /** The names of the media, with what was found for them. */
+    /** The document's media by name, and what is known about their files. */
     readonly media: Fields,
     readonly sources: TimelineSources | undefined,
   ) {}
@@ -40,7 +40,7 @@ export class Report {
         this.error(place, `모르는 키 "${key}"예요 · 쓸 수 있는 키: ${allowed.join(', ')}`)
   }
 
-  /** Refuses what only version 2 knows, where the document says that it is version 1. */
+  /** Reports keys of version 2 in a document that declares version 1. */
   newerKeys(place: Place, record: Fields, newer: readonly string[]): void {
     if (this.version !== 1) return
     for (const key of newer)
@@ -57,7 +57,7 @@ export class Report {
     }
   }
 
-  /** Tracks and clips share their ids. */
+  /** Tracks and clips must not share an id. */
   id(place: Place, id: unknown): void {
     const where = inside(place, 'id')
     if (typeof id !== 'string' || !TIMELINE_ID.test(id)) {
