@@ -1,4 +1,4 @@
-// The stand-in relay and phone run in this process too, so their work counts against the host.
+// The stand-in relay and phone run in this process too, so the figures include their work.
 import { on, once } from 'node:events'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -21,7 +21,7 @@ const dial = async (path: string, firstMessage: string) => {
   return socket
 }
 
-/** A device's socket whose other end, in place of the host, sends back what it gets. */
+/** A device's socket whose other end echoes every message, in place of the host. */
 const bareEcho = async () => {
   const announced = new Promise<string>((resolve) =>
     pc.relay.intercept(({ road, text }, { pass }) => (road === 'control' ? resolve(text) : pass(text))),
@@ -61,7 +61,7 @@ const longestStall = async () => {
   pc.engine.answers['session.history'] = () => result
   let missing = splitReply({ id: 'a', result }).length
 
-  // The phone only counts the frames: opening them is not the PC's work.
+  // The phone only counts frames, since decrypting them is not the PC's work.
   const link = await PhoneLink.open(paired)
   const frames = on(link.socket.removeAllListeners('message'), 'message')
   const delay = monitorEventLoopDelay({ resolution: 1 })

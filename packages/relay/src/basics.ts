@@ -1,4 +1,4 @@
-// The small helpers of the cloud client. Importing them loads no socket, cipher or schema package.
+// Small helpers of the cloud client. They import no socket, cipher or schema package.
 export * from './bytes'
 export * from './origin'
 export * from './secret-file'

@@ -6,9 +6,10 @@ export const toB64 = (bytes: Uint8Array): string => asBuffer(bytes).toString('ba
 
 export const toB64Url = (bytes: Uint8Array): string => asBuffer(bytes).toString('base64url')
 
-/** Takes white space and missing padding; throws for any other character outside the standard alphabet. */
+/** Decodes base64 with white space or missing padding; throws for any other invalid character. */
 export const fromB64 = (text: string): Uint8Array => {
-  // Node's own decoder skips junk, so it is trusted only where the bytes encode back. `atob` is exact but slow.
+  // Node's decoder silently skips invalid characters, so use its result only if it encodes back to the same text.
+  // `atob` is exact but slow.
   const decoded = Buffer.from(text, 'base64')
   return copy(decoded.toString('base64') === text ? decoded : Buffer.from(atob(text), 'latin1'))
 }
@@ -16,7 +17,7 @@ export const fromB64 = (text: string): Uint8Array => {
 export const isCanonicalB64 = (text: string): boolean =>
   text.length % 4 === 0 && /^[A-Za-z0-9+/]*={0,2}$/.test(text)
 
-/** Accepts exactly one text for each value of `length` bytes. */
+/** Decodes base64 only in its canonical form, and only if it has `length` bytes. */
 export const decodeCanonicalB64 = (value: unknown, length: number): Uint8Array | undefined => {
   if (typeof value !== 'string' || value.length !== 4 * Math.ceil(length / 3)) return undefined
   const bytes = Buffer.from(value, 'base64')
@@ -29,7 +30,7 @@ export const equalBytes = (a: Uint8Array | undefined, b: Uint8Array): boolean =>
 
 export const utf8 = (text: string): Uint8Array => new TextEncoder().encode(text)
 
-/** Malformed sequences become the replacement character. */
+/** Replaces malformed sequences with the replacement character. */
 export const fromUtf8 = (bytes: Uint8Array): string => asBuffer(bytes).toString('utf8')
 
 export const uint32 = (value: number): Uint8Array => {
@@ -59,6 +60,6 @@ export const concat = (...parts: Uint8Array[]): Uint8Array => {
 export const sha256 = async (bytes: Uint8Array): Promise<Uint8Array> =>
   copy(createHash('sha256').update(bytes).digest())
 
-/** The name of a PC at the relay. */
+/** The relay's id for a PC, derived from its public key. */
 export const relayHostIdFor = async (publicKey: Uint8Array): Promise<string> =>
   toB64Url(await sha256(publicKey)).slice(0, 16)

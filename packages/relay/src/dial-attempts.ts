@@ -1,7 +1,10 @@
-/** A relay that accepts each link and drops it at once must not be dialled again and again. */
+/**
+ * A connection counts as stable after this time. A relay that accepts connections and drops them at once must not be
+ * dialled without pauses.
+ */
 const LASTING_MS = 60_000
 
-/** Counts the dials in a row since the last link that lasted, by which the pauses between them grow. */
+/** Counts the attempts since the last stable connection. The pauses between attempts grow with this number. */
 export class DialAttempts {
   #count = 0
   #connectedAt = Number.POSITIVE_INFINITY
@@ -16,13 +19,13 @@ export class DialAttempts {
     this.#connectedAt = this.now()
   }
 
-  /** The link has ended, or none came about. */
+  /** A connection has ended, or an attempt has failed. */
   ended(): void {
     if (this.now() - this.#connectedAt >= LASTING_MS) this.#count = 0
     this.#connectedAt = Number.POSITIVE_INFINITY
   }
 
-  /** Counts one more; gives the number before. */
+  /** Counts a new attempt; returns the number before it. */
   next(): number {
     return this.#count++
   }

@@ -3,17 +3,20 @@ import path from 'node:path'
 import { parseJson } from '@pelmoria/contract'
 
 const OWNER_ONLY = 0o600
-/** On Windows a virus scanner or an indexer may hold either file for a moment. */
+/** On Windows, a virus scanner or indexer may lock either file for a moment. */
 const LOCK_CODES = ['EPERM', 'EACCES', 'EBUSY']
 const RENAME_PAUSES_MS = [5, 15, 25]
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
-/** Writes a file for its owner alone. After a crash or a power cut it holds the old text or the new one. */
+/**
+ * Writes a file that only its owner can read. After a crash or power failure it contains either the old or the new
+ * text.
+ */
 export const writeSecretFile = (file: string, text: string): void => {
   const fresh = `${file}.tmp`
   fs.mkdirSync(path.dirname(file), { recursive: true })
-  // A file left by a crash would keep its own access rights, and a link would be followed.
+  // Delete a leftover of a crash first: the new file would keep its access rights, or a link would be followed.
   fs.rmSync(fresh, { force: true })
   fs.writeFileSync(fresh, text, { flag: 'wx', mode: OWNER_ONLY, flush: true })
   if (process.platform !== 'win32') fs.chmodSync(fresh, OWNER_ONLY)
@@ -29,7 +32,10 @@ export const writeSecretFile = (file: string, text: string): void => {
   fs.renameSync(fresh, file)
 }
 
-/** What a JSON file holds; undefined when it is missing or malformed. A read error is thrown, so that nobody overwrites it. */
+/**
+ * Parses a JSON file; undefined when it is missing or malformed. Throws when it cannot be read, so that nobody
+ * overwrites it.
+ */
 export const readSecretFile = (file: string): unknown => {
   try {
     return parseJson(fs.readFileSync(file, 'utf8'))

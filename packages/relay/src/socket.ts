@@ -4,10 +4,10 @@ import { type ClientOptions, WebSocket } from 'ws'
 
 export const NORMAL_CLOSE = 1000
 
-/** How long a close waits for the relay's answer before the socket is dropped. */
+/** How long to wait for the relay's close frame before the socket is terminated. */
 const CLOSE_TIMEOUT_MS = 3000
 
-/** A socket to the relay. Its errors need no listener, since a close follows each. */
+/** Opens a socket to the relay. Errors need no listener, since a close event follows each one. */
 export const openSocket = (
   url: string,
   options: Pick<ClientOptions, 'headers'> & { maxPayload: number },
@@ -18,7 +18,7 @@ export const openSocket = (
   const fixed = {
     perMessageDeflate: false,
     closeTimeout: CLOSE_TIMEOUT_MS,
-    // Left to itself the socket would take no proxy.
+    // By default the socket would ignore the proxy settings.
     ...(proxyEnv && { agent: globalAgent }),
   }
   return new WebSocketImpl(url, { ...fixed, ...options }).on('error', () => {})

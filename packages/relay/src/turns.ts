@@ -1,2 +1,2 @@
-/** Encoding, sealing or parsing this many characters takes a few milliseconds. */
+/** Encoding, encrypting or parsing this many characters takes a few milliseconds. */
 export const CHARS_PER_TURN = 200_000

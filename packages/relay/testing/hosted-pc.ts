@@ -13,7 +13,10 @@ import {
 } from '../src'
 import { scriptedEngine } from './scripted-engine'
 
-/** A relay host with a scripted engine, signed in at a stand-in cloud of its own. Nothing demands the relay yet. */
+/**
+ * A relay host with a scripted engine, signed in to its own stand-in cloud. It has no demand yet, so it does not
+ * connect.
+ */
 export const startHostedPc = async (changes: Partial<RelayHostDeps> = {}) => {
   const cloud = await startCloud()
   const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-host-'))
@@ -47,7 +50,7 @@ export const startHostedPc = async (changes: Partial<RelayHostDeps> = {}) => {
   }
   const host = new RelayHost(deps)
 
-  /** What a phone holds once the person has allowed it. */
+  /** Pairs a phone, as if the person had allowed it; returns what the phone stores. */
   const pair = async (owner = userId()): Promise<PairedPhone> => {
     const { device, token } = registry.add('휴대폰', owner)
     host.setDemand('devices', true)

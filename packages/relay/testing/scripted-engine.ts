@@ -2,7 +2,7 @@ import type { Fields } from '@pelmoria/contract'
 
 type Event = { type: string } & Fields
 
-/** An engine whose methods answer their params, unless `answers` has another way. */
+/** An engine whose methods return their params, except those in `answers`. */
 export const scriptedEngine = (answers: Record<string, (params: Fields) => unknown> = {}) => {
   const calls: string[] = []
   const listeners = new Set<(event: Event) => void>()

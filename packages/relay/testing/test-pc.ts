@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 import type { RelayHostDeps } from '../src'
 import { startHostedPc } from './hosted-pc'
 
-/** A hosted PC that ends with the test. `warnings` are its console lines. */
+/** A hosted PC that is stopped when the test ends. `warnings` collects its console output. */
 export const testPc = async (changes?: Partial<RelayHostDeps>) => {
   const warnings: string[] = []
   const warn = vi.spyOn(console, 'warn').mockImplementation((line) => warnings.push(line))
@@ -16,7 +16,7 @@ export const testPc = async (changes?: Partial<RelayHostDeps>) => {
 
 export type TestPc = Awaited<ReturnType<typeof testPc>>
 
-/** Waits by turns of the event loop, so that it also serves while the test holds the timers. */
+/** Polls on each turn of the event loop, so that it works with fake timers too. */
 export const until = async (condition: () => unknown): Promise<void> => {
   const deadline = performance.now() + 15_000
   while (!condition()) {
@@ -25,13 +25,13 @@ export const until = async (condition: () => unknown): Promise<void> => {
   }
 }
 
-/** From now on timeouts pass only when the test advances them. Sockets go on working. */
+/** Fakes timeouts: they fire only when the test advances them. Sockets still work. */
 export const holdTimers = (): void => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
 }
 
-/** A promise that the test settles. */
+/** A promise that the test resolves. */
 export const gate = () => {
   let open = () => {}
   const opened = new Promise<void>((resolve) => {

@@ -1,6 +1,6 @@
 /**
- * Lets the window find out when this page hangs or has crashed. A port outlives `document.open`, which removes listeners,
- * and the foreign script cannot reach it.
+ * Lets the window detect that this page hangs or has crashed. It uses a message port: `document.open` removes listeners
+ * but not ports, and foreign scripts cannot reach this one.
  */
 export const answerHost = () => {
   const { port1, port2 } = new MessageChannel()

@@ -1,19 +1,19 @@
-// The page in which the view of a tool server runs. It becomes that view, with no more of the web than its policy
-// names; from then on the view itself talks to the chat.
+// The page that runs the view of a tool server. It replaces itself with that view, whose policy names the only web
+// addresses it may use. From then on the view itself exchanges messages with the chat.
 
 import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { reportActs } from './report-acts'
 
-// Peer connections would get past every policy.
+// WebRTC connections ignore the content security policy, so remove them.
 for (const name of Object.getOwnPropertyNames(globalThis)) {
   if (!/^(webkit|moz)?RTC/.test(name)) continue
   try {
     Reflect.deleteProperty(globalThis, name)
     Object.defineProperty(globalThis, name, { value: undefined, writable: false, configurable: false })
   } catch {
-    // One that cannot be taken away must not keep the view from showing.
+    // A property that cannot be deleted must not stop the view.
   }
 }
 
@@ -25,7 +25,7 @@ let written = false
 addEventListener('message', ({ source, data }) => {
   if (written || source !== parent || data?.type !== 'pelmoria-app:render') return
   const { html, csp } = data
-  // The policy stands in an attribute.
+  // The policy is inserted into an HTML attribute.
   if (typeof html !== 'string' || typeof csp !== 'string' || /["<>]/.test(csp)) return
   written = true
   document.open()
@@ -38,7 +38,8 @@ addEventListener('message', ({ source, data }) => {
   document.close()
 })
 
-// Not earlier: the chat knows by the number of loads when the view has gone elsewhere, and this page's own is one.
+// Not earlier: a second load event tells the chat that the view has navigated away, and this page's own load is the
+// first.
 addEventListener('load', () => parent.postMessage({ source: 'pelmoria-app', type: 'ready' }, '*'), {
   once: true,
 })

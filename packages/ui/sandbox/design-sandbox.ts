@@ -1,4 +1,4 @@
-// The page in which one design or slide is shown. It replaces its document once; its content policy stays in force.
+// The page that shows one design or slide. It replaces its document once; its content security policy still applies.
 
 import { answerHost } from './answer-host'
 import { host, tell } from './design/host'
@@ -10,7 +10,7 @@ import { raiseSubmits } from './raise-submits'
 
 const START = 'pelmoriaStartDesign'
 
-// Opening the document removes every listener, this one too.
+// `document.open` removes all listeners, including this one.
 addEventListener('message', ({ source, data }) => {
   if (source !== host || data?.type !== 'pelmoria-design:render' || typeof data.html !== 'string') return
   const start = () => {
@@ -29,9 +29,10 @@ addEventListener('message', ({ source, data }) => {
   hideBrowserMenu()
   raiseSubmits()
   giveMemoryStorage()
-  // A page that forbids inline scripts, or that ends inside a comment, does not run the line written after it.
+  // The script after the design does not run if the design forbids inline scripts or ends inside a comment. This starts
+  // the runtime anyway.
   addEventListener('DOMContentLoaded', start)
-  // The runtime starts when the parser has passed the design's own elements and scripts.
+  // Starts the runtime when the parser has passed the design's own elements and scripts.
   document.write(`${data.html}<script>${START}()</script>`)
   document.close()
 })

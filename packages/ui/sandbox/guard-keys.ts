@@ -1,6 +1,9 @@
 import { isBrowserKey, isReloadKey } from '@pelmoria/contract'
 
-/** The window's own guard does not see the keys of a frame. Call it after `document.open`, which removes listeners. */
+/**
+ * Blocks the browser's own shortcuts, since the window does not receive key presses inside a frame. Call it after
+ * `document.open`, which removes listeners.
+ */
 export const guardKeys = () =>
   addEventListener(
     'keydown',

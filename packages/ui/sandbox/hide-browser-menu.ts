@@ -1,4 +1,6 @@
-/** As in the window around this frame, the browser's menu on a right click stays only in fields and on chosen text. */
+/**
+ * Hides the browser's context menu except in text fields and on selected text, as the window around this frame does.
+ */
 export const hideBrowserMenu = () =>
   addEventListener('contextmenu', (event) => {
     const [target] = event.composedPath()

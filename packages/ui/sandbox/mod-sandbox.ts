@@ -1,4 +1,4 @@
-// The page in which one mod runs. It shows the view that the chat gives it first, and hands the mod its data.
+// The page that runs one mod. It shows the view that the chat sends first, and passes data on to the mod.
 
 import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
@@ -46,7 +46,7 @@ Object.defineProperty(globalThis, 'pelmoria', {
 
 addEventListener('error', ({ message }) => showFailure(message))
 
-// A link would move the frame, which ends the mod. The chat asks the person instead.
+// Following a link would replace the mod. Instead, the chat asks the person whether to open it.
 addEventListener('click', (event) => {
   const href = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : undefined
   if (typeof href !== 'string' || href.startsWith('#') || event.defaultPrevented) return
@@ -59,7 +59,7 @@ const render = (view: ViewMessage & { place?: unknown }) => {
   if (place === 'band' || place === 'chip' || place === 'toast')
     document.documentElement.dataset.place = place
   writeView(view, 'mod')
-  // Scripts of inserted markup stay dead; a copy of each comes to life.
+  // The browser does not run scripts in inserted markup, but it runs a copy of each.
   for (const script of document.body.querySelectorAll('script')) {
     script.replaceWith(Object.assign(document.createElement('script'), { text: script.textContent }))
   }
@@ -83,5 +83,6 @@ reportActs()
 guardKeys()
 hideBrowserMenu()
 raiseSubmits()
-// Not earlier: the application knows by the number of loads when a mod has moved its frame, and this page's own is one.
+// Not earlier: a second load event tells the application that a mod has navigated away, and this page's own load is the
+// first.
 addEventListener('load', () => tell({ type: 'ready' }), { once: true })

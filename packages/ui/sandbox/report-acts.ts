@@ -1,6 +1,6 @@
-// Tells the chat what the person does in this frame. The foreign script that runs here later can post the same messages
-// and replace any global, so each report carries a secret that only this module and the chat know, and nothing here
-// looks anything up once that script runs.
+// Reports to the chat that the person used this frame. The foreign script that runs here later can send the same
+// messages and replace any global. So each report carries a secret that only this module and the chat know, and this
+// module looks up no global once that script runs.
 
 const host = parent
 const secret = crypto.getRandomValues(new Uint32Array(4)).join()
@@ -18,12 +18,13 @@ const readerOf = <Name extends keyof KeyboardEvent>(
 const keyOf = readerOf('key')
 const repeats = readerOf('repeat')
 
-// The first message of the frame, which is why the chat can believe it.
+// The chat can trust this message, since it is the frame's first one.
 report('hello')
 
 /** Call it before the foreign script runs, and after `document.open`, which removes all listeners. */
 export const reportActs = () => {
-  // Not "click" or "submit": a script can make the browser raise those as trusted. `isTrusted` cannot be replaced.
+  // Not "click" or "submit": scripts can make the browser dispatch those as trusted events. `isTrusted` itself cannot
+  // be faked.
   for (const type of ['mousedown', 'mouseup'] as const) {
     addEventListener(type, (event) => event.isTrusted && report(type), true)
   }

@@ -1,9 +1,8 @@
-// Closes the way out that a content policy leaves open: peer connections. They are taken from this page, and so is every
-// means to get a fresh page that would have them again. The mod's script can replace any global, so what runs after
-// `sealPage` uses only functions that were taken before.
+// Removes WebRTC, which ignores the content security policy, and every way to get a new page that has it again. The
+// mod's script can replace any global, so code that runs after `sealPage` uses only functions stored before.
 
 const FRAMES = 'iframe, frame, object, embed'
-/** These parse shadow roots out of markup, which `attachShadow` never sees. */
+/** Methods that parse shadow roots from markup, without calling `attachShadow`. */
 const SHADOW_PARSERS = /HTMLUnsafe$|^(?:set|parse)HTML$|^write(?:ln)?$/
 
 const unbound = <Self, Args extends unknown[], Result>(
@@ -16,7 +15,7 @@ const takeAway = (owner: object, names: RegExp) => {
   }
 }
 
-/** A frame loads in a later task, so it is gone before its page runs. */
+/** A frame loads in a later task, so it is removed before its page runs. */
 const removeInnerFrames = () => {
   const Observer = MutationObserver
   const observe = unbound(Observer.prototype.observe)
@@ -36,7 +35,7 @@ const removeInnerFrames = () => {
 
   guard(document, findInPage)
   Element.prototype.attachShadow = function (init) {
-    // The copy of a root would have no guard.
+    // A clone of the shadow root would not be guarded.
     return guard(attachShadow(this, { ...init, clonable: false }), findInShadow)
   }
   for (const owner of [Element.prototype, ShadowRoot.prototype, Document.prototype, Document]) {
@@ -51,7 +50,10 @@ interface TrustedTypes {
   ): void
 }
 
-/** The result of a "javascript:" address becomes a new page without any request. All other markup and script may pass. */
+/**
+ * Blocks "javascript:" URLs, whose result becomes a new page without any request. All other markup and scripts are
+ * allowed.
+ */
 const refuseScriptAddresses = () =>
   (globalThis as { trustedTypes?: TrustedTypes }).trustedTypes?.createPolicy('default', {
     createHTML: (text) => text,

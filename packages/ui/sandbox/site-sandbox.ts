@@ -1,4 +1,4 @@
-// The page that opens the one website that its host names, in the site's own origin.
+// The page that embeds the one website that its host names, in the site's own origin.
 
 import { embedUrl } from '@pelmoria/contract'
 import { answerHost } from './answer-host'
@@ -9,7 +9,7 @@ addEventListener('message', ({ source, data }) => {
   if (!url) return
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts allow-same-origin')
-  // The desktop's isolated pages show an ordinary site only without its cookies.
+  // The desktop's pages are cross-origin isolated, so they can embed an ordinary site only without its cookies.
   frame.toggleAttribute('credentialless', true)
   frame.allow = ''
   frame.referrerPolicy = 'no-referrer'

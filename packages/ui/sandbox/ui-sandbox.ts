@@ -1,5 +1,5 @@
-// The page in which one card runs. It shows what the chat gives it first, and can only tell its height and offer
-// words for the message box.
+// The page that runs one card. It shows what the chat sends first. It can only report its height and suggest text for
+// the message box.
 
 import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
@@ -38,17 +38,17 @@ addEventListener(
     if (event instanceof ErrorEvent) showFailure(event.message)
     else if (event.target instanceof HTMLScriptElement) showFailure(`불러오지 못함 ${event.target.src}`)
   },
-  true, // A file that fails to load tells nobody above it.
+  true, // Capture phase, since "error" events of files that fail to load do not bubble.
 )
 
-// A link would put another page in the place of the card, which is then gone.
+// Following a link would replace the card with another page.
 addEventListener('click', (event) => {
   const link = event.target instanceof Element && event.target.closest('a')
   const leaves = link && /^https?:$/.test(link.protocol) && !link.getAttribute('href')?.startsWith('#')
   if (leaves) event.preventDefault()
 })
 
-/** Scripts of inserted markup stay dead; a copy of each comes to life. */
+/** The browser does not run scripts in inserted markup, but it runs a copy of each. */
 const run = (script: HTMLScriptElement): Promise<void> =>
   new Promise((resolve) => {
     const copy = document.createElement('script')

@@ -1,4 +1,4 @@
-// What the pages of cards and of mods do alike with the view that they are given.
+// Shared code of the pages for cards and for mods.
 
 const ERROR_MAX = 200
 
@@ -11,7 +11,7 @@ export interface ViewMessage {
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-/** Puts theme, styles and markup in place. No script runs yet. */
+/** Inserts theme, styles and markup. Scripts do not run yet. */
 export const writeView = ({ html, css, theme }: ViewMessage, styleId: string) => {
   for (const [name, value] of Object.entries(theme ?? {})) {
     if (/^--[a-z]+$/.test(name)) document.documentElement.style.setProperty(name, text(value))
@@ -25,7 +25,7 @@ export const appendScript = (js: unknown) => {
   if (text(js).trim()) document.body.append(Object.assign(document.createElement('script'), { text: js }))
 }
 
-/** Gives a function that shows the first failure as a line at the end of the page, and no later one. */
+/** Returns a function that shows the first error in a line at the end of the page, and ignores later ones. */
 export const failureLine = (lead: string) => {
   let failed = false
   return (what: string | undefined) => {

@@ -7,22 +7,22 @@ import { socketUrl } from '../origin'
 import { closeSocket, openSocket } from '../socket'
 import { encodeRelayAuth, RELAY_LIMITS, RelayMoved, RelayPhoneHello, WEB_CLOSE_REASON } from '../wire'
 
-/** The close code under which this end's own failures are retried. */
+/** The WebSocket close code for failures on this side. The connection is retried. */
 export const ABNORMAL = 1006
 const HANDSHAKE_TIMEOUT_MS = 15_000
 const PING_MS = 30_000
-/** No close tells of a line that died in a sleep or with a change of network, but nothing comes over it any more. */
+/** A connection that broke during sleep or a network change reports no close, but nothing arrives any more. */
 const SILENCE_MS = 3 * PING_MS
-/** A line that works answers a ping sooner. */
+/** A working connection answers a ping within this time. */
 const SIGN_MS = 8000
-/** More than pongs come to. */
+/** More bytes than pongs ever add up to. */
 const LONG_BYTES = 16_384
-/** How many characters a slow line carries. */
+/** Assumed speed of a slow connection, in characters per millisecond. */
 const SLOW_PER_MS = 30
 
 export type CredentialKind = 'invite' | 'resume'
 
-/** A close code to be judged, a move to the configured origin, or a refusal that no retry would change. */
+/** A WebSocket close code, a redirect to the configured origin, or a refusal that a retry would not change. */
 export type DialEnd = number | 'moved' | 'needs-approval' | 'host-key-mismatch'
 
 export interface DialOptions {
@@ -35,36 +35,36 @@ export interface DialOptions {
 
 interface DialListener {
   onOpen(): void
-  /** `run` stays the same until the PC's application is started again. An older one gives none. */
+  /** `run` identifies one start of the PC's application. Older versions send none. */
   onConnected(accepted: CredentialKind, run: string | undefined): void
-  /** A whole reply or event. */
+  /** A complete reply or event. */
   onRecord(record: Fields): void
-  /** A part of a long one, with more to come. */
+  /** One part of a long record; more parts follow. */
   onPart(): void
-  /** For the moment nothing comes over the line, as in a tunnel; or again something does. */
+  /** True when nothing arrives for a while, as in a tunnel; false when data arrives again. */
   onQuiet(quiet: boolean): void
-  /** Called once, and last; never after `close`. */
+  /** The last call, made once. Not made after `close`. */
   onEnd(end: DialEnd): void
 }
 
-/** One socket to another PC: the relay's hello, the end-to-end handshake, then sealed records. */
+/** One WebSocket to another PC: first the relay's hello, then the end-to-end handshake, then encrypted records. */
 export class Dial {
   readonly #socket: WebSocket
   readonly #session: ClientE2EESession
   readonly #parts = new PartCollector()
   readonly #deadline: NodeJS.Timeout
   #pings: NodeJS.Timeout | undefined
-  /** Runs while a ping waits for a sign of life. */
+  /** Runs while a ping waits for its pong or any other message. */
   #sign: NodeJS.Timeout | undefined
-  /** Counts from the first pong on. */
+  /** Time of the last message or pong; 0 until the first pong, since some relays answer no pings. */
   #heardAt = 0
   #quiet = false
-  /** When all that was sent has left, even over a slow line. */
+  /** When everything sent so far should have left this PC, even over a slow connection. */
   #leftAt = 0
   #line: Socket | undefined
-  /** What the line had brought when its last message was whole. */
+  /** `bytesRead` of the TCP socket when the last message was complete. */
   #bytesBefore = 0
-  /** Texts whose ping is not answered yet, so that they may still be on their way to the relay. */
+  /** Sent messages whose ping is unanswered, so that they may not have reached the relay yet. */
   readonly #leaving: { ping: number; onLeft: () => void }[] = []
   #pingsSent = 0
   #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
@@ -97,12 +97,12 @@ export class Dial {
       this.#line = socket
     })
     this.#socket.on('pong', (data) => {
-      if (this.#phase === 'closed') return // a closing socket still reads what was held up
+      if (this.#phase === 'closed') return // a closing socket still delivers delayed pongs
       this.#heardAt ||= Date.now()
       this.#heard()
       while (this.#leaving[0] && this.#leaving[0].ping <= Number(data)) this.#leaving.shift()?.onLeft()
     })
-    // Queued too, so that a last reply or refusal is still read.
+    // Queued like messages, so that a last reply or refusal is still handled.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
   }
 
@@ -110,23 +110,23 @@ export class Dial {
     return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
   }
 
-  /** A long message is coming in, which tells nothing until it is whole and holds back those behind it. */
+  /** A long message is arriving. Until it is complete it causes no event, and it delays the messages behind it. */
   get isReceiving(): boolean {
     return (this.#line?.bytesRead ?? 0) - this.#bytesBefore > LONG_BYTES
   }
 
-  /** What was sent still leaves, and the question whether the PC answers behind it. */
+  /** Data is still being sent, and a probe for the PC waits behind it. */
   get isSending(): boolean {
     return this.#socket.bufferedAmount > 0
   }
 
-  /** Texts leave in the order given; `onLeft` is called once this one has reached the relay. */
+  /** Sends messages in the order given. `onLeft` is called once this one has reached the relay. */
   send(text: string, onLeft = () => {}): void {
     this.#outbound = this.#outbound
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
         if (this.#phase === 'closed') return
-        // A relay that does not answer pings tells no more than that the text has left this PC.
+        // If the relay answers no pings, `onLeft` can only report that the message has left this PC.
         this.#socket.send(frame, this.#heardAt ? undefined : onLeft)
         this.#leftAt = Math.max(this.#leftAt, Date.now()) + frame.length / SLOW_PER_MS
         if (this.#phase !== 'connected') return
@@ -153,7 +153,7 @@ export class Dial {
     const bytesBefore = this.#line?.bytesRead
     return setTimeout(() => {
       this.#sign = this.#awaitSign()
-      // The pong waits behind a long text.
+      // Bytes have arrived: a long message delays the pong.
       if (this.#line?.bytesRead !== bytesBefore) this.#heardAt = Date.now()
       else if (this.#leftAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onNoSign()
     }, SIGN_MS)
@@ -168,7 +168,7 @@ export class Dial {
     }
   }
 
-  /** This PC is in another network now, where nothing can come to its old address. */
+  /** This PC has joined another network, so nothing can reach the address of this connection. */
   #hasMoved(): boolean {
     const address = this.#line?.localAddress
     const own = Object.values(networkInterfaces()).flatMap((all) => all ?? [])

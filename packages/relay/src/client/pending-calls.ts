@@ -1,16 +1,19 @@
 import { type Fields, RemoteCallError } from '@pelmoria/contract'
 import { CALL_TEXT } from './texts'
 
-/** How long a large request may take to leave on a slow line. */
+/** Time limit for sending a large request over a slow connection. */
 const LEAVE_MS = 3 * 60_000
-/** Longer than it takes to notice that the line is dead. */
+/** Longer than it takes to detect a dead connection. */
 const LATE_MS = 15_000
 
-/** How a request is sent again when its line was lost. */
+/** How to repeat a request after its connection was lost. */
 export interface Repeats {
-  /** How long it waits for the next line. */
+  /** How long to wait for the next connection. */
   waitMs: number
-  /** Set for a call that changes something. Only the run of the application that got it first knows not to do it twice. */
+  /**
+   * Set for a call that changes something. It is repeated only to the same run of the PC's application, which
+   * recognises `once` and does nothing twice.
+   */
   change?: { run: string; once: string }
 }
 
@@ -22,15 +25,18 @@ interface PendingCall {
   request: (Repeats & { text: string }) | undefined
 }
 
-/** The calls that wait for their reply. Each ends once; a later reply finds nothing. */
+/** Calls that wait for their reply. Each is settled once; later replies are ignored. */
 export class PendingCalls {
   readonly #calls = new Map<string, PendingCall>()
   #done: string[] = []
 
   constructor(
-    /** Meanwhile no reply counts as missing. */
+    /** While true, no call times out. */
     private readonly isReceiving: () => boolean,
-    /** The reply to a change is late. If the line proves to be dead, the change is repeated over the next one. */
+    /**
+     * The reply to a change is overdue. If the connection turns out to be dead, the change is repeated over the next
+     * one.
+     */
     private readonly onLate: () => void,
   ) {}
 
@@ -40,13 +46,13 @@ export class PendingCalls {
     })
   }
 
-  /** The request has left. Only now the time for its reply begins. */
+  /** The request has been sent, so the time limit for its reply starts. */
   sent(id: string): void {
     const call = this.#calls.get(id)
     if (call) restart(call, this.#giveUpIn(call.timeoutMs, id))
   }
 
-  /** Ends the call that the reply names; false when none waits. */
+  /** Resolves or rejects the call with this reply; false when no call waits for it. */
   settle(reply: Fields): boolean {
     const call = this.#take(String(reply.id))
     if (!('error' in reply)) call?.resolve(reply.result)
@@ -57,12 +63,12 @@ export class PendingCalls {
     return call !== undefined
   }
 
-  /** A long reply is coming in, and holds back those behind it. */
+  /** Restarts all time limits, because a long reply is arriving and delays the others. */
   extendAll(): void {
     for (const { timer } of this.#calls.values()) timer.refresh()
   }
 
-  /** The line is lost. What can be sent again waits for the next one. */
+  /** The connection is lost. Calls that can be repeated wait for the next one; all others fail. */
   hold(): void {
     for (const [id, call] of this.#calls) {
       if (!call.request) {
@@ -74,7 +80,7 @@ export class PendingCalls {
     }
   }
 
-  /** Sends what the last line may have lost to the PC, whose application now has the id `run`. */
+  /** Repeats the waiting calls over a new connection. `run` identifies the current start of the PC's application. */
   repeat(run: string | undefined, send: (id: string, text: string) => void): void {
     for (const [id, call] of this.#calls) {
       const { request } = call
@@ -91,7 +97,7 @@ export class PendingCalls {
     for (const id of this.#calls.keys()) this.#fail(id, message)
   }
 
-  /** The changes that have ended since the last call of this. */
+  /** Returns the `once` ids of changes that ended since the last call of this method. */
   takeDone(): string[] {
     const done = this.#done
     this.#done = []

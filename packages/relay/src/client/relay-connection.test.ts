@@ -1,4 +1,4 @@
-// The other end is a script here; two real PCs meet in the desktop application's tests.
+// The other end is scripted here. The desktop application's tests connect two real PCs.
 import { EventEmitter, once } from 'node:events'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { WebSocket } from 'ws'
@@ -26,7 +26,7 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
       super()
       sockets.push(this)
     }
-    /** How long a text takes to leave. */
+    /** How long sending a message takes. */
     sendingMs = 0
     send(text: string, onSent = () => {}) {
       setTimeout(onSent, this.sendingMs)
@@ -64,7 +64,7 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
   onTestFinished(() => conn.close())
   const socket = () => sockets.at(-1) as Socket
 
-  /** Plays the relay and the host up to the host's "e2ee_ready". */
+  /** Plays the relay and the host until the host's "e2ee_ready". */
   const greet = async (hostSecretKey = keys.secretKey) => {
     socket().emit('open')
     const { token } = JSON.parse(await socket().next())
@@ -82,7 +82,7 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
     await host.say({ type: 'e2ee_authenticated', v: 2, transcriptHashB64, run })
     return { ...host, provision: await host.read() }
   }
-  /** The pause between the socket's close and the next dial. */
+  /** Measures the pause between the socket's close and the next connection attempt. */
   const pauseAfter = async (code: number) => {
     const closedAt = Date.now()
     const dials = sockets.length
@@ -208,7 +208,7 @@ test.for([
     const sent = [await before.read(), await before.read()]
     await pauseAfter(1006)
     const after = await connect(second)
-    // What is repeated leaves ahead of the new line's own call.
+    // Repeated calls are sent before the new connection's own call.
     const repeated = [after.provision]
     while (repeated.length < outcome.repeated.length) repeated.push(await after.read())
     expect(repeated).toEqual(sent.filter(({ method }) => outcome.repeated.includes(method as never)))
@@ -273,7 +273,7 @@ test('a line that died without a close is noticed, but not while a long request 
   socket().emit('pong')
   await vi.advanceTimersByTimeAsync(100_000)
   expect(sockets[0]?.reason).toBe('silent')
-  sockets[0]?.emit('pong', '1') // the line that was given up wakes while it closes
+  sockets[0]?.emit('pong', '1') // the abandoned connection delivers a late pong while it closes
   expect(conn.state).toBe('reconnecting')
 })
 
@@ -298,7 +298,7 @@ test('a tunnel shows within seconds, a slow line does not, and calls are answere
   for (const _ of [first, second]) await host.say({ id: (await host.read()).id, result: 'answer' })
   expect([await first, await second, sockets.length]).toEqual(['answer', 'answer', 1])
 
-  socket().emit('upgrade', { socket: { localAddress: '192.0.2.7' } }) // that of a network which was left
+  socket().emit('upgrade', { socket: { localAddress: '192.0.2.7' } }) // an address of a network that this PC has left
   conn.call('pcs.me').catch(() => {})
   await vi.advanceTimersByTimeAsync(10_000)
   expect(sockets).toHaveLength(2)

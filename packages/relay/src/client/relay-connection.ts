@@ -16,17 +16,25 @@ import { CALL_TEXT } from './texts'
 
 const CALL_TIMEOUT_MS = 20_000
 const RESUME_CONFIRM_TIMEOUT_MS = 30_000
-/** How long a change that the PC may have made waits for the next line, rather than leave the person in doubt. */
+/**
+ * How long a change that the PC may already have made waits for a new connection. Giving up earlier would leave the
+ * person in doubt.
+ */
 const DOUBT_MS = 5 * 60_000
-/** They belong to one line: over a new one, nothing is watched any more. */
+/** These calls belong to one connection. A new connection starts without a watch, so they are never repeated. */
 const FOR_ONE_LINE = ['office.watch', 'office.unwatch']
-/** These stop whatever is running when they arrive. Minutes later that could be a turn which nobody wanted to stop. */
+/**
+ * These stop whatever runs when they arrive. Repeated minutes later, they could stop a turn that nobody wanted to stop.
+ */
 const STOPS = ['turn.interrupt', 'session.interrupt']
 const KEEPALIVE_MS = 4 * 60_000
 const PROBE_TIMEOUT_MS = 10_000
-/** Between two dials, however often the PC is called meanwhile. */
+/** The shortest pause between two connection attempts, however often the PC is called meanwhile. */
 const LEAST_PAUSE_MS = 5000
-/** After a restart of the relay the PC is back there some seconds later than this one. */
+/**
+ * How many "host offline" answers are ignored: after a restart of the relay, the other PC reconnects some seconds later
+ * than this one.
+ */
 const DOUBTS = 4
 const LADDER = [500, 1000, 2000, 5000, 10_000, 15_000] as const
 const HOST_OFFLINE_RETRY_MS = 30_000
@@ -42,16 +50,19 @@ const defaultDelay = (kind: 'retry' | 'host-offline', attempt: number): number =
 export interface RelayConnectionOptions extends DialOptions {
   credential: RelayCredential | null
   contractVersion: number
-  /** A new resume token to store, or null when the relay refused the credential. */
+  /** A new resume token to store, or null when the relay refused the stored credential. */
   onCredential(token: string | null): void
-  /** Told once for each refused credential; `useInvite` goes on from there. */
+  /** Called once for each refused credential. `useInvite` then continues. */
   onNeedsReinvite(): void
   onState(state: RelayConnectionState): void
   onEvent(event: EngineEvent): void
   retryDelayMs?: typeof defaultDelay
 }
 
-/** This PC as a device of another one. It dials at once and comes back by itself; whatever is called is done once. */
+/**
+ * This PC's connection to another PC, as one of its devices. Connects at once, reconnects by itself, and makes sure
+ * that no repeated call is carried out twice.
+ */
 export class RelayConnection {
   readonly #calls = new PendingCalls(
     () => this.#dial?.isReceiving ?? false,
@@ -64,15 +75,18 @@ export class RelayConnection {
   #redial: NodeJS.Timeout | undefined
   #keepalive: NodeJS.Timeout | undefined
   #seq = 0
-  /** Stays the same until the PC's application starts again. None for an older one, which does a repeated change twice. */
+  /**
+   * Identifies one start of the PC's application. Undefined for an older version, which would carry out a repeated
+   * change twice.
+   */
   #run: string | undefined
   readonly #attempts = new DialAttempts()
   #movedOnce = false
-  /** How often the relay may still call the PC offline before that counts. */
+  /** How many more "host offline" answers to ignore. */
   #doubts = 0
-  /** Whether anything came from the PC itself since it was last probed. */
+  /** Whether anything arrived from the PC itself since the last probe. */
   #hearsPc = false
-  /** When the last dial or connection failed. */
+  /** When the last connection or connection attempt failed. */
   #failedAt = 0
   #ended = false
 
@@ -85,7 +99,10 @@ export class RelayConnection {
     return this.#state
   }
 
-  /** The time limit is for the reply. A call that needs long does not wait longer for the connection than others. */
+  /**
+   * `timeoutMs` limits the wait for the reply. The wait for a connection has the usual limit, even for calls that take
+   * long.
+   */
   async call(method: string, params: object = {}, timeoutMs = CALL_TIMEOUT_MS): Promise<unknown> {
     if (!this.#dial?.live) {
       this.resume()
@@ -97,7 +114,7 @@ export class RelayConnection {
     })
   }
 
-  /** Somebody wants the PC now, which may be back long before the next dial is due. */
+  /** Reconnects now instead of waiting for the next attempt, because somebody needs the PC. */
   resume(): void {
     if (this.#dial || this.#ended || Date.now() - this.#failedAt < LEAST_PAUSE_MS) return
     clearTimeout(this.#redial)
@@ -105,8 +122,8 @@ export class RelayConnection {
   }
 
   /**
-   * The relay keeps the line to a PC that has gone to sleep. One that does not even answer this is dialled anew, which
-   * shows what became of it.
+   * Checks whether the PC still answers, since the relay keeps the connection open when the PC goes to sleep. Without
+   * an answer, it reconnects, and the relay then reports the PC's state.
    */
   async #probe(): Promise<void> {
     const dial = this.#dial
@@ -118,7 +135,7 @@ export class RelayConnection {
     this.#closed(ABNORMAL)
   }
 
-  /** How a call is repeated after a lost line. Not at all where the PC may do it twice. */
+  /** How to repeat a call after a lost connection. Undefined if the PC could carry it out twice. */
   #repeats(method: string): Repeats | undefined {
     if (FOR_ONE_LINE.includes(method)) return undefined
     if (DEVICE_READS.has(method)) return { waitMs: CALL_TIMEOUT_MS }
@@ -186,7 +203,7 @@ export class RelayConnection {
         this.#hearsPc = true
         this.#calls.extendAll()
       },
-      // Calls leave all the same, and arrive in their order once the line carries again.
+      // Calls are still sent, and arrive in order once the connection works again.
       onQuiet: (quiet) => (quiet ? this.#setState('reconnecting') : this.#settle('connected')),
       onEnd: (end) => this.#closed(end),
     })
@@ -205,7 +222,7 @@ export class RelayConnection {
     this.#afterConnected(accepted).catch(() => {})
   }
 
-  /** Confirms a resume token, or trades the invite for one. Only the token's hash leaves this PC. */
+  /** Confirms the resume token, or exchanges the invite for one. Only the token's hash leaves this PC. */
   async #afterConnected(accepted: CredentialKind): Promise<void> {
     if (accepted === 'resume') {
       await this.#ask('pairing.getEndpoints', { resumeConfirmReqId: randomUUID() }, RESUME_CONFIRM_TIMEOUT_MS)
@@ -214,7 +231,7 @@ export class RelayConnection {
     const dial = this.#dial
     const token = toB64Url(randomBytes(32))
     const newResumeTokenHash = toB64Url(await sha256(utf8(token)))
-    if (this.#dial !== dial) return // the next connection makes its own
+    if (this.#dial !== dial) return // the next connection creates its own token
     await this.#ask('pairing.provisionRelay', { reqId: randomUUID(), newResumeTokenHash }, CALL_TIMEOUT_MS)
     this.#credential = { kind: 'resume', token }
     this.options.onCredential(token)
@@ -235,7 +252,8 @@ export class RelayConnection {
     if (end === 'needs-approval' || end === 'host-key-mismatch') {
       this.#end(end)
     } else if (end === RELAY_CLOSE_CODE.BAD_OUTER_CREDENTIAL) {
-      // Without a credential nothing dials, so this happens once until the next invite. That needs no person.
+      // Without a credential no attempt is made, so this happens once until the next invite, which needs no action by
+      // the person.
       this.#credential = null
       this.options.onCredential(null)
       this.#setState('reconnecting')
@@ -270,13 +288,13 @@ export class RelayConnection {
     this.#settle(state)
   }
 
-  /** A state that ends the wait for the connection. */
+  /** Sets a final state, and wakes the calls that wait for the connection. */
   #settle(state: RelayConnectionState): void {
     this.#setState(state)
     for (const waiter of this.#waiters) waiter()
   }
 
-  /** A PC that is offline stays so on the screen while it is tried again. */
+  /** Keeps showing "offline" while an offline PC is tried again. */
   #setDialling(state: RelayConnectionState): void {
     if (this.#state !== 'host-offline') this.#setState(state)
   }

@@ -19,7 +19,7 @@ type PairingAttempt =
   | { kind: 'requested'; id: string; code: string; wait(signal?: AbortSignal): Promise<PairingOutcome> }
   | { kind: 'rate-limited' | 'not-enabled' | 'failed' }
 
-/** Asks another PC, through the cloud, to pair; with `knownDeviceId`, for a new invite. */
+/** Sends a pairing request to another PC through the cloud. With `knownDeviceId`, it only asks for a new invite. */
 export const requestPairingWith = async (
   call: CloudCall,
   pc: { id: string; relayHostId: string; hostPublicKeyB64: string },
@@ -54,7 +54,7 @@ export const requestPairingWith = async (
     const deadline = Date.now() + DEADLINE_MS
     while (Date.now() < deadline) {
       if (signal?.aborted) return { kind: 'cancelled' }
-      // A failed call is no answer: the next round asks again.
+      // Ignore a failed request; the next poll tries again.
       const status = fields(await call('pairing_status', { request: id }).catch(() => null))
       if (status.state && status.state !== 'pending') return outcomeOf(status)
       await sleep(POLL_MS)

@@ -1,4 +1,4 @@
-// NaCl's box and secret box (X25519, XSalsa20-Poly1305). Sealed bytes begin with the 16-byte tag.
+// NaCl's box and secretbox (X25519, XSalsa20-Poly1305). Encrypted bytes begin with the 16-byte tag.
 import { randomBytes } from 'node:crypto'
 import { hsalsa, xsalsa20poly1305 } from '@noble/ciphers/salsa.js'
 import { x25519 } from '@noble/curves/ed25519.js'
@@ -13,7 +13,7 @@ export interface KeyPair {
   secretKey: Uint8Array
 }
 
-/** The pair of a secret key; without one, a fresh pair. */
+/** The key pair of a secret key; without one, a new key pair. */
 export const boxKeyPair = (secretKey: Uint8Array = copy(randomBytes(KEY_LENGTH))): KeyPair => ({
   publicKey: x25519.getPublicKey(secretKey),
   secretKey,
@@ -35,7 +35,7 @@ export const sealSecretBox = (plain: Uint8Array, nonce: Uint8Array, key: Uint8Ar
 export const openSecretBox = (box: Uint8Array, nonce: Uint8Array, key: Uint8Array): Uint8Array | undefined =>
   unlessRefused(() => xsalsa20poly1305(key, nonce).decrypt(box))
 
-/** The primitives throw for what a peer forged or damaged; here that gives nothing. */
+/** Returns undefined where the primitives throw, which they do for forged or damaged data. */
 export const unlessRefused = <T>(work: () => T): T | undefined => {
   try {
     return work()
@@ -45,12 +45,12 @@ export const unlessRefused = <T>(work: () => T): T | undefined => {
 }
 
 export interface PcSeal {
-  /** Throws for a bad peer key. */
+  /** Throws for an invalid peer key. */
   seal(plain: Uint8Array, peerPublicKeyB64: string): { box: Uint8Array; nonce: Uint8Array }
   open(box: Uint8Array, nonce: Uint8Array, peerPublicKeyB64: string): Uint8Array | undefined
 }
 
-/** Boxes between this secret key and a peer. */
+/** Encrypts and decrypts between this secret key and a peer's public key. */
 export const pcSeal = (secretKey: Uint8Array): PcSeal => {
   const keyWith = (peerPublicKeyB64: string) => boxSharedKey(fromB64(peerPublicKeyB64), secretKey)
   return {

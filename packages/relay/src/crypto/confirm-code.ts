@@ -1,6 +1,6 @@
 import { concat, fromB64, sha256, utf8 } from '../bytes'
 
-/** Six digits that both ends of a pairing show. */
+/** The six digits that both PCs show during pairing. */
 type PairingConfirmCode = string
 
 export const confirmCode = async (id: string, clientPublicKeyB64: string): Promise<PairingConfirmCode> => {

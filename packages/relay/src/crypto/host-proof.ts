@@ -1,4 +1,4 @@
-// The host proves to the relay that it holds its secret key, and that both agree on who it is.
+// Proves to the relay that the host has its secret key, and that both agree on the host's identity.
 import { createHmac } from 'node:crypto'
 import { concat, decodeCanonicalB64, equalBytes, fromB64, isCanonicalB64, uint64, utf8 } from '../bytes'
 import type { HostChallengeMessage } from '../wire'

@@ -1,14 +1,14 @@
-// The secret box for megabytes. It makes and opens the same bytes, and lets the event loop run in between.
+// The secretbox for megabytes: the same bytes, but the event loop can run in between.
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Poly1305 } from '@noble/ciphers/_poly1305.js'
 import { xsalsa20 } from '@noble/ciphers/salsa.js'
 import { equalBytes } from '../bytes'
 import { TAG_LENGTH } from './box'
 
-/** Takes a few milliseconds. */
+/** Encrypting this many bytes takes a few milliseconds. */
 const STEP_BYTES = 256 * 1024
 const CIPHER_BLOCK = 64
-/** The cipher's first bytes authenticate; the text begins after them. */
+/** The first bytes of the cipher stream are the authentication key; the text is encrypted with those after them. */
 const AUTH_KEY_LENGTH = 32
 
 async function* steps(bytes: Uint8Array): AsyncGenerator<{ piece: Uint8Array; start: number }> {
@@ -18,7 +18,7 @@ async function* steps(bytes: Uint8Array): AsyncGenerator<{ piece: Uint8Array; st
   }
 }
 
-/** Ciphers in place; `bytes` begin with the room of the authentication key. */
+/** Encrypts in place. `bytes` must begin with free space for the authentication key. */
 const cipher = async (bytes: Uint8Array, nonce: Uint8Array, key: Uint8Array): Promise<void> => {
   for await (const { piece, start } of steps(bytes)) xsalsa20(key, nonce, piece, piece, start / CIPHER_BLOCK)
 }

@@ -1,4 +1,4 @@
-// The host's answer to a pairing request, which only the requesting device can open.
+// The host's reply to a pairing request. Only the device that asked can decrypt it.
 import { parseJson } from '@pelmoria/contract'
 import { z } from 'zod'
 import { fromB64, fromUtf8, toB64, utf8 } from '../bytes'
@@ -14,7 +14,7 @@ const sealedOfferSchema = (expectedOrigin: string, now: () => number = Date.now)
     relayHostId: z.string().regex(BASE64URL_16),
     hostPublicKeyB64: z.string().min(1).max(64),
     relayDeviceId: z.string().min(1).max(128),
-    /** Absent when the host invites a device that it knows already. */
+    /** Missing when the host invites a device that it already knows. */
     deviceToken: z.string().min(1).max(256).optional(),
     relay: z.strictObject({
       v: z.literal(1),
@@ -46,7 +46,7 @@ export const sealOffer = (
   return { sealedOfferB64: toB64(box), nonceB64: toB64(nonce) }
 }
 
-/** `row` is the other PC as the cloud lists it. Every bad offer gives nothing. */
+/** `row` is the other PC in the cloud's list. Returns undefined for any invalid offer. */
 export const openSealedOffer = (
   sealed: SealedOffer,
   row: { hostPublicKeyB64: string; relayHostId: string },

@@ -1,4 +1,4 @@
-// A transcript is a run of named fields; each name and each value follows its length.
+// A transcript is a list of named fields. The length of each name and each value comes before it.
 import { concat, fromUtf8, uint32, utf8 } from '../bytes'
 
 export const withLength = (bytes: Uint8Array): Uint8Array => concat(uint32(bytes.length), bytes)
@@ -6,7 +6,7 @@ export const withLength = (bytes: Uint8Array): Uint8Array => concat(uint32(bytes
 export const encodeFields = (fields: [name: string, value: Uint8Array][]): Uint8Array =>
   concat(...fields.flatMap(([name, value]) => [withLength(utf8(name)), withLength(value)]))
 
-/** The value whose length stands at `offset`, and where it ends. */
+/** Reads the value whose length is at `offset`; also returns where it ends. */
 export const readWithLength = (
   bytes: Uint8Array,
   offset: number,
@@ -17,7 +17,7 @@ export const readWithLength = (
   return end > bytes.length ? undefined : { value: bytes.subarray(start, end), end }
 }
 
-/** Nothing when a field is cut off or a name comes twice. */
+/** Undefined when a field is cut off or a name occurs twice. */
 export const parseFields = (bytes: Uint8Array): Map<string, Uint8Array> | undefined => {
   const fields = new Map<string, Uint8Array>()
   for (let offset = 0; offset < bytes.length; ) {

@@ -3,11 +3,11 @@ import { isExactRecord } from './exact-record'
 
 const MAX_TOKEN_LENGTH = 256
 
-/** The device's first sealed text. */
+/** The device's first encrypted message. */
 export const encodeE2EEAuth = (transcriptHashB64: string, deviceToken: string): string =>
   JSON.stringify({ type: 'e2ee_auth', v: 2, transcriptHashB64, deviceToken })
 
-/** The device token, when the text was made for this very handshake. */
+/** Returns the device token if the message belongs to this handshake. */
 export const parseE2EEAuth = (plaintext: string, transcriptHashB64: string): string | undefined => {
   const auth = parseJson(plaintext)
   if (!isExactRecord(auth, ['type', 'v', 'transcriptHashB64', 'deviceToken'])) return undefined

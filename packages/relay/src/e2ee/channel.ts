@@ -13,7 +13,10 @@ import {
 } from './frame'
 import type { E2EEKeySchedule } from './key-schedule'
 
-/** One end of a link. It counts the frames of each direction, so each opens once and only in its turn. */
+/**
+ * One end of an encrypted connection. It counts the frames in each direction, so that each is accepted only once and in
+ * order.
+ */
 export class Channel {
   readonly #schedule: E2EEKeySchedule
   readonly #me: Direction
@@ -51,7 +54,7 @@ export class Channel {
     return payload && fromUtf8(payload)
   }
 
-  /** For requests, which come in one piece of up to 8 MiB. The caller waits for each before it begins the next. */
+  /** For requests, which are one message of up to 8 MiB. Wait for each call to finish before the next one. */
   async sealTextInSteps(text: string): Promise<string> {
     if (text.length < CHARS_PER_TURN) return this.sealText(text)
     await nextTurn()

@@ -11,7 +11,7 @@ import {
 } from './handshake'
 import { agreeOnKeys } from './key-schedule'
 
-/** The dialling end of one connection: send `hello`, accept the ready, then seal and open. */
+/** The connecting side: send `hello`, accept the host's "ready", then encrypt and decrypt. */
 export class ClientE2EESession {
   readonly hello: E2EEHello
   readonly #secretKey: Uint8Array
@@ -38,7 +38,7 @@ export class ClientE2EESession {
     return this.#transcriptHashB64
   }
 
-  /** Accepts only the host key that was stored at pairing. */
+  /** Accepts only the host key that was stored when pairing. */
   async acceptReady(ready: unknown, expectedDesktopKeyB64: string): Promise<boolean> {
     const handshake = validateMobileE2EEV2Handshake(this.hello, ready)
     const expectedKey = decodeCanonicalB64(expectedDesktopKeyB64, KEY_LENGTH)

@@ -1,4 +1,4 @@
-// The stand-in phone, which is written apart from this code, judges the bytes in the tests of the host.
+// The tests of the host check the bytes, against a stand-in phone that shares no code with this folder.
 import nacl from 'tweetnacl'
 import { assert, expect, test } from 'vitest'
 import { concat, toB64, utf8 } from '../bytes'

@@ -1,6 +1,6 @@
 import { type Fields, isRecord } from '@pelmoria/contract'
 
-/** An object with these keys and no others, in any order. */
+/** Whether the value is an object with exactly these keys, in any order. */
 export const isExactRecord = (value: unknown, keys: readonly string[]): value is Fields =>
   isRecord(value) &&
   Object.keys(value).length === keys.length &&

@@ -10,7 +10,7 @@ const MAX_COUNTER = 2n ** 64n - 1n
 export type Direction = 'mobile-to-desktop' | 'desktop-to-mobile'
 export type PayloadKind = 'text' | 'binary'
 
-/** The nonce, then the secret box of header and payload. */
+/** The nonce, followed by the encrypted header and payload. */
 export type E2EEFrame = Uint8Array
 
 interface Stream {
@@ -55,7 +55,7 @@ const boxInput = ({ payload, counter, ...stream }: Payload) => {
   return { nonce: encodeNonce(stream, counter), plain: concat(encodeHeader(stream, counter), payload) }
 }
 
-/** The frame's box, unless its length or nonce are wrong. */
+/** The frame's encrypted part; undefined when its length or nonce is wrong. */
 const boxOf = ({ frame, expectedCounter, ...stream }: Frame) => {
   validateFrameInputs(stream.key, stream.sessionId, expectedCounter)
   if (frame.length < NONCE_LENGTH + TAG_LENGTH + HEADER_LENGTH) return undefined
@@ -79,7 +79,7 @@ export const openMobileE2EEV2Frame = (frame: Frame): Uint8Array | undefined => {
   return sealed && payloadOf(openSecretBox(sealed.box, sealed.nonce, frame.key), frame)
 }
 
-/** The same frame, made while the event loop goes on. */
+/** Creates the same frame without blocking the event loop. */
 export const sealLongFrame = async (payload: Payload): Promise<E2EEFrame> => {
   const { nonce, plain } = boxInput(payload)
   return concat(nonce, await sealLongBox(plain, nonce, payload.key))

@@ -1,4 +1,4 @@
-// The two plain messages that open a link, and the transcript that binds the keys to them.
+// The two unencrypted messages that start a connection, and the transcript that ties the keys to them.
 import { isDeepStrictEqual } from 'node:util'
 import { fields } from '@pelmoria/contract'
 import { concat, decodeCanonicalB64, uint32, utf8 } from '../bytes'

@@ -13,12 +13,12 @@ interface HostSessionOptions {
   randomBytes?: (length: number) => Uint8Array
 }
 
-/** The answering end of one connection: send `ready`, then seal and open. */
+/** The accepting side: send `ready`, then encrypt and decrypt. */
 export class HostE2EESession extends Channel {
   readonly ready: E2EEReady
   readonly transcriptHashB64: string
 
-  /** Nothing for a hello that is malformed or meant for another PC. */
+  /** Undefined for a hello that is malformed or meant for another PC. */
   static async create({
     hello,
     hostSecretKey,

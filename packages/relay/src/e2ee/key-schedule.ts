@@ -40,7 +40,10 @@ const deriveKeySchedule = async ({
   }
 }
 
-/** The keys of a checked handshake; nothing for a peer key of low order, whose shared secret anybody knows. */
+/**
+ * Derives the keys of a validated handshake. Undefined for a peer key of low order, since anyone could compute its
+ * shared secret.
+ */
 export const agreeOnKeys = async (
   handshake: E2EEHandshake,
   peerPublicKey: Uint8Array,

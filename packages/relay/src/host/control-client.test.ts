@@ -8,7 +8,7 @@ import { ControlClient, loadOrCreateHostKeys } from '.'
 
 const ACK = { type: 'host-hello-ack', generation: 1, pendingConns: [] }
 
-/** A client whose relay says only what the test tells it to. */
+/** A client connected to a relay that sends only what the test tells it to. */
 const dial = async () => {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
   await once(server, 'listening')

@@ -46,7 +46,7 @@ interface ControlClientOptions {
   now?: (() => number) | undefined
 }
 
-/** The reason goes into errors and the log, so it is cut to one short line of ASCII. */
+/** Shortens the reason to one line of ASCII, since it goes into errors and the log. */
 const closeReason = (reason: Buffer): string =>
   reason
     .toString()
@@ -54,7 +54,7 @@ const closeReason = (reason: Buffer): string =>
     .trim()
     .slice(0, 80)
 
-/** One control link to the relay, from the host's hello to the close. */
+/** One control connection to the relay, from the host's hello to the close. */
 export class ControlClient {
   readonly #options: ControlClientOptions
   readonly #origin: string

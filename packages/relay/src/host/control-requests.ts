@@ -9,11 +9,11 @@ interface Waiter {
   fail(error: Error): void
 }
 
-/** The requests of a control link that wait for their answers, by `reqId`. */
+/** Pending requests of a control connection, by `reqId`. */
 export class ControlRequests {
   readonly #waiters = new Map<unknown, Waiter>()
 
-  /** Settles with the first answer that fits the schema. Throws at once when the id is in use. */
+  /** Resolves with the first answer that matches the schema. Throws at once when the id is in use. */
   expect<T>(reqId: string, schema: ZodType<T>): Promise<T> {
     if (this.#waiters.has(reqId)) throw new Error('relay_control_duplicate_request')
     return new Promise((resolve, reject) => {

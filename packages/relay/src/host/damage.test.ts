@@ -1,11 +1,11 @@
-// An exception that escapes from a socket's listener would end the application, and fails these tests.
+// An exception that escapes from a socket's listener would crash the application, and fails these tests.
 import { PhoneLink } from '@pelmoria/stand-ins/phone'
 import { assert, expect, test } from 'vitest'
 import { testPc, until } from '../../testing/test-pc'
 import { boxKeyPair, ClientE2EESession, HostE2EESession, toB64 } from '..'
 
 const DAMAGES = 10_000
-/** Each of these costs a handshake. */
+/** Each connection needs a full handshake, which takes time. */
 const DAMAGED_LINKS = 60
 
 const ODD_VALUES: unknown[] = [
@@ -26,7 +26,7 @@ const ODD_VALUES: unknown[] = [
   { toString: 1 },
 ]
 
-/** The same damage in every run. */
+/** Damages messages at random, but the same way in every run. */
 const vandal = () => {
   let seed = 1
   const below = (limit: number) => {
@@ -35,7 +35,7 @@ const vandal = () => {
   }
   const pick = <T>(list: T[]) => list[below(list.length)] as T
   const text = (whole: string) => {
-    const at = below(whole.length - 4) // the end may change without a change of the bytes
+    const at = below(whole.length - 4) // the last base64 characters may change without changing the bytes
     const other = pick([...'AZaz09+/=-"{\0가'].filter((char) => char !== whole[at]))
     return (
       whole.slice(0, at) +
@@ -68,7 +68,8 @@ test('damage at any step of a link ends that link alone', async () => {
   const paired = await pair()
   const damage = vandal()
   for (let count = 0; count < DAMAGED_LINKS; count++) {
-    let untilDamage = count % 3 // the hello, the authentication or the request
+    // how many messages pass undamaged: the hello, the authentication, or the request is hit
+    let untilDamage = count % 3
     relay.intercept(({ road, way, text }, { pass }) =>
       pass(road === 'data' && way === 'out' && untilDamage-- === 0 ? damage.text(text) : text),
     )

@@ -135,7 +135,7 @@ test('switching remote access off puts devices out, also while a pairing holds t
   const paired = await pair()
   const link = await PhoneLink.open(paired)
   const { control } = await host.online()
-  // The frame is on its way to the host when the switch is turned.
+  // The frame is on its way to the host when remote access is switched off.
   relay.intercept(({ road, way, text }, { pass }) => {
     pass(text)
     if (road === 'data' && way === 'out') host.setDemand('devices', false)
@@ -146,9 +146,9 @@ test('switching remote access off puts devices out, also while a pairing holds t
   relay.intercept(null)
 
   const announcements = () => relay.seen.filter(({ text }) => text.includes('"conn-open"')).length
-  PhoneLink.open(paired).catch(() => {}) // waits until the test ends
+  PhoneLink.open(paired).catch(() => {}) // stays pending until the test ends
   await until(() => announcements() === 2)
-  await control.createInvite('dev_next') // answered after the announcement
+  await control.createInvite('dev_next') // the relay answers this after the announcement
   host.setDemand('devices', true)
   await PhoneLink.open(paired)
   expect(relay.count('data')).toBe(1)

@@ -7,12 +7,15 @@ import { type ConnOpenMessage, HOST_CLOSE_REASON, RELAY_LIMITS } from '../wire'
 import type { HostKeys } from './host-keys'
 
 const HANDSHAKE_DEADLINE_MS = 20_000
-/** A hello or an authentication is far shorter. Nobody unknown gets megabytes parsed or decrypted. */
+/** Hello and authentication are far shorter. Unknown devices must not make this PC parse or decrypt megabytes. */
 const HANDSHAKE_FRAME_MAX = 16_384
 
-/** Proxies cut a line on which nothing has passed for a minute. */
+/** Proxies close a connection that is idle for a minute. */
 const PING_MS = 30_000
-/** A line that died in a sleep tells nothing of it. The end of a long reply may hold up the pongs for minutes. */
+/**
+ * A connection that broke during sleep reports no close. The limit is long, since the end of a long reply can delay
+ * pongs for minutes.
+ */
 const SILENCE_MS = 5 * 60_000
 
 export interface LinkDevice {
@@ -20,7 +23,7 @@ export interface LinkDevice {
   label: string
 }
 
-/** Takes the opened texts of a link whose device is authenticated. */
+/** Receives the decrypted messages of an authenticated device. */
 export interface LinkReceiver {
   receive(text: string): void | Promise<void>
   close(): void
@@ -29,7 +32,7 @@ export interface LinkReceiver {
 interface DataLinkDeps {
   cellOrigin: string
   generation: number
-  /** Tells the device that its requests are answered once, for as long as this id stays the same. */
+  /** Sent to the device. While this id stays the same, a repeated request is answered but not carried out again. */
   run: string
   keys: HostKeys
   authenticate(token: string, relayDeviceId: string): LinkDevice | undefined
@@ -37,7 +40,7 @@ interface DataLinkDeps {
   onClosed(link: DataLink): void
 }
 
-/** The host's end of one device's connection: handshake, authentication, then sealed texts both ways. */
+/** The host's end of a device's connection: handshake, authentication, then encrypted messages in both directions. */
 export class DataLink {
   readonly connId: string
   readonly relayDeviceId: string
@@ -46,9 +49,9 @@ export class DataLink {
   readonly #attachTimer: NodeJS.Timeout
   readonly #handshakeTimer: NodeJS.Timeout
   readonly #pings: NodeJS.Timeout
-  /** Counts from the first pong on. */
+  /** Time of the last message or pong; `Infinity` until the first pong, since some relays answer no pings. */
   #heardAt = Infinity
-  /** How much was still to leave at the last ping. */
+  /** The number of unsent bytes at the last ping. */
   #waiting = 0
   #closed = false
   #chain = Promise.resolve()
@@ -88,12 +91,12 @@ export class DataLink {
     return this.#device
   }
 
-  /** Drops the text unless the link is ready. */
+  /** Does nothing unless the device is authenticated. */
   send(text: string): void {
     if (this.#session) this.#sendSealed(text)
   }
 
-  /** The link ends now; it does not wait for the relay to confirm. */
+  /** Closes at once, without waiting for the relay's confirmation. */
   close(reason: string): void {
     if (this.#closed) return
     closeSocket(this.#socket, reason)
@@ -104,7 +107,7 @@ export class DataLink {
 
   #ping(): void {
     const { bufferedAmount } = this.#socket
-    // A long reply leaves, and the pings behind it.
+    // Bytes were sent since the last ping: a long reply is on its way and delays the pings.
     if (bufferedAmount < this.#waiting && this.#heardAt < Infinity) this.#heardAt = Date.now()
     this.#waiting = bufferedAmount
     if (Date.now() - this.#heardAt >= SILENCE_MS) this.close(HOST_CLOSE_REASON.silent)
@@ -119,7 +122,7 @@ export class DataLink {
     if (this.#closed) return
     if (text === undefined) this.#fail()
     else if (!this.#session) this.#authenticate(text, this.#e2ee.transcriptHashB64)
-    // Not awaited: a long call must not hold back the next.
+    // Not awaited, so that a long call does not delay the next one.
     else this.#session.receive(text)?.catch(this.#fail)
   }
 

@@ -8,10 +8,12 @@ import type { DeviceRegistry, PairedDevice } from './device-registry'
 import type { HostKeys } from './host-keys'
 import { pairingCall } from './pairing-call'
 
-/** A relay may announce any number of devices, and each link that is not yet authenticated costs a socket. */
+/**
+ * Limits connections that are not authenticated yet: each costs a socket, and a relay can announce any number of them.
+ */
 const MOST_UNKNOWN_LINKS = 32
 
-/** What a link gives to its device session. */
+/** What a device session gets from its connection. */
 interface SessionLink {
   device: LinkDevice
   answers: KeptAnswers
@@ -21,7 +23,7 @@ interface SessionLink {
 }
 
 export interface DataLinksDeps {
-  /** Nobody while signed out. */
+  /** Null or undefined while signed out. */
   identity(): RelayIdentity | null | undefined
   keys: HostKeys
   registry: DeviceRegistry
@@ -30,12 +32,18 @@ export interface DataLinksDeps {
   log?: ((line: string) => void) | undefined
 }
 
-/** The open data links of a host, and who is let in on them. They outlive the control link that announced them. */
+/**
+ * The host's open device connections, and the check who may connect. They stay open when the control connection that
+ * announced them closes.
+ */
 export class DataLinks {
   readonly #deps: DataLinksDeps
   readonly #control: () => ControlClient | undefined
   readonly #links = new Set<DataLink>()
-  /** The answers below last as long as this id, by which a device knows whether to send a request again. */
+  /**
+   * Identifies this start of the application: `#answers` lasts as long. With it, a device knows whether repeating a
+   * request is safe.
+   */
   readonly #run = randomUUID()
   readonly #answers = new Map<string, KeptAnswers>()
 
@@ -62,7 +70,7 @@ export class DataLinks {
       })
       this.#links.add(link)
     } catch (error) {
-      // Not every connection id can stand in an address.
+      // Some connection ids cannot be part of a URL.
       this.#deps.log?.(`data link failed: ${errorMessage(error)}`)
     }
   }

@@ -16,7 +16,7 @@ export interface PairedDevice {
 interface Stored {
   devices: readonly PairedDevice[]
   revokeOutbox: readonly string[]
-  /** The devices of the machine that the file was copied from had to go, and none was paired since. */
+  /** The data folder was copied from another PC, so its devices were removed, and none has paired since. */
   pairAgain?: boolean
 }
 
@@ -35,8 +35,8 @@ const load = (file: string): Stored => {
 }
 
 /**
- * The phones and PCs paired with this PC. A change counts only once it is written.
- * While the file cannot be read the lists are empty, and `validate` and every change throw.
+ * The phones and PCs paired with this PC. A change takes effect only once it is saved. While the file cannot be read,
+ * the lists are empty, and `validate` and every change throw.
  */
 export class DeviceRegistry {
   readonly #file: string
@@ -48,12 +48,12 @@ export class DeviceRegistry {
     this.#now = now
   }
 
-  /** Removed devices that the relay has not been told about. */
+  /** Removed devices that still have to be reported to the relay. */
   get revokeOutbox(): readonly string[] {
     return this.#readOrEmpty().revokeOutbox
   }
 
-  /** While it is not, an empty list does not mean that nobody is paired. */
+  /** While false, an empty list does not mean that no device is paired. */
   get readable(): boolean {
     this.#readOrEmpty()
     return this.#stored !== undefined
@@ -108,7 +108,7 @@ export class DeviceRegistry {
     })
   }
 
-  /** The file was copied from another machine, where its devices stay paired. */
+  /** Removes all devices, because the file was copied from another PC, where they stay paired. */
   startOver(): void {
     const { devices, pairAgain } = this.#read()
     this.#save({ devices: [], revokeOutbox: [], pairAgain: pairAgain || devices.length > 0 })
@@ -127,7 +127,7 @@ export class DeviceRegistry {
     try {
       return this.#read()
     } catch {
-      return EMPTY // the next use reads again
+      return EMPTY // the next access reads the file again
     }
   }
 

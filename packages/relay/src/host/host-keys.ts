@@ -3,17 +3,17 @@ import { fromB64, relayHostIdFor, toB64 } from '../bytes'
 import { boxKeyPair, KEY_LENGTH, type KeyPair, unlessRefused } from '../crypto/box'
 import { readSecretFile, writeSecretFile } from '../secret-file'
 
-/** This PC's lasting key pair, by which the relay and its paired devices know it. */
+/** This PC's permanent key pair. The relay and paired devices identify the PC by it. */
 export interface HostKeys extends KeyPair {
   publicKeyB64: string
   relayHostId: string
 }
 
 /**
- * Makes a new key only when the file is missing or malformed, or comes from another machine: with it, every device has
- * to pair again. Two machines with one key would throw each other off the relay. `machine` is the operating system's id
- * of this one; where it cannot be read, the key stays. `onCopied` runs before the new key is written: when it fails or
- * the application ends, the next start does both.
+ * Creates a new key only when the file is missing, malformed or copied from another machine, since all devices must
+ * then pair again. Two machines with the same key would disconnect each other from the relay. `machine` is the
+ * operating system's id of this machine; if it cannot be read, the key stays. `onCopied` runs before the new key is
+ * written, so that after a failure or crash the next start repeats both.
  */
 export const loadOrCreateHostKeys = async (
   file: string,

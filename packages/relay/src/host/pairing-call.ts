@@ -1,5 +1,5 @@
-// The two calls by which a device has this host speak to the relay for it: to trade its invite for a lasting
-// credential, and to confirm that credential later.
+// Two calls with which a device asks this host to talk to the relay: to exchange its invite for a permanent credential,
+// and to confirm that credential later.
 import { type DeviceReply, type Fields, fields, parseJson } from '@pelmoria/contract'
 import { errorMessage } from '../error-message'
 import type { ControlClient } from './control-client'
@@ -7,10 +7,13 @@ import type { DataLink } from './data-link'
 
 const PROVISION = 'pairing.provisionRelay'
 const ENDPOINTS = 'pairing.getEndpoints'
-/** Their params go on over the control link, which all devices share and which a long message would end. */
+/**
+ * The params are forwarded over the control connection. All devices share it, and the relay closes it after a message
+ * that is too long.
+ */
 const MAX_LENGTH = 4096
 
-/** Answers the text when it is such a call, and tells whether it was. */
+/** Handles a pairing call; returns whether `text` was one. */
 export const pairingCall = (link: DataLink, text: string, control: ControlClient | undefined): boolean => {
   if (text.length > MAX_LENGTH) return false
   const { id, method, params } = fields(parseJson(text))

@@ -35,9 +35,9 @@ test.each([
     })
     cloud.settings.clockShiftMs = shift
     for (const attempts of [1, 2]) {
-      host.setDemand('devices', true) // also ends a pause
+      host.setDemand('devices', true) // also ends the pause before a retry
       await until(() => pauses.length === attempts && relay.count('control') === 0)
-      await fetch(cloud.url) // by now the host has seen the close too
+      await fetch(cloud.url) // once this resolves, the host has handled the close too
       expect([host.state, cloud.traffic.received('/relay-token').length]).toEqual(['error', attempts])
     }
     expect(log[0]).toBe(`relay connect failed: relay_host_challenge_transcript:${failed}`)
@@ -70,7 +70,7 @@ test.each([
   expect(states).toEqual(['connecting', 'error', 'connecting', 'online'])
 })
 
-/** Cuts the socket of the message of this number, counted from 0. */
+/** Drops the socket at the message with this number, counted from 0. */
 const cutAt = ({ relay }: TestPc, step: number) => {
   let passed = 0
   relay.intercept(({ text }, { pass, cut }) => (passed++ === step ? cut() : pass(text)))

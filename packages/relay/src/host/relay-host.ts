@@ -12,7 +12,10 @@ const BACKOFF = [1000, 2000, 5000, 10_000, 30_000]
 export const backoffDelay = (attempt: number): number =>
   (BACKOFF[Math.min(attempt, BACKOFF.length - 1)] as number) * (0.8 + 0.4 * Math.random())
 
-/** "devices": remote access is on and somebody is paired. "pairing": an answer to a request needs an invite. */
+/**
+ * "devices": remote access is on and a device is paired. "pairing": answering a pairing request needs an invite from
+ * the relay.
+ */
 type RelayDemand = 'devices' | 'pairing'
 
 interface OnlineRelay extends Assignment {
@@ -27,7 +30,7 @@ export interface RelayHostDeps extends DataLinksDeps, TokenRefreshDeps {
   retryDelayMs?: (attempt: number) => number
 }
 
-/** Keeps this PC reachable through the relay for as long as something demands it. */
+/** Keeps this PC connected to the relay as long as at least one demand is set. */
 export class RelayHost {
   readonly #deps: RelayHostDeps
   readonly #links: DataLinks
@@ -63,7 +66,7 @@ export class RelayHost {
     this.#wake?.()
   }
 
-  /** Raises the demand "pairing", which the caller drops again, and waits for a live control link. */
+  /** Sets the demand "pairing", which the caller must remove again, and waits for a control connection. */
   async online(timeoutMs = 30_000): Promise<OnlineRelay> {
     this.setDemand('pairing', true)
     if (this.#current?.control.live) return this.#current
@@ -91,7 +94,7 @@ export class RelayHost {
     this.#demand.clear()
     this.#dropControl('signed-out')
     this.#links.closeAll()
-    // They must not be given the link of whoever signs in next.
+    // They must not get the connection of the next person who signs in.
     for (const waiter of this.#onlineWaiters) waiter(undefined)
     this.#wake?.()
   }
@@ -113,7 +116,7 @@ export class RelayHost {
       } catch (error) {
         if (this.#isWanted()) this.#deps.log?.(`relay connect failed: ${errorMessage(error)}`)
       }
-      // Before the pause, which the close of this link would otherwise cut short.
+      // Before the pause, or the close event of this connection would end the pause early.
       this.#dropControl('idle')
       attempts.ended()
       if (!this.#isWanted()) break
@@ -123,7 +126,7 @@ export class RelayHost {
     this.#links.closeAll()
     this.#setState('off')
     this.#running = false
-    // A stop empties the demand, so what is there now came after it.
+    // A stop clears all demands, so any demand that exists now was set later.
     if (this.#demand.size > 0) void this.#loop()
   }
 
@@ -184,7 +187,7 @@ export class RelayHost {
     }
   }
 
-  /** Until woken, or until the time has passed when one is given. */
+  /** Waits until woken, or at most `ms`. */
   #sleep(ms?: number): Promise<void> {
     return new Promise((resolve) => {
       const timer = ms === undefined ? undefined : setTimeout(resolve, ms)

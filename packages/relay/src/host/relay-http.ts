@@ -1,4 +1,4 @@
-// The two HTTP calls before a control link: a token from the cloud, then a relay node for this host.
+// The two HTTP requests before a control connection: a token from the cloud, then a relay server for this host.
 import { parseJson } from '@pelmoria/contract'
 import type { ZodType } from 'zod'
 import { isAllowedOrigin } from '../origin'
@@ -60,7 +60,7 @@ export const exchangeRelayToken = (options: {
     fetch: options.fetch,
   })
 
-/** The token goes to no node but the configured one. */
+/** Accepts only the configured relay as the assigned one, so that the token is sent nowhere else. */
 export const requestAssignment = (
   relayJwt: string,
   host: { relayOrigin: string; keys: HostKeys; fetch?: typeof fetch | undefined },

@@ -4,7 +4,9 @@ import { tempFile } from '../../testing/temp-file'
 import { toB64 } from '../bytes'
 import { DeviceRegistry, loadOrCreateHostKeys } from '.'
 
-/** A folder takes the file's place, which fails to be read even for root. Gives the way back. */
+/**
+ * Replaces the file with a folder, which cannot be read as a file even by root. Returns a function that restores it.
+ */
 const makeUnreadable = (file: string) => {
   fs.renameSync(file, `${file}.away`)
   fs.mkdirSync(file)

@@ -4,7 +4,7 @@ import type { RelayToken } from '../wire'
 const LEAD_MS = 60_000
 const MIN_WAIT_MS = 5000
 const RETRY_AS_IF_EXPIRING_IN_MS = 75_000
-/** A longer timer would fire at once. */
+/** `setTimeout` fires at once for a longer delay. */
 const MAX_WAIT_MS = 2 ** 31 - 1
 
 export interface TokenRefreshDeps {
@@ -13,7 +13,7 @@ export interface TokenRefreshDeps {
   now?: (() => number) | undefined
 }
 
-/** Hands over a new relay token a minute before each runs out, until the returned function is called. */
+/** Requests a new relay token a minute before each one expires; returns a function that stops this. */
 export const keepTokenFresh = (
   deps: TokenRefreshDeps,
   first: RelayToken,

@@ -3,18 +3,18 @@ import type { EngineEvent, PairingRequest } from '@pelmoria/contract'
 const CONSENT_TIMEOUT_MS = 5 * 60_000
 const MIN_WAIT_MS = 1000
 
-/** The pairing requests that wait for the person's yes or no. */
+/** Pairing requests that wait for the person's decision. */
 export class ConsentDesk {
   readonly #waiting = new Map<string, { request: PairingRequest; end(allow: boolean): void }>()
 
   constructor(private readonly emit: (event: EngineEvent) => void) {}
 
-  /** For a window that opens while they wait. */
+  /** For a window that opens while requests are waiting. */
   get requests(): PairingRequest[] {
     return [...this.#waiting.values()].map(({ request }) => request)
   }
 
-  /** Shows the request. Without an answer in time, it is a no. */
+  /** Shows the request; resolves to the person's decision, or to false when the request expires. */
   ask(request: PairingRequest): Promise<boolean> {
     const { id, expiresAt } = request
     return new Promise((resolve) => {
@@ -31,7 +31,7 @@ export class ConsentDesk {
     })
   }
 
-  /** False when no request of that id waits. */
+  /** Returns false when no request with this id is waiting. */
   answer(id: string, allow: boolean): boolean {
     const waiting = this.#waiting.get(id)
     waiting?.end(allow)

@@ -148,6 +148,6 @@ test('a poll that is answered after a new start is dropped and does not poll on'
   inbox.start()
   inbox.start()
   await vi.advanceTimersByTimeAsync(4200)
-  // One poll for each start, and the next one of the second start only.
+  // One poll for each of the two starts, and a second poll only for the later one.
   expect([answers(), cloud.pairing_poll.mock.calls.length]).toEqual([[], 3])
 })

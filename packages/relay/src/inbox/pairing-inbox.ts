@@ -12,26 +12,26 @@ interface PairingInboxDeps {
   rpc: CloudCall
   pcId(): string | null
   userId(): string | null
-  /** Remote access is on and the person is signed in. */
+  /** Remote access is on, and the person is signed in. */
   enabled(): boolean
   keys: HostKeys
   registry: DeviceRegistry
   relay: Pick<RelayHost, 'online' | 'setDemand'>
   relayOrigin: string
   ask(request: PairingRequest): Promise<boolean>
-  /** The registry changed. */
+  /** The device registry has changed. */
   onPaired(): void
   revokeDevice(id: string): Promise<void>
   log(line: string): void
   now?(): number
 }
 
-/** A device's request, as the cloud lists it. */
+/** A device's pairing request, as the cloud lists it. */
 interface ListedRequest {
   id: string
   label: string
   clientPublicKeyB64: string
-  /** NaN for a time that does not parse. */
+  /** NaN when the time is invalid. */
   expiresAt: number
   knownDeviceId: string | undefined
 }
@@ -44,22 +44,22 @@ const readRequest = (entry: Fields): ListedRequest => ({
   knownDeviceId: text(entry.knownDeviceId),
 })
 
-/** The account for which one poll works. Answers that arrive once it is no longer `current` are dropped. */
+/** The account that a poll belongs to. Results that arrive after `current` turned false are dropped. */
 interface Poll {
   pc: string
   userId: string
   current(): boolean
 }
 
-/** Finds the requests of devices that want to pair with this PC, and answers them with a sealed invite. */
+/** Polls the cloud for devices that want to pair with this PC, and answers them with an encrypted invite. */
 export class PairingInbox {
   readonly #handled = new Set<string>()
   #asking = false
-  /** Answers that need the relay at the moment. */
+  /** The number of answers that currently need the relay. */
   #busy = 0
   #revokedCheckedAt = -Infinity
   #timer: NodeJS.Timeout | undefined
-  /** Raised by every stop. */
+  /** Incremented by every stop. */
   #run = 0
 
   constructor(private readonly deps: PairingInboxDeps) {}
@@ -102,7 +102,8 @@ export class PairingInbox {
     for (const request of open) {
       if (!poll.current()) return
       const { id, knownDeviceId } = request
-      // Left for a later poll while in doubt, since a refusal makes the device forget its pairing.
+      // Leave the request for a later poll while the registry is unreadable, since a refusal makes the device delete
+      // its pairing.
       if (knownDeviceId && revoked && this.deps.registry.readable) {
         this.#handled.add(id)
         await this.#reinvite(request, knownDeviceId, revoked.includes(knownDeviceId))
@@ -118,7 +119,7 @@ export class PairingInbox {
     }
   }
 
-  /** Removes the devices that were unpaired elsewhere and gives their ids; null when it was not due, or failed. */
+  /** Removes devices that were unpaired elsewhere and returns their ids; null when no check was due, or it failed. */
   async #syncRevoked({ pc, userId, current }: Poll, needed: boolean): Promise<string[] | null> {
     const { rpc, registry, revokeDevice, log } = this.deps
     const due = registry.list(userId).length > 0 && this.#now() - this.#revokedCheckedAt >= REVOKED_CHECK_MS
@@ -145,7 +146,7 @@ export class PairingInbox {
     const allowed = current() && (await ask({ id, label, code, expiresAt }).catch(() => false))
     if (!allowed || !enabled() || this.deps.userId() !== userId) return this.#refuse(request)
 
-    const add = async () => registry.add(label, userId) // fails on a full disk
+    const add = async () => registry.add(label, userId) // throws when the disk is full
     const { device, token } = await add().catch(this.#failAs('invite_failed', request))
     onPaired()
     try {
@@ -157,7 +158,7 @@ export class PairingInbox {
     }
   }
 
-  /** A device that is paired already needs no consent: the invite is useless without its device token. */
+  /** A paired device needs no consent: the invite is useless without its device token. */
   async #reinvite(request: ListedRequest, deviceId: string, unpaired: boolean): Promise<void> {
     const { registry, userId } = this.deps
     if (unpaired || !registry.list(userId()).some(({ id }) => id === deviceId)) return this.#refuse(request)
@@ -165,7 +166,8 @@ export class PairingInbox {
   }
 
   async #refuse({ id }: ListedRequest): Promise<void> {
-    await this.deps.rpc('pairing_answer', { request: id, approve: false }).catch(() => {}) // it then runs out
+    // on failure the request simply expires
+    await this.deps.rpc('pairing_answer', { request: id, approve: false }).catch(() => {})
   }
 
   async #answerWithInvite(
@@ -214,7 +216,7 @@ export class PairingInbox {
     }
   }
 
-  /** Tells the asking device of a failure, and throws it on. */
+  /** Reports the failure to the device that asked, then rethrows it. */
   #failAs(reason: 'relay_offline' | 'invite_failed', { id }: ListedRequest) {
     return async (cause: unknown): Promise<never> => {
       this.#logAs(`pairing ${reason}`)(cause)

@@ -1,4 +1,4 @@
-// The cloud is a script here; two real PCs meet in the desktop application's tests.
+// The cloud is scripted here. The desktop application's tests connect two real PCs.
 import fs from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 import type { OtherPcsEvent, PcRow } from '@pelmoria/contract'

@@ -29,7 +29,10 @@ const CLOUD_UNREACHABLE = '인터넷에 연결하지 못했어요'
 const HOUR_MS = 60 * 60_000
 const REINVITE_PAUSE_MS = 30_000
 
-/** Of the calls that do not answer within seconds: they wait for a service's slow line, or for the person's consent. */
+/**
+ * Time limits of calls that take longer than seconds, because they wait for a slow service or for the person's
+ * approval.
+ */
 const REPLY_MS = new Map([
   ['cards.scan', CARD_SCAN_WAIT_MS],
   ['project.cloneFromGithub', HOUR_MS],
@@ -45,21 +48,21 @@ export interface OtherPcsOptions extends Pick<RelayConnectionOptions, 'WebSocket
   listRows(): Promise<PcRow[]>
   userId(): string | null
   isSelf(row: PcRow): boolean
-  /** The name under which this PC asks to be paired. */
+  /** The name that this PC sends with pairing requests. */
   label(): string
   emit(event: OtherPcsEvent): void
   log(line: string): void
   sleep?(ms: number): Promise<unknown>
-  /** The cloud's time. */
+  /** The current time of the cloud. */
   now?(): number
 }
 
 interface Link {
   conn: RelayConnection
   owner: string
-  /** Aborted once the link is no longer the one kept for its PC. */
+  /** Aborted when this connection is replaced or closed. */
   kept: AbortController
-  /** Asks the other PC for a new invite, which it gives to a device that it knows without asking its person. */
+  /** Asks the other PC for a new invite. A known device gets one without asking the person there. */
   reinvite(): void
 }
 
@@ -69,13 +72,13 @@ const endOf = (outcome: PairingOutcome): PairEnd['kind'] => {
   return outcome.kind === 'denied' ? 'denied' : 'failed'
 }
 
-/** Lists, pairs and drives the other PCs of the signed-in account. */
+/** Lists the other PCs of the account, pairs with them, and connects to them. */
 export const createOtherPcs = (options: OtherPcsOptions) => {
   const { relayOrigin, userId, isSelf, emit, log } = options
   const store = pairedPcsIn(options.file)
   const links = new Map<string, Link>()
   const pairings = new Map<string, AbortController>()
-  /** Raised by `closeAll`, so that a `connect` that was under way opens nothing. */
+  /** Incremented by `closeAll`, so that a `connect` in progress opens no connection afterwards. */
   let closings = 0
 
   const closeLink = (pcId: string) => {
@@ -96,7 +99,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     for (const pcId of pairings.keys()) cancelPair(pcId)
   }
 
-  /** The signed-in user. Connections of any other are closed. */
+  /** The id of the signed-in user. Closes connections that belong to another user. */
   const account = (): string => {
     const owner = userId()
     if (!owner) {
@@ -111,7 +114,9 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     if (userId() !== owner) throw new Error(SIGNED_OUT)
   }
 
-  /** Offline, a token that has run out cannot be renewed. That is no sign-out: the page would drop its list. */
+  /**
+   * Offline, an expired token cannot be renewed. That must not look like a sign-out, or the page would clear its list.
+   */
   const freshRows = async () =>
     sortPcs(
       await options.listRows().catch((error: unknown) => {
@@ -185,12 +190,12 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       try {
         store.save(owner, { ...stored, credential })
       } catch (error) {
-        // The connection goes on with the credential that it holds.
+        // The current connection still works with the credential in memory.
         log(`credential not saved: ${errorMessage(error)}`)
       }
     }
 
-    /** Tells whether the other PC has answered. */
+    /** Returns whether the other PC has answered. */
     const askForInvite = async (): Promise<boolean> => {
       const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
       if (attempt.kind !== 'requested') return false
@@ -205,13 +210,16 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       if (outcome.kind !== 'denied') return false
       store.forget(owner, pcId)
       closeLink(pcId)
-      // The last word on this PC, whose screen then offers to ask again.
+      // The final state. The screen then offers to pair again.
       emit({ type: 'state', pcId, state: 'needs-approval' })
       emit({ type: 'changed' })
       return true
     }
 
-    /** The other PC may be off for longer than a request lasts, and nobody there to allow a new pairing. */
+    /**
+     * Repeats the request, since the other PC may be off for longer than a request lasts, with nobody there to allow a
+     * new pairing.
+     */
     const askUntilAnswered = async () => {
       while (!(await askForInvite())) {
         const pauseMs = options.retryDelayMs?.('host-offline', 0) ?? REINVITE_PAUSE_MS
@@ -242,7 +250,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       onState(state) {
         emit({ type: 'state', pcId, state })
         if (state !== 'connected') return
-        // Events were missed meanwhile; this one makes the page load its lists again.
+        // Events were missed while disconnected. This one makes the page reload its lists.
         if (wasConnected) emit({ type: 'event', pcId, event: { type: 'project.changed' } })
         wasConnected = true
       },
@@ -267,7 +275,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const link = links.get(pcId) ?? openLink(owner, row, entry)
     links.set(pcId, link)
     link.conn.resume()
-    // The other PC may have been off when the last one ran out.
+    // The other PC may have been off when the last request expired.
     if (!entry.credential) link.reinvite()
     return link.conn.state
   }
@@ -301,7 +309,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       store.forget(owner, pcId)
       emit({ type: 'changed' })
       if (!entry) return
-      // The pairing is gone here in any case; the other PC then only keeps a device that nobody uses.
+      // The pairing is deleted here anyway; at worst, the other PC keeps an unused device.
       await options.call('pairing_revoke', { pc: pcId, device_id: entry.relayDeviceId }).catch(() => {})
     },
     closeAll,

@@ -2,15 +2,15 @@ import { fields } from '@pelmoria/contract'
 import type { RelayCredential } from '../client'
 import { readSecretFile, writeSecretFile } from '../secret-file'
 
-/** What this PC keeps of another one with which it is paired. */
+/** The stored pairing with another PC. */
 export interface PairedPc {
   pcId: string
   relayHostId: string
-  /** The key at pairing time; no other is trusted for that PC. */
+  /** The PC's key from the time of pairing. No other key is accepted. */
   hostPublicKeyB64: string
   relayDeviceId: string
   deviceToken: string
-  /** Null after the relay refused it. */
+  /** Null once the relay has refused it. */
   credential: RelayCredential | null
 }
 
@@ -33,15 +33,15 @@ export const readStore = (file: string): Store | null => {
   try {
     return load(file)
   } catch {
-    return null // unreadable for now; a write reads it again
+    return null // cannot be read at the moment; every write reads the file again
   }
 }
 
 const ownedBy = (store: Store | null, owner: string) => (store?.owner === owner ? store.pcs : [])
 
-/** The pairings in one file, which holds those of the account that wrote last. */
+/** Stores all pairings in one file. It holds the pairings of the account that last wrote to it. */
 export const pairedPcsIn = (file: string) => {
-  /** Fails when the file cannot be read, so that the other pairings are not lost. */
+  /** Throws when the file cannot be read, so that the other pairings are not lost. */
   const replace = (owner: string, pcId: string, entries: PairedPc[]) => {
     const others = ownedBy(load(file), owner).filter((entry) => entry.pcId !== pcId)
     writeSecretFile(file, JSON.stringify({ owner, pcs: [...others, ...entries] } satisfies Store))

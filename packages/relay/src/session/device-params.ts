@@ -18,7 +18,7 @@ const historyLimit = (limit: unknown): number =>
     ? Math.min(Math.floor(limit), MAX_HISTORY_LIMIT)
     : DEFAULT_HISTORY_LIMIT
 
-/** The params that the engine gets for a device's call; nothing when that call is only for the PC itself. */
+/** Prepares a device's params for the engine; undefined when only the PC itself may make this call. */
 export const deviceParams = (method: string, sent: unknown): Fields | undefined => {
   if (!DEVICE_METHODS.has(method)) return undefined
   const params = fields(sent)

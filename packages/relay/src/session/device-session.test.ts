@@ -141,7 +141,7 @@ test('a long answer leaves one part in each turn of the event loop, and no later
 })
 
 test('a device ends no office watch but its own, and leaves none behind', async () => {
-  let watches = 1 // the PC's own page
+  let watches = 1 // starts with the watch of the PC's own page
   const { engine, call, session } = open({
     'office.watch': () => watches++,
     'office.unwatch': () => watches--,

@@ -20,7 +20,7 @@ import { smallResult } from './small-results'
 const MAX_ID_LENGTH = 128
 const ANSWER_BYTES = 4 * 1024 * 1024
 
-/** The engine by method names, which a device gives as plain texts. */
+/** The engine with untyped method names, since devices send any text. */
 export interface DeviceEngine {
   call(method: string, params: Fields): unknown
   onEvent(listener: (event: { type: string }) => void): () => void
@@ -30,21 +30,21 @@ export interface DeviceSessionOptions {
   engine: DeviceEngine
   send(text: string): void
   stillPaired?(): boolean
-  /** Called once the session has answered "unauthorized". */
+  /** Called after the session has replied "unauthorized". */
   onRevoked?(): void
-  /** Those of the device's earlier lines. */
+  /** The replies from the device's earlier connections. */
   answers?: KeptAnswers
   partBytes?: number
   historyMaxBytes?: number
 }
 
 interface DeviceSession {
-  /** Settles once the request is answered or ignored. */
+  /** Resolves once the request is answered or ignored. */
   receive(text: string): Promise<void>
   close(): void
 }
 
-/** Lets one paired device call the engine's methods and hear its events, as far as the device lists allow. */
+/** Lets a paired device call engine methods and receive events, as far as the lists in the contract allow. */
 export const createDeviceSession = ({
   engine,
   send,
@@ -86,7 +86,7 @@ export const createDeviceSession = ({
       const { id } = request
       if (typeof id !== 'string' || id.length > MAX_ID_LENGTH) return
       if (stillPaired?.() === false) {
-        // Ahead of whatever still waits, since the link closes next.
+        // Bypass the queue, since the connection is closed next.
         send(JSON.stringify({ id, error: 'unauthorized', code: 'unauthorized' } satisfies DeviceReply))
         return onRevoked?.()
       }

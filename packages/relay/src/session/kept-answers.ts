@@ -1,16 +1,18 @@
-/** More than a device waits for at once. */
+/** More requests than a device ever has pending. */
 const MOST = 1000
 
 /**
- * The answers that one device has not confirmed yet. A device whose line was lost sends its request again over the next
- * one, and gets the answer to the first: nothing is done twice.
+ * Stores replies that a device has not confirmed yet. After a lost connection the device repeats its request and gets
+ * the first reply, so nothing is done twice.
  */
 export class KeptAnswers {
   readonly #answers = new Map<unknown, Promise<unknown>>()
-  /** For copies of a request that an earlier line still brings when the device no longer waits. */
+  /**
+   * Ids that the device has confirmed. A late copy of such a request, from an earlier connection, must not run again.
+   */
   readonly #done = new Set<unknown>()
 
-  /** Calls `work` for the first request with this id only. */
+  /** Runs `work` only for the first request with this id. */
   async once(id: string, work: () => Promise<unknown>): Promise<unknown> {
     if (this.#done.has(id)) return undefined
     const answer = this.#answers.get(id) ?? work()
@@ -19,7 +21,7 @@ export class KeptAnswers {
     return answer
   }
 
-  /** The device no longer waits for these. */
+  /** The device has these replies, or no longer waits for them. */
   finish(ids: readonly unknown[]): void {
     for (const id of ids) {
       this.#answers.delete(id)

@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { jsonPieces, partTexts, slicesOf } from '@pelmoria/contract'
 import { CHARS_PER_TURN } from '../turns'
 
-/** The parts of a record that has a text of megabytes. The event loop runs while they are written. */
+/** Splits a record with a text of megabytes into messages, without blocking the event loop. */
 export const longReplyTexts = async (
   record: { id: string },
   partBytes: number,

@@ -2,7 +2,10 @@ import type { Fields } from '@pelmoria/contract'
 
 type Call = (method: string, params: Fields) => unknown
 
-/** The engine only counts office watches, so a device may end no more than it began, and leaves none behind. */
+/**
+ * The engine only counts office watches. So this makes sure that a device ends no more watches than it started, and
+ * leaves none open.
+ */
 export class OfficeWatches {
   readonly #call: Call
   #count = 0
@@ -29,14 +32,14 @@ export class OfficeWatches {
     })
   }
 
-  /** Also those that are still on their way. */
+  /** Ends all open watches, including those that are just being started. */
   giveBack(): void {
     void this.#inTurn(() =>
       Promise.allSettled(Array.from({ length: this.#count }, async () => this.#call('office.unwatch', {}))),
     )
   }
 
-  /** Side by side, two unwatches would both find the same watch. */
+  /** Runs calls one after the other. In parallel, two calls of `unwatch` could end the same watch. */
   #inTurn(work: () => Promise<unknown>): Promise<unknown> {
     const result = this.#last.then(work, work)
     this.#last = result

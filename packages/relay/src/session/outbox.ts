@@ -1,10 +1,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { CHARS_PER_TURN } from '../turns'
 
-/** A promise holds back those that come after it. */
+/** Messages behind a promise wait until it resolves. */
 type Texts = Iterable<string> | Promise<Iterable<string>>
 
-/** Sends texts in the order given, and lets the event loop run between long ones. */
+/** Sends messages in the given order, and lets the event loop run between long ones. */
 export class Outbox {
   readonly #send: (text: string) => void
   readonly #waiting: { texts: Texts; madeFrom: number }[] = []
@@ -16,8 +16,8 @@ export class Outbox {
   }
 
   /**
-   * Short texts go at once when nothing is ahead; settles when the texts are sent or dropped.
-   * `madeFrom` is the length of what they are still to be cut from.
+   * Short messages are sent at once if nothing is waiting. Resolves when the messages are sent or dropped. `madeFrom`
+   * is the length of the text that `texts` is still to be cut from.
    */
   add(texts: Texts, madeFrom = 0): Promise<void> {
     if (!this.#closed && this.#waiting.push({ texts, madeFrom }) === 1) this.#sent = this.#sendWaiting()

@@ -1,4 +1,4 @@
-// Results are kept small for a phone on a relay.
+// Shortens results for phones on a slow relay connection.
 import { isRecord, records } from '@pelmoria/contract'
 
 const WITH_FRAME = ['slides.edit', 'slides.batch', 'slides.undo', 'slides.redo']
@@ -11,11 +11,11 @@ export const smallResult = (method: string, result: unknown, maxBytes: number): 
 
 const jsonBytes = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
 
-/** Drops the older half of the messages until the history fits; the last one always stays. */
+/** Halves the history, dropping the older messages, until it fits. The last message always stays. */
 const trimHistory = (history: unknown, maxBytes: number): unknown => {
   if (!isRecord(history) || !Array.isArray(history.messages)) return history
   const { messages } = history
-  // Counted from the newest, so that a huge history is never written out whole.
+  // Count from the newest message, so that a huge history is never serialised as a whole.
   let room = maxBytes - jsonBytes({ ...history, messages: [] }) + 1 // the last message has no comma
   const newestTooMany = messages.findLastIndex((message) => {
     room -= jsonBytes(message) + 1
@@ -26,7 +26,7 @@ const trimHistory = (history: unknown, maxBytes: number): unknown => {
   return { ...history, messages: messages.slice(messages.length - kept) }
 }
 
-/** Each preview that still fits the budget stays. */
+/** Keeps previews only as long as they fit into the limit. */
 const smallAssets = (result: unknown, maxBytes: number): unknown => {
   if (!isRecord(result) || !Array.isArray(result.assets)) return result
   let room = maxBytes

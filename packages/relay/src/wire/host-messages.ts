@@ -50,7 +50,7 @@ export const PingMessage = z.object({ type: z.literal('ping'), t: z.number() })
 
 export const DrainMessage = z.object({ type: z.literal('drain') })
 
-/** Answers keep their other fields, since some are passed on to the device. */
+/** Unknown fields are kept, since some replies are passed on to the device. */
 const answer = <Type extends string>(type: Type) =>
   z.looseObject({ type: z.literal(type), reqId: z.string() })
 

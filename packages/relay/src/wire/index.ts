@@ -1,4 +1,4 @@
-// What this PC and the relay service agree on: messages, limits, close codes and reasons.
+// The protocol between this PC and the relay service: messages, limits, close codes and reasons.
 export * from './device-messages'
 export * from './host-messages'
 export * from './limits'

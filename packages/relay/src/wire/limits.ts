@@ -4,11 +4,11 @@ export const RELAY_LIMITS = {
   hostAttachDeadlineMs: 10_000,
   controlSilenceTimeoutMs: 60_000,
   controlMessageBytes: 64 * 1024,
-  /** A chat message with pictures needs 6.7 MB. */
+  /** A chat message with pictures can have 6.7 MB. */
   dataMessageBytes: 8 * 1024 * 1024,
 } as const
 
-/** Sent with the upgrade of the control link. The relay asks for none yet. */
+/** Sent when the control connection is opened. The relay requires none yet. */
 export const RELAY_HOST_CAPABILITY_HEADERS: Readonly<Record<string, string>> = {}
 
 export const RELAY_CLOSE_CODE = { PROTOCOL: 4401, BAD_OUTER_CREDENTIAL: 4403, HOST_OFFLINE: 4404 } as const

@@ -1,15 +1,15 @@
-// The canvas around a design pans and zooms also while the pointer is over the design.
+// The canvas around a design can also be panned and zoomed while the pointer is over the design.
 
 import { type Point, targetOf } from './elements'
 import { tell } from './host'
 
-/** A scroll that reaches its end does not go on as a move of the canvas before the wheel has rested for so long. */
+/** After a scroll reaches its end, the wheel must rest this long before it moves the canvas. */
 const REST_MS = 300
 const LINE_PX = 20
-/** What a trackpad gives for a pinch: so much for each natural logarithm of its factor. */
+/** A trackpad reports a pinch as a wheel event: this much per natural logarithm of the zoom factor. */
 const PINCH_WHEEL = 100
 
-/** Whether the element can scroll on in this direction. */
+/** Whether the element can still scroll in this direction. */
 const scrolls = (element: Element, dx: number, dy: number): boolean => {
   const { overflowX, overflowY } = getComputedStyle(element)
   const takes = (overflow: string) =>
@@ -21,7 +21,7 @@ const scrolls = (element: Element, dx: number, dy: number): boolean => {
     : takes(overflowY) && hasRoom(dy, element.scrollTop, element.clientHeight, element.scrollHeight)
 }
 
-/** Hands the host each turn of the wheel that the design itself has no use for. */
+/** Sends each wheel event to the host that scrolls nothing in the design. */
 const passWheelOn = () => {
   let scrolledAt = Number.NEGATIVE_INFINITY
   const turn = (event: WheelEvent) => {
@@ -41,9 +41,9 @@ const passWheelOn = () => {
   addEventListener('wheel', turn, { passive: false })
 }
 
-/** Two fingers move the canvas while one works on the design. */
+/** Two fingers pan and zoom the canvas; one finger uses the design. */
 const passFingersOn = () => {
-  // On the screen, since the design moves under them.
+  // In screen coordinates, since the design moves under the fingers.
   const fingers = new Map<number, Point>()
   const grip = () => {
     const [a = { x: 0, y: 0 }, b = a] = fingers.values()

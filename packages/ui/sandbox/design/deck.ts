@@ -1,4 +1,4 @@
-// What a slide needs: build steps, speaker notes and shared elements.
+// Features of slides: build steps, speaker notes and shared elements.
 
 import {
   clamp,
@@ -26,7 +26,7 @@ export const deck = () =>
     notes: all('aside[data-notes]').map(shownText).join('\n').trim().slice(0, MAX_SLIDE_NOTES),
   })
 
-/** The first element of each id. */
+/** The first element with each id. */
 const sharedElements = (): Map<string, HTMLElement> => {
   const found = new Map<string, HTMLElement>()
   for (const element of all('[data-morph]')) {
@@ -43,7 +43,7 @@ export const morphs = () => {
   if (items.length > 0) tell({ type: 'morph', items })
 }
 
-/** Each shared element travels from the box that its id had on the slide before into its own. */
+/** Animates each shared element from its box on the previous slide to its own. */
 export const morphFrom = (from: unknown[], ms: number) => {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
   const elements = sharedElements()

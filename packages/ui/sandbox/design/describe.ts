@@ -1,4 +1,4 @@
-// How a picked element, a region and a selected element are described to the host.
+// Describes a picked element, a region or a selected element for the host.
 
 import {
   AT_ATTR,
@@ -33,7 +33,7 @@ const selectorOf = (element: Element): string => {
   const steps: string[] = []
   let step: Element | null = element
   while (step && step !== document.body && steps.length < SELECTOR_STEPS) {
-    // Not the property: a form's field named "id" takes its place.
+    // Not `step.id`: in a form, a field named "id" replaces that property.
     const id = step.getAttribute('id')
     if (id) return [`#${CSS.escape(id)}`, ...steps].join(' > ')
     const { tagName } = step
@@ -44,10 +44,10 @@ const selectorOf = (element: Element): string => {
   return steps.join(' > ')
 }
 
-/** A picture of the design's folder has become such an address, which would leave no room for anything else. */
+/** Inlined pictures are long data URLs, which would use up the whole length limit. */
 const PICTURE_DATA = /(data:[\w/+.-]+;base64,)[\w/+=]{100,}/g
 
-/** The element's HTML without the marks, and with its styles as they were written. */
+/** The element's HTML without the element offsets, and with its original styles. */
 const htmlOf = (element: Element): string => {
   const withDescendants = (top: Element) => [top, ...top.querySelectorAll('*')]
   const copy = document.implementation.createHTMLDocument().importNode(element, true)

@@ -5,11 +5,11 @@ import { setSize, setTranslate, translateOf } from './placement'
 import type { Selected } from './selection'
 import { type DragKind, type Lines, snapBox, targetsOf } from './snapping'
 
-/** So that a double click moves nothing. */
+/** The pointer must move this far, so that a double click moves nothing. */
 const SLACK = 2
 const SNAP_TOLERANCE = 6
 
-/** One gesture that moves the selected elements, or resizes the only one. Snapping goes by the pressed element. */
+/** One drag that moves the selected elements, or resizes a single one. The pressed element snaps to guide lines. */
 export class Drag {
   private moved = false
   private readonly box: PageBox
@@ -30,7 +30,7 @@ export class Drag {
     this.items = selected.map((item) => ({ ...item, from: translateOf(item.element) }))
   }
 
-  /** Follows the pointer. Gives the guide lines to show, or null while the pointer has hardly moved. */
+  /** Handles a pointer move. Returns the guide lines to show, or null while the pointer has hardly moved. */
   follow(pointer: Point, snaps: boolean): Lines | null {
     this.moved ||= distance(pointer, this.start) > SLACK
     if (!this.moved) return null
@@ -47,7 +47,7 @@ export class Drag {
     return snap
   }
 
-  /** Proposes the result to the host. A move is the whole offset from where the file places an element. */
+  /** Sends the result to the host. A move is the total offset from the element's place in the file. */
   finish(): void {
     if (!this.moved) return
     const items = this.items.map(({ element, at }) => {

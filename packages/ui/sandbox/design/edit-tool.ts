@@ -31,14 +31,14 @@ interface Marquee {
   start: Point
   end: Point
   on: boolean
-  /** Adds to the selection. */
+  /** Adds to the selection instead of replacing it. */
   add: boolean
-  /** The backdrop that was pressed. */
+  /** The pressed element, if it covers the whole page. */
   fallback: Marked | null
   hit: Element | null
 }
 
-/** Edit mode: select, move, resize and retype. For `touch`, a press only selects one element. */
+/** Edit mode: select, move, resize and edit texts. With `touch`, a press only selects one element. */
 export class EditTool implements Tool {
   private selection: Selected[] = []
   private hovered: Element | null = null
@@ -51,7 +51,7 @@ export class EditTool implements Tool {
     private readonly touch: boolean,
   ) {}
 
-  /** In the middle of a gesture or a text. */
+  /** The person is in the middle of a drag or typing. */
   get busy(): boolean {
     return Boolean(this.drag || this.marquee || this.text.active)
   }
@@ -78,7 +78,7 @@ export class EditTool implements Tool {
   }
 
   startText(element: Marked | null): void {
-    // The browser cannot edit the text of a drawing in place.
+    // The browser cannot edit text inside an SVG in place.
     if (!(element instanceof HTMLElement) || !onlyText(element)) {
       tell({ type: 'edit-miss', text: true })
       return
@@ -105,7 +105,7 @@ export class EditTool implements Tool {
   }
 
   private beginGesture(event: PointerEvent, element: Marked | null): void {
-    window.focus() // A swallowed press does not bring the keys here.
+    window.focus() // The press was swallowed, so it does not focus this page by itself.
     const { selected } = this
     const [start, hit] = [pointOf(event), targetOf(event)]
     const isSelected = element !== null && selected.includes(element)
@@ -122,7 +122,7 @@ export class EditTool implements Tool {
   }
 
   move(event: PointerEvent): void {
-    // The release happened where this page could not see it.
+    // The button was released outside this page, which then gets no event.
     if (event.buttons === 0) this.cancel()
     const { drag, marquee } = this
     if (drag) {

@@ -1,8 +1,8 @@
-// Finding and measuring the elements of a design.
+// Finds and measures the elements of a design.
 
 import { AT_ATTR, DESIGN_PAGE_LIMITS, isElementOffset, type PageBox } from '@pelmoria/contract'
 
-/** An element that has a start tag in the design's file, and so can be edited. */
+/** An element with a start tag in the design's file, which means that it can be edited. */
 export type Marked = HTMLElement | SVGElement
 
 export interface Point {
@@ -35,13 +35,13 @@ export const shownText = (element: Element): string =>
   // biome-ignore lint/performance/useDomNodeTextContent: the words as the person sees them
   (element as HTMLElement).innerText || element.textContent || ''
 
-/** Its box in the visible area. */
+/** The element's box in the visible area. */
 export const viewBox = (element: Element): PageBox => {
   const { x, y, width, height } = element.getBoundingClientRect()
   return { x, y, w: width, h: height }
 }
 
-/** A box of the visible area, counted from the document's corner instead. */
+/** Converts a box from the visible area to the document. */
 export const onPage = (box: PageBox): PageBox => ({ ...box, x: box.x + scrollX, y: box.y + scrollY })
 
 export const rounded = ({ x, y, w, h }: PageBox): PageBox => ({
@@ -69,7 +69,7 @@ export const liesInside = (element: Element, { x, y, w, h }: PageBox): boolean =
   return hasArea(box) && box.x >= x && box.y >= y && box.x + box.w <= x + w && box.y + box.h <= y + h
 }
 
-/** The visible area without its scroll bars. */
+/** Size of the visible area without scroll bars. */
 export const viewSize = () => {
   const { clientWidth, clientHeight } = document.scrollingElement ?? document.documentElement
   return { w: clientWidth, h: clientHeight }
@@ -78,19 +78,22 @@ export const viewSize = () => {
 export const documentHeight = () =>
   Math.ceil(Math.max(document.documentElement.scrollHeight, document.body?.scrollHeight ?? 0))
 
-/** Covers nearly all of the visible area, so that a press on it rather means the empty space. */
+/** Whether the element covers nearly the whole visible area. A press on it usually means the empty space. */
 export const isBackdrop = (element: Element): boolean => {
   const [box, view] = [viewBox(element), viewSize()]
   return box.w * box.h >= 0.9 * view.w * view.h
 }
 
-/** Keeps an event from the design's own listeners and from the browser. */
+/** Hides an event from the design's own listeners, and prevents the browser's default action. */
 export const swallow = (event: Event) => {
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
-/** The gesture goes on when the pointer leaves the frame. Not for a mere press: its click would get another target. */
+/**
+ * Keeps receiving pointer events outside the frame. Do not use it for a simple press: its click would get another
+ * target.
+ */
 export const capturePointer = ({ pointerId, isTrusted }: PointerEvent) => {
   if (isTrusted) document.documentElement.setPointerCapture(pointerId)
 }

@@ -6,10 +6,10 @@ import { fixViewUnits } from './view-units'
 
 const SCROLLS = 5
 
-/** The window's height as the design's scripts read it, where that is not the frame's. */
+/** The window height that the design's scripts see, where it differs from the frame's height. */
 let scriptsView: number | undefined
 
-/** Gives the function that measures the page and reports a changed height. */
+/** Returns a function that measures the page and reports its height when it has changed. */
 export const heightReporter = (autoHeight: boolean): (() => void) => {
   let told = 0
   const measure = autoHeight ? autoHeightMeasure() : documentHeight
@@ -20,13 +20,13 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
     tell({ type: 'height', height })
   }
   if (autoHeight) {
-    // Late stylesheets change a page whose root has a fixed height without changing the root's size.
+    // A stylesheet that loads late can change a page without changing the size of its root, if that has a fixed height.
     document.addEventListener('load', report, true)
     new MutationObserver(report).observe(document.head, { childList: true, subtree: true })
     Reflect.defineProperty(window, 'innerHeight', { get: () => scriptsView ?? viewSize().h })
     let scrolls = 0
     addEventListener('resize', () => {
-      // An endless list would load more each time.
+      // Limited, since an endless list loads more each time.
       if (scrolls++ < SCROLLS) seemToScroll()
       report()
     })
@@ -34,12 +34,14 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
   return report
 }
 
-/** Measures for a host that makes the frame as high as it is told, which changes the next measurement. */
+/**
+ * Measures the page for a host that sets the frame to the reported height, which in turn changes the next measurement.
+ */
 const autoHeightMeasure = (): (() => number) => {
-  // The frame is about to show everything, and a scroll bar would change the layout until then.
+  // The frame will soon show everything. Until then, a scroll bar would change the layout.
   addRules(':root { scrollbar-width: none }')
   let last = { height: DESIGN_VIEW_HEIGHT, view: 0, overflow: 0, content: 0 }
-  /** How often in a row the page has grown along with its frame. */
+  /** How often in a row the page has grown together with its frame. */
   let chases = 0
 
   return () => {
@@ -51,15 +53,16 @@ const autoHeightMeasure = (): (() => number) => {
     if (overflow <= 0 || grewByItself) chases = 0
     else if (view > last.view && last.overflow > 0) chases++
     if (chases > 1 && scriptsView === undefined) {
-      // A script makes an element as high as the window, and does so again when that has changed.
+      // Scripts that give an element the window's height do so again on "resize".
       scriptsView = DESIGN_VIEW_HEIGHT
       queueMicrotask(() => dispatchEvent(new Event('resize')))
     }
 
     let { height } = last
-    // A size that a script takes from the view outruns every frame. Once may be chance: a picture that just came.
+    // If a script derives a size from the view, the page is always higher than the frame. Stop after two such rounds; a
+    // single one may be a picture that just loaded.
     if (overflow > 0 && chases < 2) height = view + overflow
-    // The document is never lower than the frame, but its content gets lower when a CDN's styles arrive.
+    // The document is never lower than the frame, but its content can shrink when styles arrive from a CDN.
     if (overflow <= 0 && content < last.content) height = Math.max(content, DESIGN_VIEW_HEIGHT)
     last = { height, view, overflow, content }
     return height
@@ -67,8 +70,8 @@ const autoHeightMeasure = (): (() => number) => {
 }
 
 /**
- * Nothing scrolls in a frame that shows everything, so what appears on scrolling would never appear. It does so some way
- * into the window, which therefore seems to reach far beyond the page's end.
+ * Makes content appear that is only shown after scrolling, since nothing scrolls in a frame that shows everything. Such
+ * content appears when it is some way inside the window. So scripts see a window that ends far below the page.
  */
 const seemToScroll = () => {
   const before = scriptsView

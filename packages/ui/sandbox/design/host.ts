@@ -1,6 +1,6 @@
 import type { DesignMessage } from '@pelmoria/contract'
 
-/** Kept from before the design runs, whose scripts may well declare a `parent` of their own. */
+/** Stored before the design runs, since its scripts may declare their own `parent`. */
 export const host = parent
 
 export const tell = (message: DesignMessage) =>

@@ -8,10 +8,10 @@ import { PickTool } from './pick-tool'
 import { TextEditor } from './text-editor'
 import type { Tool } from './tool'
 
-/** Between the two clicks of a double click. */
+/** The longest time between the two clicks of a double click. */
 const DOUBLE_CLICK_MS = 300
 
-/** Holds the mode, and hands the person's events to its tool before the design's own listeners see them. */
+/** Stores the mode, and passes the person's events to its tool before the design's own listeners get them. */
 export class Interaction {
   private mode: DesignMode = 'view'
   private tool: Tool | undefined
@@ -21,7 +21,7 @@ export class Interaction {
   private idleTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor() {
-    // Such a drag would take the pointer away without a release.
+    // The browser's own drag would take over the pointer without a "pointerup".
     this.listen('dragstart', (_, event) => event.preventDefault())
     this.listen('pointercancel', (tool) => tool.cancel())
     this.listen('pointerdown', (tool, event) => tool.press(event))
@@ -33,7 +33,7 @@ export class Interaction {
     this.listen('keydown', (_, event) => this.key(event))
     this.listen('input', (_, event) => this.text.holds(event) && this.text.report())
     this.listen('focusout', (_, event) => this.text.holds(event) && this.text.leave())
-    this.listen('scroll', () => {}) // only draws again
+    this.listen('scroll', () => {}) // only redraws
   }
 
   private listen<Type extends keyof WindowEventMap>(
@@ -42,9 +42,9 @@ export class Interaction {
   ): void {
     const listener = (event: WindowEventMap[Type]) => {
       if (!this.tool) return
-      // First, so that the host keeps this page, also when another one is just taking its place.
+      // First, so that the host does not replace this page now.
       if (type === 'pointerdown') this.reportBusy(0, true)
-      // A second finger means no element.
+      // A second finger pans or zooms, so it must not select or move an element.
       if (type.startsWith('pointer') && !(event as PointerEvent).isPrimary) this.tool.cancel()
       else run(this.tool, event)
       this.tool.draw()
@@ -53,7 +53,7 @@ export class Interaction {
     addEventListener(type, listener, true)
   }
 
-  /** Tells of the end only after a pause, since the event that ends a text may begin the next gesture. */
+  /** Reports the end only after a pause, since the event that ends a text may also begin the next drag. */
   private reportBusy(pause: number, pressed = false): void {
     if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.busy)) {
       clearTimeout(this.idleTimer)
@@ -86,7 +86,7 @@ export class Interaction {
     this.edit((tool) => tool.select(ats.map(markedAt)))
   }
 
-  /** Pictures and fonts change the boxes of what is selected. */
+  /** Call it when pictures or fonts have loaded, since they move the selected elements. */
   remeasure(): void {
     this.edit((tool) => tool.selected.length > 0 && tool.report())
   }
@@ -106,7 +106,8 @@ export class Interaction {
   }
 
   private key(event: KeyboardEvent): void {
-    // Enter ends a Korean syllable, not the text. Some input methods tell of it only by the key code.
+    // While a Korean syllable is composed, Enter ends the syllable, not the text. Some input methods report this only
+    // by the key code 229.
     if (event.isComposing || event.keyCode === 229) return
     if (this.text.active) {
       this.text.key(event)

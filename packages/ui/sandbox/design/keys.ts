@@ -2,7 +2,7 @@ import { type DesignMode, FRAME_KEYS, type FrameKey, letterOf } from '@pelmoria/
 
 type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
-/** What a key means to the host, if anything. */
+/** The host's shortcut for a key press, if there is one. */
 export const frameKeyOf = (press: Press, mode: DesignMode, hasSelection: boolean): FrameKey | undefined => {
   if (mode !== 'pick' && mode !== 'edit') return undefined
   const { key, altKey, shiftKey } = press

@@ -20,8 +20,8 @@ const methods = {
 }
 
 /**
- * A page without an origin may keep nothing, and the browser ends a script that asks for it: often before that has
- * drawn the page. So each design gets an empty storage of its own, which goes with it.
+ * A page without an origin has no storage: accessing it throws, which often stops the page's script before it has drawn
+ * anything. So each design gets an empty storage in memory.
  */
 export const giveMemoryStorage = () => {
   for (const name of ['localStorage', 'sessionStorage'])

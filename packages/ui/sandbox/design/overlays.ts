@@ -2,7 +2,7 @@ import type { PageBox } from '@pelmoria/contract'
 import { viewSize } from './elements'
 import { ACCENT, ACCENT_EDGE, addRules } from './styles'
 
-/** So many pixels of the screen, however small the host shows the page. */
+/** A length in screen pixels, independent of how small the host shows the page. */
 const px = (count: number) => `calc(${count}px / var(--pmx-scale, 1))`
 
 const RULES = `
@@ -21,7 +21,10 @@ const part = (name: string, box?: PageBox): HTMLElement => {
   return element
 }
 
-/** What is drawn over a design. It lies in a shadow tree, which the design's styles and queries do not reach. */
+/**
+ * Draws selection and guides over a design. They are in a shadow tree, so that the design's styles and queries do not
+ * affect them.
+ */
 export class Overlays {
   private readonly root = document.createElement('pelmoria-overlays')
   private readonly guides = part('')
@@ -37,7 +40,7 @@ export class Overlays {
     document.documentElement.append(this.root)
   }
 
-  /** As the target of a pointer event, this means the handle: nothing else here takes the pointer. */
+  /** Whether a pointer event hit the resize handle. Nothing else here receives pointer events. */
   owns(element: Element | null): boolean {
     return element === this.root
   }

@@ -14,7 +14,7 @@ import type { Tool } from './tool'
 
 const REGION_SLACK = 8
 
-/** Pick mode: a click points at an element, a drag marks a region. */
+/** Pick mode: a click picks an element, a drag marks a region. */
 export class PickTool implements Tool {
   private hovered: Element | null = null
   private picked: Element | null = null
@@ -50,7 +50,7 @@ export class PickTool implements Tool {
     if (!region?.on) return
     swallow(event)
     reportRegion(between(region.start, region.end))
-    // The click of this gesture is still to come.
+    // The browser still sends a click after this drag.
     this.regionJustEnded = true
     setTimeout(() => {
       this.regionJustEnded = false

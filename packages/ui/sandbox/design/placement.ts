@@ -1,6 +1,6 @@
 import type { Marked, Point } from './elements'
 
-/** Reads a computed `translate`, which keeps per cent: "-50% calc(-50% + 10px)". They count of the element's size. */
+/** Parses a computed `translate`, which may contain percentages of the element's size: "-50% calc(-50% + 10px)". */
 export const parseTranslate = (value: string, width: number, height: number): Point => {
   const [x = '', y = ''] = value.match(/calc\([^)]*\)|\S+/g) ?? []
   const pixels = (part: string, size: number) =>
@@ -19,7 +19,7 @@ export const translateOf = (element: Marked): Point => {
   return parseTranslate(getComputedStyle(element).translate, width, height)
 }
 
-/** With a transition of its own, an element would lag behind the pointer and be measured halfway. */
+/** Without this, an element with a CSS transition would lag behind the pointer and be measured halfway. */
 const setStyle = (element: Marked, values: Record<string, string>) => {
   element.style.setProperty('transition', 'none', 'important')
   for (const [name, value] of Object.entries(values)) element.style.setProperty(name, value)

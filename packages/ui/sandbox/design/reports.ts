@@ -1,4 +1,4 @@
-// Where things sit on the page, for what the host lays over it.
+// Reports where things are on the page, so that the host can place its own elements over them.
 
 import { DESIGN_PAGE_LIMITS as LIMITS } from '@pelmoria/contract'
 import { markedAt, onPage, viewBox } from './elements'
@@ -13,7 +13,7 @@ export const boxes = (pins: number[]) => {
   tell({ type: 'boxes', items })
 }
 
-/** Gives the function that reports the visible websites when they have changed. */
+/** Returns a function that reports the visible embedded websites when they have changed. */
 export const embedsReporter = (): (() => void) => {
   let told: string | undefined
   return () => {

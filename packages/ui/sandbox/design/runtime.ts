@@ -8,14 +8,14 @@ import { Interaction } from './interaction'
 import { boxes, embedsReporter } from './reports'
 import { addRules } from './styles'
 
-/** Scripts of the design may add, move and remove inline frames at any time. */
+/** The design's scripts may add, move and remove iframes at any time, without an event. */
 const EMBEDS_POLL_MS = 1000
 const FIRST_LAYOUT_MS = 50
-/** Fonts and remote stylesheets settle after the load event. */
+/** Fonts and remote stylesheets may still change the layout after the load event. */
 const SETTLED_MS = 800
 
 interface Options {
-  /** The build step to show until the host sends another one. */
+  /** The build step to show until the host sends another. */
   firstStep: number
   autoHeight: boolean
   onCanvas: boolean
@@ -26,11 +26,11 @@ export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
   let step = firstStep
   let pins: number[] = []
 
-  showSteps(step) // before the rules, or what comes later would be seen to fade away
+  showSteps(step) // before adding the rules, or later steps would visibly fade out
   addRules()
   const height = heightReporter(autoHeight)
   const embeds = embedsReporter()
-  if (onCanvas) passMovesOn() // first, since the tools keep their events to themselves
+  if (onCanvas) passMovesOn() // first, since the tools swallow their events
   const interaction = new Interaction()
   addEventListener('click', stayOnPage)
 
@@ -104,7 +104,7 @@ export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
   tell({ type: 'live' })
 }
 
-/** A link to another page would put an error page in the place of the design. */
+/** Blocks links to other pages, which would replace the design with an error page. */
 const stayOnPage = (event: MouseEvent) => {
   const href = targetOf(event)?.closest('a[href], area[href]')?.getAttribute('href')
   if (typeof href === 'string' && !/^\s*(#|javascript:)/i.test(href)) event.preventDefault()

@@ -6,7 +6,7 @@ export interface Selected {
   at: number
 }
 
-/** The marked elements of a list, each once, without those that lie inside another of them. */
+/** Removes duplicates, null, and elements that are inside another one of the list. */
 export const normalize = (list: (Marked | null)[]): Selected[] => {
   const offsets = new Map<Element, Selected>()
   for (const element of list) {

@@ -3,14 +3,14 @@ import { documentHeight, hasArea, viewBox, viewSize } from './elements'
 
 export type DragKind = 'move' | 'size'
 
-/** Vertical and horizontal lines in the visible area. */
+/** Positions of vertical (`xs`) and horizontal (`ys`) lines in the visible area. */
 export interface Lines {
   xs: number[]
   ys: number[]
 }
 
 const SIBLINGS = 200
-/** The places of a box that snap, as shares of its size. */
+/** The points of a box that snap, as fractions of its size. */
 const MARKS = { move: [0, 0.5, 1], size: [1] }
 
 const snapAxis = (marks: number[], lines: number[], tolerance: number) => {
@@ -26,7 +26,7 @@ const snapAxis = (marks: number[], lines: number[], tolerance: number) => {
   return { shift: by, lines: [...new Set(met)] }
 }
 
-/** The shift that puts a box on the nearest lines, and the lines that it then sits on. */
+/** Returns the offset that moves a box to the nearest lines, and the lines that it then touches. */
 export const snapBox = (box: PageBox, xs: number[], ys: number[], tolerance: number, kind: DragKind) => {
   const marks = (start: number, size: number) => MARKS[kind].map((share) => start + size * share)
   const x = snapAxis(marks(box.x, box.w), xs, tolerance)
@@ -34,7 +34,7 @@ export const snapBox = (box: PageBox, xs: number[], ys: number[], tolerance: num
   return { dx: x.shift, dy: y.shift, xs: x.lines, ys: y.lines }
 }
 
-/** The edges and middles of the page and of the element's siblings. */
+/** The edges and centres of the page and of the element's siblings. */
 export const targetsOf = (element: Element, skip: readonly Element[] = []): Lines => {
   const siblings = [...(element.parentElement?.children ?? [])]
     .slice(0, SIBLINGS)

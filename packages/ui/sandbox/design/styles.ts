@@ -1,5 +1,5 @@
 export const ACCENT = '#c8f135'
-/** Lime alone is hard to see on a white design. */
+/** A dark edge, since lime alone is hard to see on a white design. */
 export const ACCENT_EDGE = '#4f6b00'
 
 const RULES = `
@@ -14,7 +14,7 @@ aside[data-notes] { display: none !important }
 iframe[src^="https:" i] { visibility: hidden !important }
 [data-pmx-editing] { outline-offset: 2px; cursor: text }`
 
-/** An adopted sheet comes after all of the design's own, and adds no element to it. */
+/** Uses an adopted stylesheet: it overrides the design's own, and adds no element to the page. */
 export const addRules = (rules = RULES, to: DocumentOrShadowRoot = document) => {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(rules)

@@ -5,9 +5,9 @@ import { tell } from './host'
 interface OpenText {
   element: HTMLElement
   before: string
-  /** What stood there as the typing began. */
+  /** The text when typing began. */
   shown: string
-  /** The element shows a newline as a blank. */
+  /** The element's style shows a newline as a space. */
   collapses: boolean
 }
 
@@ -16,7 +16,7 @@ const wordsOf = ({ element, collapses }: OpenText): string => {
   return collapses ? text.replaceAll('\n', TYPED_BREAK) : text
 }
 
-/** Retypes the words of one element in place. */
+/** Edits the text of one element in place. */
 export class TextEditor {
   private open: OpenText | undefined
 
@@ -24,7 +24,7 @@ export class TextEditor {
     return this.open !== undefined
   }
 
-  /** The event happened inside the element being edited. */
+  /** Whether the event happened inside the element that is being edited. */
   holds({ target }: Event): boolean {
     return target instanceof Node && this.open?.element.contains(target) === true
   }
@@ -32,7 +32,7 @@ export class TextEditor {
   start(element: HTMLElement): void {
     const before = element.textContent ?? ''
     const collapses = /^(normal|nowrap)$/.test(getComputedStyle(element).whiteSpace)
-    // While one types, the browser shows every blank and newline, also those that only lay out the file.
+    // In an editable element the browser shows every space and newline, even those that only format the source.
     const shown = collapses ? before.replace(/[ \t\n\f\r]+/g, ' ') : before
     if (shown !== before) element.textContent = shown
     this.open = { element, before, shown, collapses }
@@ -42,14 +42,14 @@ export class TextEditor {
     getSelection()?.selectAllChildren(element)
   }
 
-  /** The host may close the page before the typing has ended. */
+  /** Sends the text after each change, since the host may close the page before typing ends. */
   report(): void {
     if (!this.open) return
     const at = offsetOf(this.open.element)
     if (at !== null) tell({ type: 'typing', words: { at, edit: { text: wordsOf(this.open) } } })
   }
 
-  /** The focus has gone. If the whole window lost it, the person goes on here when they come back. */
+  /** Called on blur. If the whole window lost the focus, the person can continue here when they return. */
   leave(): void {
     if (!this.open) return
     const { element, shown } = this.open
@@ -68,13 +68,14 @@ export class TextEditor {
     if (!this.open) return
     const { element, before, shown } = this.open
     const text = wordsOf(this.open)
-    this.open = undefined // First: the element is about to lose the focus, which leads here again.
+    this.open = undefined // First: removing the focus below calls this function again.
     element.removeAttribute('contenteditable')
     element.removeAttribute('data-pmx-editing')
     getSelection()?.removeAllRanges()
     const at = offsetOf(element)
     const isNew = keep && text !== shown && at !== null
-    if ((isNew ? text : shown).includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line' // as in the file from now on
+    // the file will have this style too
+    if ((isNew ? text : shown).includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line'
     if (isNew) tell({ type: 'edit', at, edit: { text } })
     else {
       element.textContent = before
@@ -87,7 +88,7 @@ export class TextEditor {
       swallow(event)
       this.finish(event.key === 'Enter')
     } else if (event.key === ' ' && this.open?.element.closest('button, summary')) {
-      // The browser would press the button instead of typing the blank.
+      // The browser would press the button instead of typing the space.
       swallow(event)
       document.execCommand('insertText', false, ' ')
     }

@@ -1,4 +1,4 @@
-/** What the pointer does in one mode. A tool lives as long as its mode, and is drawn again after every call. */
+/** The pointer's behaviour in one mode. Each mode has a new tool, which is redrawn after every call. */
 export interface Tool {
   draw(): void
   press(event: PointerEvent): void
@@ -6,8 +6,8 @@ export interface Tool {
   release(event: PointerEvent): void
   click(event: MouseEvent): void
   doubleClick(event: MouseEvent): void
-  /** The pointer has left the page. */
+  /** The pointer left the page. */
   leave(): void
-  /** Ends the gesture without a message. */
+  /** Ends the drag without sending its result. */
   cancel(): void
 }

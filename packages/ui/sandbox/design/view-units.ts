@@ -1,19 +1,20 @@
-// In a frame that grows with its page, a section as high as the view would grow with the frame, without end.
+// Replaces "vh" lengths by pixels. If a frame is as high as its page, a section of "100vh" would make both grow without
+// end.
 
 import { DESIGN_VIEW_HEIGHT } from '@pelmoria/contract'
 import { all } from './elements'
 
-/** Strings and addresses are matched first, so that nothing inside them counts as a length. */
+/** Strings and URLs are matched first, so that nothing inside them counts as a length. */
 const VIEW_LENGTH =
   /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)]*\)|(?<![\w.-])(-?\d*\.?\d+)[sdl]?v(h|min|max)\b/gi
 
-/** The side of the view that a unit measures. */
+/** The side of the view that a unit refers to. */
 const viewSide = (unit: string): number => {
   if (unit === 'h') return DESIGN_VIEW_HEIGHT
   return (unit === 'min' ? Math.min : Math.max)(innerWidth, DESIGN_VIEW_HEIGHT)
 }
 
-/** Writes the lengths that follow the view's height in a CSS value as pixels. */
+/** Converts the lengths in a CSS value that depend on the view's height to pixels. */
 export const inPixels = (value: string): string =>
   value.replace(VIEW_LENGTH, (whole, count?: string, unit = '') =>
     count ? `${(Number(count) * viewSide(unit.toLowerCase())) / 100}px` : whole,
@@ -38,16 +39,17 @@ const fixRules = (rules: CSSRuleList) => {
   }
 }
 
-/** The style attributes as the design wrote them, for those that were changed here. */
+/** The original `style` attributes of elements whose style was changed here. */
 export const writtenStyles = new WeakMap<Element, string>()
 
-/** How many rules a sheet had when it was fixed. */
+/** The number of rules that a sheet had when it was last processed. */
 const fixedSheets = new WeakMap<CSSStyleSheet, number>()
 
 const fixSheet = (sheet: CSSStyleSheet) => {
   const link = sheet.ownerNode
   if (link instanceof HTMLLinkElement && link.crossOrigin === null && sheet.href?.startsWith('https:')) {
-    // Another site's rules can be read only when they were asked for this way. The copy overrides the original.
+    // Rules from another origin can be read only if the sheet was requested with `crossOrigin`. So load a copy that
+    // way; it overrides the original.
     if (!fixedSheets.has(sheet)) {
       link.after(Object.assign(link.cloneNode() as HTMLLinkElement, { crossOrigin: 'anonymous' }))
     }
@@ -59,18 +61,18 @@ const fixSheet = (sheet: CSSStyleSheet) => {
     fixedSheets.set(sheet, sheet.cssRules.length)
     fixRules(sheet.cssRules)
   } catch {
-    // The site does not let its rules be read.
+    // The other site does not allow reading its rules.
   }
 }
 
-/** Makes every length that follows the view's height a fixed one. Cheap when nothing is new. */
+/** Replaces every length that depends on the view's height. Fast when nothing is new. */
 export const fixViewUnits = () => {
   for (const sheet of [...document.styleSheets, ...document.adoptedStyleSheets]) fixSheet(sheet)
   for (const element of all('[style*="vh" i], [style*="vmin" i], [style*="vmax" i]')) {
     const written = element.getAttribute('style') ?? ''
     if (fixDeclarations(element.style)) writtenStyles.set(element, written)
   }
-  // The older way to say "100vh" is a chain of "height: 100%" from the root down.
+  // An older form of "100vh" is "height: 100%" on every element from the root down.
   const root = document.documentElement
   if (String(root.computedStyleMap?.().get('height')) === '100%') {
     root.style.setProperty('height', `${DESIGN_VIEW_HEIGHT}px`, 'important')
@@ -78,7 +80,10 @@ export const fixViewUnits = () => {
   showScrolledBody()
 }
 
-/** With an overflow on both, such as "overflow-x: hidden", the body scrolls by itself, and only one view of it shows. */
+/**
+ * If both html and body set an overflow, such as "overflow-x: hidden", the body scrolls separately, and only one screen
+ * of it is visible.
+ */
 const showScrolledBody = () => {
   const { body, documentElement } = document
   if (!body || body.scrollHeight <= body.clientHeight) return
