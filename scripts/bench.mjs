@@ -5,14 +5,14 @@
 //     'newest page of a long conversation': { aim: 0.1, run: () => store.page(50), against: () => store.all() },
 //   }
 //
-// Without `against`, `run` gives the milliseconds that are printed, or with `unit` whatever else that names.
+// Without `against`, the number that `run` returns is printed: milliseconds, or the unit in `unit`.
 //
 // A measurement fails after five minutes, or after its own `limitMs`.
 //
-// What must end in good order does so in an exported function `close`.
+// An exported function `close` runs at the end, for cleanup.
 //
-// Words after `npm run bench --` choose the files whose path holds one of them. `PELMORIA_BUILD` names the built
-// application, for those that need it.
+// Words after `npm run bench --` select the files whose path contains one of them. `PELMORIA_BUILD` is the folder of the
+// built application, for bench files that need it.
 import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
@@ -50,7 +50,7 @@ try {
   })
   const compare = fileURLToPath(new URL('testing/compare.mjs', import.meta.url))
   for (const file of files) {
-    // A process for each file, so that none is slowed by what another left behind.
+    // Each file runs in its own process, so that none is slowed down by leftovers of another.
     const built = path.join(folder, file.replace(/\.tsx?$/, '.mjs'))
     const { status } = spawnSync(process.execPath, [compare, built], { stdio: 'inherit' })
     if (status !== 0) process.exitCode = 1

@@ -1,8 +1,8 @@
-// Makes a fresh copy able to run, and does nothing when all is in place.
+// Installs everything that a fresh copy of the repository needs. Does nothing if all is installed.
 //
 //   node scripts/bootstrap.mjs [browser] [tests]
 //
-// It runs before anything is installed, so it and all it imports use Node's built-in modules only.
+// It runs before anything is installed, so it and everything that it imports use only Node.js built-ins.
 import { realpathSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -34,7 +34,7 @@ export async function bootstrap(names) {
     throw new Unable(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
   }
   const wanted = Object.entries(extras).filter(([name]) => names.includes(name))
-  // The system's programs come while npm works. Neither is left running when the other fails.
+  // Install the system's programs while npm runs. If one fails, still wait for the other.
   const results = await Promise.allSettled([
     prepare(packages),
     preparePrograms(wanted.map(([, extra]) => extra)),

@@ -10,7 +10,8 @@ const builtFrom = path.join(root, 'apps/desktop/dist/.built-from')
 const NO_SOURCE = /^(node_modules|dist)$|\.(test|bench)\.tsx?$/
 
 /**
- * A line for each file, since every start waits for this: paths are joined by hand, and tests are left out.
+ * Returns a line with size and time for each source file, except tests. Every start waits for this, so it joins paths by
+ * hand, which is faster.
  * @param {string} folder @returns {string}
  */
 function stateOf(folder) {
@@ -41,8 +42,8 @@ const isBuilt = () => existsSync(builtFrom) && readFileSync(builtFrom, 'utf8') =
 async function buildApplication() {
   console.error('Building …')
   rmSync(builtFrom, { force: true })
-  const state = sourceState() // taken before: what changes meanwhile is built next time
-  // In a process of its own: this one stays for as long as the application runs, and would keep all that building took.
+  const state = sourceState() // read before building, so that a change during the build causes another one next time
+  // Build in a separate process: this one runs as long as the application, and would keep the build's memory.
   if (!(await run(process.execPath, [path.join(root, 'scripts/build.mjs')]))) {
     throw new Unable('The application could not be built; the reason stands above.')
   }

@@ -14,10 +14,10 @@ const cloud = JSON.parse(
   readFileSync(path.join(root, 'apps/desktop/src/main/remote/cloud/production.json'), 'utf8'),
 )
 
-/** Where `npm start` finds the application. */
+/** `npm start` runs the application from here. */
 const applicationFolder = path.join(root, 'apps/desktop/dist')
 
-/** Each program becomes `NAME.mjs` in the output folder; a worker thread's file is one more entry. */
+/** Each program becomes `NAME.mjs` in the output folder. A worker thread's file needs an entry of its own. */
 const programs = {
   main: 'apps/desktop/src/main/main.ts',
   'meeting-worker': 'packages/engine/src/meeting/processing/meeting-worker.ts',
@@ -26,10 +26,10 @@ const programs = {
   'slides-writer': 'apps/desktop/src/main/slides-export/writer-worker.ts',
 }
 
-/** Copied as they are: the plug-in for the Claude program, and the marketplace file that offers it. */
+/** Copied unchanged: the plug-in for the Claude program, and the marketplace file that lists it. */
 const resources = ['plugins', '.claude-plugin']
 
-/** Scripts that other interpreters run, by their places in the output folder. */
+/** Scripts for other interpreters: target path in the output folder, then source path. */
 const scripts = {
   'blender/pelmoria_blender.py': 'packages/engine/src/image/blender/pelmoria_blender.py',
   'image-worker/worker.py': 'packages/engine/src/image/local/worker/worker.py',
@@ -38,7 +38,7 @@ const scripts = {
 
 const pages = ['index.html', 'popup.html', 'band.html']
 const developerPages = ['kit.html']
-/** For frames that reach nothing of the application. Each has its script beside it. */
+/** Pages for frames without access to the application. The script of each has the same name. */
 const sandboxPages = [
   'ui-sandbox.html',
   'app-sandbox.html',
@@ -48,7 +48,7 @@ const sandboxPages = [
 ]
 
 /**
- * Takes our own packages in and leaves installed ones for Node.js to load.
+ * Bundles our own packages. Installed ones stay outside, and Node.js loads them.
  * @type {import('esbuild').Plugin}
  */
 const installedPackagesStayOutside = {
@@ -83,7 +83,7 @@ async function refuseInlineScripts(folder, names) {
 }
 
 /**
- * Makes one file of each page with its script, since these may load no other of ours.
+ * Inlines each page's script, since these pages may not load any other file of the application.
  * @param {string} folder
  */
 async function buildSandboxPages(folder) {
@@ -118,7 +118,7 @@ async function copyResources(folder) {
 const day = 24 * 60 * 60 * 1000
 
 /**
- * A running application still loads the pieces of its own build by name, so these go only after a day.
+ * Deletes old chunks after a day. Not earlier, since a running application still loads the chunks of its own build.
  * @param {string} folder
  * @param {string[]} built
  */
@@ -132,7 +132,7 @@ async function removeOldPieces(folder, built) {
 }
 
 /**
- * The bundlers ask the environment what to build for, and a test runner has written "test" there.
+ * Bundlers read NODE_ENV to decide what to build, and a test runner sets it to "test".
  * @template T
  * @param {() => Promise<T>} work
  */
@@ -157,13 +157,13 @@ export async function build({ folder = applicationFolder, forDevelopers = false,
         ...forNode,
         entryPoints: programs,
         outdir: folder,
-        // What is imported later is a file of its own, which the start does not have to read.
+        // Dynamic imports become separate files, which the start does not have to read.
         splitting: true,
         chunkNames: 'pieces/[name]-[hash]',
         metafile: true,
         sourcemap: true,
       }),
-      // Each by itself, or a page would start with code that only another one needs.
+      // Built separately, or each page would also load code that only another one needs.
       Promise.all(
         ownPages.map((page) =>
           buildPages({
@@ -194,7 +194,7 @@ export async function build({ folder = applicationFolder, forDevelopers = false,
 }
 
 /**
- * Builds the program of `npm run demo`, which is no part of the application, and gives its script.
+ * Builds the program of `npm run demo`, which is not part of the application; returns the path of its script.
  * @param {string} folder
  */
 export async function buildDemo(folder) {

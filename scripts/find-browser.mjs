@@ -1,5 +1,5 @@
-// The one search for an installed Chromium-family browser: for the first run, the tests and the application itself.
-// Node built-ins only, since it also runs before anything is installed.
+// Finds an installed Chromium-based browser, for the first run, the tests and the application. Imports only Node.js
+// built-ins, since it also runs before packages are installed.
 import { accessSync, constants, statSync } from 'node:fs'
 import path from 'node:path'
 
@@ -30,7 +30,7 @@ function isProgram(file) {
     accessSync(file, constants.X_OK)
     return statSync(file).isFile()
   } catch {
-    return false // not there, or not ours to run
+    return false // missing, or not executable for us
   }
 }
 
@@ -50,7 +50,7 @@ export function browserPlaces(env, platform) {
   const onPath = linuxCommands.flatMap((command) => folders.map((folder) => path.posix.join(folder, command)))
   if (platform !== 'darwin') return onPath
   const roots = ['/Applications', ...(env.HOME ? [path.posix.join(env.HOME, 'Applications')] : [])]
-  // The path can only hold a package manager's Chromium.
+  // On macOS, the search path can only contain a package manager's Chromium.
   return [
     ...macApplications.flatMap((application) => roots.map((root) => path.posix.join(root, application))),
     ...onPath,

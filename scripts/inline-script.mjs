@@ -2,7 +2,7 @@ const inlineScript =
   /<script\b(?![^>]*\ssrc\s*=)[^>]*>|<[^>]+\s(?:on\w+\s*=|href\s*=\s*["']?\s*javascript:)[^>]*>/i
 
 /**
- * The pages' content policy runs scripts from files only; any other would silently never run.
+ * Finds an inline script. The pages' content security policy allows only scripts from files, and silently ignores others.
  * @param {string} html
  * @returns {string | undefined} the tag at fault
  */

@@ -14,7 +14,7 @@ const { ppid } = process
 /** Installs what the application needs, and builds it when a source changed since the last build. */
 export const prepare = () => bootstrap(['browser']).then(buildIfChanged).catch(giveUp)
 
-/** The agent kit ships the Claude program; at the end of the search path it serves whoever has none of their own. */
+/** The agent SDK includes the Claude program. At the end of the search path, it is used only if the person has none. */
 function shippedPrograms() {
   const kit = path.join(
     root,
@@ -25,29 +25,29 @@ function shippedPrograms() {
 }
 
 /**
- * Runs a script in the person's own environment. This process ends with it, and passes on a request to end.
+ * Runs a script in the person's own environment. This process exits with it, and passes on SIGTERM.
  * @param {string} script
  * @param {string[]} args
  */
 export function launch(script, args) {
   const own = personEnvironment(process.env, root)
-  // A company that reads along on secure connections puts its root certificate into the system's store, where Node.js
-  // looks only when told to (from 22.19 and 24.6 on).
+  // Some companies inspect TLS connections with their own root certificate, which is in the system's store. Node.js reads
+  // that store only with this variable (since 22.19 and 24.6).
   /** @type {NodeJS.ProcessEnv} */
   const env = { NODE_USE_SYSTEM_CA: '1', ...own, ...proxyEnvironment(own) }
   env.PATH = [env.PATH ?? process.env.PATH, ...shippedPrograms()].filter(Boolean).join(path.delimiter)
-  // After an update there is no console, and Windows would open one for it.
+  // After an update there is no console, and Windows would open one for the child process.
   const child = spawn(process.execPath, [script, ...args], { env, stdio: 'inherit', windowsHide: true })
   child.on('exit', (code, signal) => {
     process.exitCode = code ?? (signal ? 1 : 0)
   })
-  // Ctrl+C reaches the application by itself; it decides when it is done, and this process waits for it.
+  // Ctrl+C reaches the application directly. It decides when to exit, and this process waits for it.
   process.on('SIGINT', () => undefined)
-  // So does the end of a console window on Windows, where the application would not outlive this process.
+  // Closing a console window on Windows does so too. The application would not survive if this process exited first.
   if (process.platform === 'win32') process.on('SIGHUP', () => undefined)
   process.on('SIGTERM', () => child.kill('SIGTERM'))
 
-  // When npm is told to end, many a shell between npm and this process ends alone and passes nothing on.
+  // When npm is asked to exit, many shells between npm and this process exit without passing the signal on.
   if (process.env.npm_lifecycle_event) {
     const watch = setInterval(() => {
       if (process.ppid === ppid) return

@@ -1,4 +1,5 @@
-// Makes a release in dist/: the archive, and the signed manifest by which installations find it. See docs/releases.md.
+// Creates a release in dist/: the archive, and the signed manifest that installations use to find it. See
+// docs/releases.md.
 import { copyFileSync, cpSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { build } from './build.mjs'
@@ -9,7 +10,7 @@ import { releaseSettings } from './package/release-settings.mjs'
 async function makeRelease() {
   const { version } = JSON.parse(readFileSync(path.join(root, 'apps/desktop/package.json'), 'utf8'))
   const settings = releaseSettings(process.env, version)
-  process.env.PELMORIA_DOWNLOAD_PAGE ||= settings.feed // the pages read it while they are built
+  process.env.PELMORIA_DOWNLOAD_PAGE ||= settings.feed // the build inserts it into the pages
 
   const built = path.join(root, '.cache', 'release')
   rmSync(built, { recursive: true, force: true })

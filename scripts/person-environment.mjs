@@ -1,8 +1,8 @@
 import path from 'node:path'
 
 /**
- * The environment without what `npm run` added to it. Agents inherit it: they would run our development copies of
- * Codex and Gemini in place of the person's, and their npm would follow our settings.
+ * Removes what `npm run` added to the environment. Agents inherit it, so they would run our development copies of Codex
+ * and Gemini instead of the person's, and their npm would use our settings.
  * @param {NodeJS.ProcessEnv} env
  * @param {string} root the repository
  * @param {path.PlatformPath} [paths]

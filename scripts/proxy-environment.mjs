@@ -1,16 +1,16 @@
 const LOOPBACK = ['127.0.0.1', 'localhost', '::1']
 
 /**
- * What the environment lacks when it names a proxy. The application's own requests then take that way too, as far as
- * Node.js can (from 22.21 and 24.0 on), and nobody asks the proxy for this PC: Codex and Gemini, which reach the
- * application's tools over the network of this PC, would find none of them.
+ * Returns additional variables if the environment sets a proxy. They make Node.js use the proxy too (since 22.21 and
+ * 24.0), and exclude this PC from it: Codex and Gemini reach the application's tools on the loopback address, which a
+ * proxy cannot.
  * @param {NodeJS.ProcessEnv} env
  * @returns {NodeJS.ProcessEnv}
  */
 export function proxyEnvironment(env) {
   const proxies = Object.entries(env).filter(([name, value]) => value && /^(https?|all)_proxy$/i.test(name))
   if (proxies.length === 0) return {}
-  // Programs differ in which of the two names they read first.
+  // Some programs read the upper-case name first, others the lower-case one, so set both.
   const direct = ['NO_PROXY', 'no_proxy'].map((name) => {
     const listed = (env[name] || env.NO_PROXY || env.no_proxy || '').split(/[,\s]+/).filter(Boolean)
     return [name, listed.includes('*') ? '*' : [...new Set([...listed, ...LOOPBACK])].join(',')]
@@ -23,7 +23,7 @@ export function proxyEnvironment(env) {
 }
 
 /**
- * Node.js does not even start with an address that it cannot use, such as "proxy:8080", which most programs take.
+ * Node.js does not start with a proxy address that it cannot parse, such as "proxy:8080", which most programs accept.
  * @param {string} address
  */
 function isUsable(address) {

@@ -1,4 +1,5 @@
-// The one package with native code, downloaded or else compiled. The result is kept in the person's cache folder for the next copy.
+// Prepares the only package with native code: downloads or compiles it. The result is cached in the person's cache
+// folder for other copies of the repository.
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -27,7 +28,7 @@ function cacheFolder() {
   return process.env.XDG_CACHE_HOME || path.join(homedir(), '.cache')
 }
 
-/** Named after all that it must fit. @param {string} folder */
+/** The cached file's name contains everything that it must match. @param {string} folder */
 function keptBinary(folder) {
   const { version } = JSON.parse(readFileSync(path.join(folder, 'package.json'), 'utf8'))
   const name = `better-sqlite3-${version}-node${process.versions.modules}-${process.platform}-${process.arch}.node`
@@ -35,7 +36,7 @@ function keptBinary(folder) {
 }
 
 /**
- * A half-written copy must never be loaded, so it gets its name last.
+ * Copies under a temporary name and renames the copy at the end, so that nobody loads half a file.
  * @param {string} from
  * @param {string} to
  */
@@ -46,7 +47,7 @@ function copyWhole(from, to) {
   renameSync(unfinished, to)
 }
 
-/** The package's own installer fetches a ready-made module, which exists for Node.js 22 and later. @param {string} folder */
+/** Downloads a prebuilt module, which exists for Node.js 22 and later. @param {string} folder */
 function download(folder) {
   const installer = createRequire(path.join(folder, 'package.json')).resolve('prebuild-install/bin.js')
   return run(process.execPath, [installer], { cwd: folder })
@@ -56,7 +57,7 @@ function download(folder) {
 function compile(folder) {
   const nodeFolder = path.resolve(process.execPath, '..', '..')
   const hasHeaders = existsSync(path.join(nodeFolder, 'include', 'node', 'node.h'))
-  // Without headers beside Node.js, the compiling tool fetches them.
+  // Without headers beside Node.js, node-gyp downloads them.
   return npm(['run', 'build-release'], {
     cwd: folder,
     env: hasHeaders ? { npm_config_nodedir: nodeFolder } : {},

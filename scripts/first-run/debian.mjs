@@ -14,8 +14,8 @@ export async function installDebianPackages(names) {
   say(`Installing ${names.join(', ')} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   listsRead ??= run('apt-get', ['update', '-qq'], { env })
-  await listsRead // may fail in part and still name what is needed
-  // Another installation may be under way, ours or the system's own.
+  await listsRead // may fail for some sources and still find the packages
+  // Another installation may be running, ours or the system's own: wait for its lock.
   const options = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600']
   return run('apt-get', ['install', ...options, ...names], { env })
 }

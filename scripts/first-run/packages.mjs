@@ -8,13 +8,13 @@ const modules = path.join(root, 'node_modules')
 const lockFile = path.join(root, 'package-lock.json')
 const doneFile = path.join(modules, '.first-run')
 
-/** Changes whenever the installed packages may no longer fit. */
+/** Changes whenever the installed packages may be outdated. */
 function fingerprint() {
   const hash = createHash('sha256').update(readFileSync(lockFile))
   return hash.update(`${process.version} ${process.platform} ${process.arch}`).digest('hex')
 }
 
-/** After `npm install` by hand the packages fit already, and `npm ci` would only take them away and bring them back. */
+/** After a manual `npm install` the packages are already correct, and `npm ci` would only delete and reinstall them. */
 function fitTheLock() {
   const list = path.join(modules, '.package-lock.json')
   if (!existsSync(list)) return false

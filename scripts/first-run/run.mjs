@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** Something the person has to mend; its message is all they need to see. */
+/** An error that the person has to fix. Only its message is shown, without a stack trace. */
 export class Unable extends Error {}
 
 /** @param {unknown} text */
@@ -16,7 +16,8 @@ export function giveUp(error) {
 }
 
 /**
- * Told to end, it waits for the command to end first: the next start must not meet an installation that still tidies up.
+ * Runs a command. If this process is asked to exit, it first waits for the command to exit: the next start must not find
+ * an installation that is still cleaning up.
  * @param {string} command
  * @param {string[]} args
  * @param {{ cwd?: string, env?: NodeJS.ProcessEnv, shell?: boolean }} [options]
@@ -24,13 +25,14 @@ export function giveUp(error) {
  */
 export function run(command, args, options = {}) {
   return new Promise((resolve, reject) => {
-    // Its output is news, not a result, so all of it goes to standard error; and nothing may ask a question.
+    // All output goes to standard error, since it is progress, not a result. Without standard input, the command cannot
+    // ask questions.
     const child = spawn(command, args, { cwd: root, stdio: ['ignore', 2, 2], ...options })
     let stopped = false
     /** @param {NodeJS.Signals} signal */
     const stop = (signal) => {
       stopped = true
-      if (signal === 'SIGTERM') child.kill(signal) // the others reach it by themselves
+      if (signal === 'SIGTERM') child.kill(signal) // a terminal sends the other signals to the child as well
     }
     for (const signal of endings) process.on(signal, stop)
     child.on('error', (error) => say(error.message))
@@ -48,7 +50,7 @@ const endings = ['SIGINT', 'SIGTERM', 'SIGHUP']
 const outerSettings =
   /^(NODE_ENV|npm_config_(workspaces?|include_workspace_root|omit|include|only|also|production|dev|optional|dry_run|package_lock_only))$/i
 
-/** Settings of the outer npm command reach ours through the environment and would leave the build tools out. */
+/** npm passes its settings on in the environment. Those of the outer command would make ours skip the build tools. */
 function innerEnvironment() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => !outerSettings.test(name)))
 }

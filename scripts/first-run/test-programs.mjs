@@ -1,4 +1,4 @@
-// The outside programs that tests use. A test names its own with `testWith`.
+// Programs that the tests run. A test declares the ones it needs with `testWith`.
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { installDebianPackages, isDebianRoot } from './debian.mjs'
@@ -26,10 +26,10 @@ export const TEST_PROGRAMS = {
   lsof: 'lsof',
   python3: 'python3',
   ffmpeg: 'ffmpeg',
-  // Not "convert": other packages have a program of that name.
+  // Not "convert": other packages have a program with that name.
   identify: 'imagemagick',
   blender: 'blender',
-  // Blender's glTF reader needs it, and the package of Debian 12 leaves it out.
+  // Blender's glTF importer needs it, but Debian 12's package does not depend on it.
   '/usr/lib/python3/dist-packages/numpy/__init__.py': 'python3-numpy',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',

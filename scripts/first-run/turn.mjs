@@ -1,10 +1,13 @@
-// Several commands may begin at the same moment in the same copy: they prepare it in turns.
+// Commands that start at the same time in the same folder prepare it one after the other, with a lock file.
 import { mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { root, say } from './run.mjs'
 
-/** The holder touches its file six times in this span, so that a process number used again cannot block us. */
+/**
+ * A lock file is abandoned if nobody touched it for this long; its holder does so six times as often. The process id
+ * alone does not tell, since the system reuses ids.
+ */
 const silence = 60_000
 
 /** @param {unknown} error @param {string} code */
@@ -13,7 +16,7 @@ const hasCode = (error, code) => error instanceof Error && 'code' in error && er
 /** @param {string} turnFile @param {string} holder */
 function isGone(turnFile, holder) {
   if (Date.now() - statSync(turnFile).mtimeMs > silence) return true
-  if (!holder) return false // being written at this moment
+  if (!holder) return false // the holder is just writing the file
   try {
     process.kill(Number(holder), 0)
     return false
@@ -26,7 +29,7 @@ function isGone(turnFile, holder) {
 function removeWhenAbandoned(turnFile) {
   const holder = readFileSync(turnFile, 'utf8')
   if (!isGone(turnFile, holder)) return
-  // Moved aside first: another copy may have seen the same and taken its turn since.
+  // Rename before deleting: another process may have found the same file, deleted it, and taken the lock.
   const aside = `${turnFile}.${process.pid}`
   renameSync(turnFile, aside)
   if (readFileSync(aside, 'utf8') === holder) rmSync(aside)
@@ -44,7 +47,7 @@ function take(turnFile) {
   try {
     removeWhenAbandoned(turnFile)
   } catch (error) {
-    if (!hasCode(error, 'ENOENT')) throw error // else: the holder has just finished
+    if (!hasCode(error, 'ENOENT')) throw error // otherwise the holder has just finished
   }
   return false
 }

@@ -1,4 +1,4 @@
-// Makes the archive of a built application, and the signed manifest that offers it as an update.
+// Creates the archive of a built application, and the signed manifest that announces it as an update.
 import { createHash, createPublicKey, sign } from 'node:crypto'
 import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
@@ -10,7 +10,7 @@ import { releaseLock } from './release-lock.mjs'
 
 const MANIFEST = 'update.json'
 
-/** The scripts that a release runs, with all that they import. */
+/** The scripts that a release runs. Everything they import is packed too. */
 const START_SCRIPTS = ['scripts/release/start.mjs', 'scripts/release/prepare-update.mjs']
 
 /**
@@ -24,7 +24,7 @@ export async function pack(built, out, settings) {
   const stage = await mkdtemp(path.join(out, 'stage-'))
   try {
     await layOut(path.join(stage, 'pelmoria'), built, settings)
-    const options = { cwd: stage, env: { ...process.env, COPYFILE_DISABLE: '1' } } // no "._" files of macOS
+    const options = { cwd: stage, env: { ...process.env, COPYFILE_DISABLE: '1' } } // keeps macOS from adding "._" files
     if (!(await run('tar', ['-c', '-z', '-f', `../${name}`, 'pelmoria'], options))) {
       throw new Unable('The archive could not be made; the reason stands above.')
     }
@@ -35,7 +35,7 @@ export async function pack(built, out, settings) {
   const archive = path.join(out, name)
   const bytes = await readFile(archive)
   const sha256 = createHash('sha256').update(bytes).digest('hex')
-  // Native code comes with the packages, so one archive serves every system.
+  // Native code is installed with the packages, so one archive works on every system.
   const file = { url: new URL(name, settings.feed).href, sha256, size: bytes.length }
   const manifest = path.join(out, MANIFEST)
   await writeJson(
@@ -56,7 +56,7 @@ export const publicHalf = (key) =>
   createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64')
 
 /**
- * An installation with one version; see package-installer.ts in the application.
+ * Creates an installation with one version; see package-installer.ts in the application.
  * @param {string} installation
  * @param {string} built
  * @param {ReleaseSettings} settings

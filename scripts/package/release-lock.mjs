@@ -8,12 +8,12 @@
  * @property {Record<string, { optional?: boolean }>} [peerDependenciesMeta]
  */
 
-/** The pages are bundled with all their packages. */
+/** The pages are bundled with all their packages, so a release does not install any for them. */
 const PAGES = '@pelmoria/ui'
 
 /**
- * The part of the repository's lock that the built application loads, and the package.json that goes with it. Neither
- * has a version, so two releases with the same packages have the same lock.
+ * Reduces the repository's lock file to the packages that the built application loads, and adds a package.json. Neither
+ * contains a version, so two releases with the same packages have the same lock file.
  * @param {Record<string, Locked>} locked the `packages` of the repository's lock
  */
 export function releaseLock(locked) {
@@ -44,7 +44,7 @@ export function releaseLock(locked) {
 }
 
 /**
- * What one of our packages needs from outside, itself or through our others, which are built in.
+ * The installed packages that one of our packages needs, directly or through our other packages, which are bundled.
  * @param {Record<string, Locked>} locked
  * @param {string} folder
  */

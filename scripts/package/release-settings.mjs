@@ -30,7 +30,7 @@ function readKey(file = '') {
     const key = createPrivateKey(readFileSync(file))
     if (key.asymmetricKeyType === 'ed25519') return key
   } catch {
-    // Told below, like a key of another kind.
+    // The error below covers this, and keys of the wrong type.
   }
   throw new Unable(
     'Name the file of a private Ed25519 key in PELMORIA_UPDATE_KEY_FILE. To make one: openssl genpkey -algorithm ed25519 -out FILE',

@@ -1,6 +1,6 @@
 #!/usr/bin/env node
-// The launcher of an installation: starts the version that the file `current` names. Updates never replace this file,
-// so everything else belongs into the version's own start script.
+// The launcher of an installation. It starts the version named in the file `current`. Updates never replace this file,
+// so everything else belongs in each version's own start script.
 import { readFileSync } from 'node:fs'
 
 const version = readFileSync(new URL('current', import.meta.url), 'utf8').trim()

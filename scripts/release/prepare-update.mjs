@@ -1,4 +1,5 @@
-// Gives a downloaded version its packages. The running version calls this, with its own folder as the argument.
+// Installs the packages of a downloaded version. The running version starts this script, with its own folder as the
+// argument.
 import {
   copyFileSync,
   linkSync,
@@ -17,7 +18,7 @@ function linkFile(from, to) {
   try {
     linkSync(from, to)
   } catch {
-    copyFileSync(from, to) // a file system without hard links
+    copyFileSync(from, to) // the file system has no hard links
   }
 }
 
@@ -25,7 +26,7 @@ function linkFile(from, to) {
 function linkFolder(from, to) {
   mkdirSync(to)
   for (const entry of readdirSync(from, { withFileTypes: true })) {
-    if (entry.name === '.first-run') continue // each version notes for itself that its packages fit
+    if (entry.name === '.first-run') continue // each version records separately that its packages are installed
     const source = path.join(from, entry.name)
     const target = path.join(to, entry.name)
     if (entry.isDirectory()) linkFolder(source, target)
@@ -38,7 +39,7 @@ function linkFolder(from, to) {
 const lockOf = (folder) => readFileSync(path.join(folder, 'package-lock.json'), 'utf8')
 
 const running = String(process.argv[2])
-// The same packages cost neither a download nor disk space.
+// Identical packages are linked, which needs no download and no disk space.
 if (lockOf(running) === lockOf(root)) {
   linkFolder(path.join(running, 'node_modules'), path.join(root, 'node_modules'))
 }

@@ -1,14 +1,14 @@
-// Measures the comparisons of one built bench file; bench.mjs starts it.
+// Runs the comparisons of one built bench file. bench.mjs starts it.
 import { pathToFileURL } from 'node:url'
 
 /** @typedef {() => unknown} Task */
 
 const rounds = 15
-const defaultLimit = 5 * 60_000 // milliseconds for one measurement, with all its rounds
-const shortestSample = 5 // milliseconds; below this the clock and the garbage collector have too much say
+const defaultLimit = 5 * 60_000 // milliseconds for one comparison with all its rounds
+const shortestSample = 5 // milliseconds; in shorter samples the clock and the garbage collector distort the result
 
 /**
- * A task may give the milliseconds that count, where they are not all of its own.
+ * A task may return the milliseconds to count, if only a part of its time matters.
  * @param {Task} task @param {number} times
  */
 async function timeOf(task, times) {
@@ -21,7 +21,7 @@ async function timeOf(task, times) {
   return total
 }
 
-/** How often to repeat a task for one sample; finding out warms it up as well. @param {Task} task */
+/** How often to repeat a task for one sample. Finding this out also warms the task up. @param {Task} task */
 async function repeatsFor(task) {
   let times = 1
   while ((await timeOf(task, times)) < shortestSample) times *= 2
@@ -35,7 +35,7 @@ const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length
 async function ratio(run, against) {
   const repeats = { run: await repeatsFor(run), against: await repeatsFor(against) }
   const ratios = []
-  // In turns, so that a machine that grows busy slows both.
+  // Alternate, so that other load on the machine slows both equally.
   for (let i = 0; i < rounds; i++) {
     const time = (await timeOf(run, repeats.run)) / repeats.run
     ratios.push(time / ((await timeOf(against, repeats.against)) / repeats.against))

@@ -1,9 +1,9 @@
-// `toEqual` looks at bytes one by one, which takes seconds for a picture.
+// Compares byte arrays quickly. `toEqual` checks each byte separately, which takes seconds for a picture.
 import { expect } from 'vitest'
 
 const known = globalThis as { pelmoriaEqualBytes?: true }
 
-// Testers stay for all files of a worker.
+// Custom testers stay registered for all test files of a worker.
 if (!known.pelmoriaEqualBytes) {
   known.pelmoriaEqualBytes = true
   expect.addEqualityTesters([

@@ -1,10 +1,13 @@
 import path from 'node:path'
 import { BaseSequencer } from 'vitest/node'
 
-/** They start the whole application or look at every screen, which their size does not tell. */
+/** These tests start the whole application or check every screen, so they take longer than their file size suggests. */
 const LONG = /accessibility|road/
 
-/** The usual order, in which large files come first until their times are known. What begins last keeps the run waiting. */
+/**
+ * Starts long tests first, since a long test at the end delays the whole run. The default order starts with large files
+ * until their durations are known.
+ */
 export default class LongestFirst extends BaseSequencer {
   /** @override @param {import('vitest/node').TestSpecification[]} files */
   async sort(files) {

@@ -1,5 +1,5 @@
-// The newest Node.js that the README names, for measuring on it. Its database module is built for that version alone, so
-// both have a folder of their own, in which a build of the application finds them before those of the repository.
+// Installs the newest Node.js that the README names, to run benchmarks with it. The database module must be built for
+// exactly that version. So both have a folder of their own, where a build finds them before those of the repository.
 import { cpSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { isDatabaseBuilt } from '../first-run/database-module.mjs'
@@ -32,7 +32,7 @@ async function install() {
 }
 
 /**
- * Copies a build to where it runs on that Node.js.
+ * Copies a build to the folder where it runs with that Node.js.
  * @param {string} build
  * @returns {Promise<{ node: string, build: string }>}
  */

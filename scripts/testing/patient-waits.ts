@@ -1,8 +1,8 @@
-// `vi.waitFor` and `vi.waitUntil` give up after one second, too soon for a child process on a busy machine, and have no
-// setting for it.
+// Raises the time limit of `vi.waitFor` and `vi.waitUntil`. The default of one second is too short for a child process
+// on a busy machine, and there is no setting for it.
 import { afterAll, vi } from 'vitest'
 
-/** Only a test that fails waits so long, so a limit of its own may be longer but not shorter. */
+/** Only failing tests wait this long. A test can set a longer limit, but not a shorter one. */
 const PATIENCE_MS = 50_000
 
 const { waitFor, waitUntil } = vi

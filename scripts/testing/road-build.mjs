@@ -1,6 +1,6 @@
 import { testBuild } from './test-build.mjs'
 
-/** Before the road tests. A failed build fails those (see needs-build.mjs), and the unit tests still run. */
+/** Builds the application for the end-to-end tests. If the build fails, only those fail (see needs-build.mjs). */
 export default async function roadBuild() {
   try {
     return await testBuild()

@@ -14,7 +14,7 @@ import { codexProgram } from '../testing/codex-program'
 import { geminiProgram } from '../testing/gemini-program'
 import { livingPrograms } from '../testing/living-programs'
 
-// The real agent programs, with a model that answers at once.
+// Runs the real agent programs with a model that answers at once.
 
 const root = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
 process.on('exit', () => rmSync(root, { recursive: true, force: true }))
@@ -62,21 +62,21 @@ const newConversations = async (provider: ProviderId): Promise<string[]> => {
   for (let i = 0; i < 60; i++) {
     const { key } = (await engine.call('session.create', { projectId: project.id })).session
     await engine.call('session.setProvider', { key, provider })
-    // Else a program of its own first judges what the message is about.
+    // Otherwise the engine first starts another program, which judges what the message is about.
     if (provider === 'claude') await engine.call('session.setCodeSetting', { key, setting: 'off' })
     keys.push(key)
   }
   return keys
 }
 
-/** Made beforehand: whoever chooses an AI has the engine look at its program. */
+/** Created before the measurement, since choosing a provider makes the engine check its program. */
 const conversations: Record<ProviderId, string[]> = {
   claude: await newConversations('claude'),
   codex: await newConversations('codex'),
   gemini: await newConversations('gemini'),
 }
 
-/** How long a new conversation takes from its first message to the first event of the turn. */
+/** The time from the first message of a new conversation to the turn's first event. */
 const throughEngine = async (provider: ProviderId): Promise<number> => {
   const key = conversations[provider].pop() ?? ''
   const begun = next('turn.started', key)
@@ -94,7 +94,7 @@ const throughEngine = async (provider: ProviderId): Promise<number> => {
 
 const here = { cwd: dir, env: process.env }
 
-/** The same for the programs alone, each told just what it needs to begin. */
+/** The same time for the programs without the engine, each with the minimum that it needs to start. */
 const alone = {
   async claude(): Promise<number> {
     const start = performance.now()
@@ -151,7 +151,7 @@ const heap = (): number => {
   return process.memoryUsage().heapUsed / 1024 / 1024
 }
 
-/** Starts and stops so many agents, a few at a time and in turns of the three programs. */
+/** Starts and stops `count` agents, a few at a time, alternating between the three programs. */
 const startAndStop = async (count: number): Promise<void> => {
   const programs: ProviderId[] = ['claude', 'codex', 'gemini']
   for (let i = 0; i < count; i += 4) {

@@ -45,7 +45,7 @@ const files = [path.join(cwd, 'photo.png'), ...(await run('done'))]
 
 let second = 1
 const planAndRun = async () => {
-  // As after a restart, when the engine remembers no file's hash.
+  // Changes the modification times, so that the engine must hash every file again, as after a restart.
   for (const file of files) utimesSync(file, second, second)
   second += 1
   await planRun({ cwd, graph, models: [], hasKey: () => true })

@@ -15,7 +15,7 @@ const open = (name: string): Engine =>
     deps: { zunDir: path.join(root, 'assistant'), userConfigDir: path.join(root, 'login') },
   })
 
-/** Makes a project whose conversations hold so many messages each, and gives their keys. */
+/** Creates a project with conversations of these lengths; returns their keys. */
 const fill = async (name: string, lengths: number[]): Promise<string[]> => {
   const dir = path.join(root, `${name}-project`)
   mkdirSync(dir)

@@ -24,7 +24,7 @@ for (let n = 0; n < MAILS; n++)
   google.mailbox().addMail({ from: '김민준 <a@example.com>', subject: `주문 ${n}`, text: '소금빵' })
 google.traffic.latency = ROUND_TRIP_MS
 
-/** The median of five. */
+/** The median of five runs. */
 const inboxPage = async () => {
   const times: number[] = []
   for (let run = 0; run < 5; run++) {
@@ -37,7 +37,7 @@ const inboxPage = async () => {
 }
 
 export default {
-  // One round trip for the list, and six of five mails each.
+  // One round trip for the list, and six for the mails, five at a time.
   [`an inbox page of ${MAILS} mails, ${ROUND_TRIP_MS} ms away`]: {
     aim: 7 * ROUND_TRIP_MS * 1.2,
     run: inboxPage,

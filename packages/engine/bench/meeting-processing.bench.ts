@@ -1,4 +1,4 @@
-// The stand-in models are far faster than the trained ones, so whatever we add weighs more here than in use.
+// The stand-in models are much faster than the real ones, so our own overhead counts for more here than in use.
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
@@ -41,7 +41,7 @@ for (let minute = 0; minute < MINUTES; minute++)
   await engine.call('meeting.appendAudio', { id, pcm, sampleRate: 16_000 })
 await engine.call('meeting.stop', { id })
 
-/** The library's diarisation, then the script on the whole file. */
+/** The speech library's speaker detection, then the transcription script on the whole file. */
 const bare = async (): Promise<void> => {
   const wav = path.join(dataDir, 'meetings', id, 'audio.wav')
   const models = new ModelManager({ modelsDir: path.join(dataDir, 'speech-models') })
@@ -74,7 +74,7 @@ const throughEngine = async (): Promise<void> => {
   const ended = new Promise<void>((resolve, reject) =>
     engine.onEvent((event) => {
       if (event.type !== 'meeting.changed' || event.meeting.status === 'processing') return
-      // A timer, so that the last save is part of the measurement.
+      // A timer, so that the last save is included.
       if (event.meeting.status === 'done') setTimeout(resolve, 5)
       else reject(new Error(String(event.meeting.error)))
     }),
@@ -92,7 +92,7 @@ const timeOf = async (task: () => Promise<void>): Promise<number> => {
 }
 
 export default {
-  // Once each, since each takes about a minute.
+  // Only once each, since each run takes about a minute.
   'processing an hour, against the bare library and script': {
     aim: 120,
     unit: '%',

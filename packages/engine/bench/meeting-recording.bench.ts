@@ -9,7 +9,7 @@ import { createEngine } from '../src/assembly/create-engine'
 import { resampleToRate } from '../src/meeting/resample'
 
 const RATE = 48_000
-/** As the page sends them. */
+/** The size of the chunks that the page sends. */
 const PIECE_SAMPLES = 24_576
 
 setFlagsFromString('--expose-gc')
@@ -37,7 +37,7 @@ const tenSeconds = resampleToRate(
 )
 let slowest = 0
 
-/** Answers the megabytes in use afterwards. */
+/** Returns the memory in use afterwards, in megabytes. */
 const record = async (minutes: number): Promise<number> => {
   for (let round = 0; round < minutes * 6; round++) {
     for (let at = 0; at < tenSeconds.length; at += PIECE_SAMPLES) {
@@ -46,10 +46,10 @@ const record = async (minutes: number): Promise<number> => {
       await engine.call('meeting.appendAudio', { id, pcm, sampleRate: RATE })
       slowest = Math.max(slowest, performance.now() - begin)
     }
-    await sleep(20) // for the speech child
+    await sleep(20) // lets the speech process catch up
   }
   collectGarbage()
-  await sleep(100) // Buffers are freed in the background.
+  await sleep(100) // buffers are freed in the background
   const { heapUsed, arrayBuffers } = process.memoryUsage()
   return (heapUsed + arrayBuffers) / 1e6
 }

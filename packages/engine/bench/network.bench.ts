@@ -8,14 +8,14 @@ import { NO_AGENT_JOBS } from '../testing/no-agent-jobs'
 import { ScriptedAgent } from '../testing/scripted-agent'
 
 const CONVERSATIONS = 2
-/** The application's own mailbox has a loop too. */
+/** One loop for each conversation, and one for the application's own mailbox. */
 const LOOPS = CONVERSATIONS + 1
 const DAY_MS = 24 * 60 * 60_000
 
 const root = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(root, { recursive: true, force: true }))
 
-/** The program is installed, but no daemon listens. */
+/** The program is installed, but its daemon is not running. */
 const failureRowsOfADay = async (): Promise<number> => {
   const folder = mkdtempSync(path.join(root, 'day-'))
   const [dataDir, dir, bin] = ['data', 'site', 'program'].map((name) => path.join(folder, name)) as [

@@ -31,7 +31,10 @@ const graph: FlowGraph = {
 
 const pc = runPc({ pixels })
 
-/** The longest pause of this thread, in milliseconds, while a graph doubles the photo and saves it. */
+/**
+ * The longest time in milliseconds for which this thread is blocked while a graph doubles the photo's size and saves
+ * it.
+ */
 const longestStall = async (): Promise<number> => {
   const stalls = monitorEventLoopDelay({ resolution: 1 })
   stalls.enable()

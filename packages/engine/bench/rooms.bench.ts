@@ -1,4 +1,4 @@
-// A message from one engine to another through the stand-in cloud, in a room whose live page is full.
+// Sends a message from one engine to another through the stand-in cloud, in a room whose live page is full.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -30,7 +30,7 @@ const fullRoom = (writer: string, reader: string) => {
   return room
 }
 
-/** One person who follows a room, and tells the id of its newest message. */
+/** Follows a room for one person, and calls back with the id of its newest message. */
 type Client = (
   email: string,
   roomId: string,
@@ -63,7 +63,7 @@ const engineClient: Client = async (email, roomId, newest) => {
   return (id) => engine.call('rooms.live.send', { roomId, id, body: BODY })
 }
 
-/** The same batch and the same query, with nothing around the kit. */
+/** The same batch and query with the bare client library. */
 const bareClient: Client = async (email, roomId, newest) => {
   const { userId } = cloud.accounts.user(email)
   const app = initializeApp({ apiKey: firebase.apiKey, projectId: firebase.projectId }, email)
@@ -87,7 +87,7 @@ const bareClient: Client = async (email, roomId, newest) => {
       .commit()
 }
 
-/** Gives a task that sends one message and answers the milliseconds until the other side has it. */
+/** Returns a task that sends a message, and measures the milliseconds until the other side has received it. */
 const conversation = async (client: Client, writer: string, reader: string) => {
   const roomId = fullRoom(writer, reader)
   let arrived = (_id?: string) => {}
@@ -101,7 +101,8 @@ const conversation = async (client: Client, writer: string, reader: string) => {
       send(id)
     })
     const ms = performance.now() - start
-    await new Promise((quiet) => setTimeout(quiet, 30)) // what follows a message is not charged to the next one
+    // lets follow-up work finish, so that it does not count for the next message
+    await new Promise((quiet) => setTimeout(quiet, 30))
     return ms
   }
 }

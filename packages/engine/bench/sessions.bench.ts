@@ -9,7 +9,7 @@ import { NO_AGENT_JOBS } from '../testing/no-agent-jobs'
 import { ScriptedAgent } from '../testing/scripted-agent'
 
 const AT_WORK = 20
-/** Faster than agents tell what they do. */
+/** Real agents send events less often. */
 const EVENT_MS = 50
 
 const root = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
@@ -59,7 +59,7 @@ const work = () => {
   tokens += 1000
 }
 
-/** Calls as a page does, from outside the engine's thread, so that waiting for it counts. */
+/** Calls the engine from another thread, as a page does, so that the wait for the engine's thread counts. */
 const page = new Worker(
   `const { once } = require('node:events')
    const { parentPort } = require('node:worker_threads')
@@ -81,7 +81,7 @@ const page = new Worker(
   { eval: true },
 )
 
-/** The milliseconds that a page waits for thirty answers. */
+/** The milliseconds until a page has received thirty replies. */
 const calls = async (): Promise<number> => {
   page.postMessage('begin')
   for (;;) {
@@ -92,7 +92,7 @@ const calls = async (): Promise<number> => {
   }
 }
 
-/** The longest time for which the engine does nothing else during a call; the median of several calls. */
+/** The longest time for which a call blocks the engine; the median of several calls. */
 const standstill = async (call: () => Promise<unknown>): Promise<number> => {
   const longest: number[] = []
   for (let i = 0; i < 21; i++) {

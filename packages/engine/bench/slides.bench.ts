@@ -14,7 +14,7 @@ export const close = () => engine.stop()
 
 for (const slides of [10, 200]) writeSampleDeck(zunDir, { deck: `of-${slides}`, slides })
 
-/** Opens a deck, and answers how many slides came. */
+/** Opens a deck; returns the number of its slides. */
 type Open = (ref: DeckRef) => Promise<number>
 
 const whole: Open = async (ref) => (await engine.call('slides.read', ref)).frames.length
@@ -29,7 +29,10 @@ const inPieces: Open = async (ref) => {
   return count
 }
 
-/** Opens the deck until 200 slides have come. A shorter measurement would miss its share of the machine's pauses. */
+/**
+ * Opens the deck repeatedly until 200 slides have been read. In a shorter measurement, random pauses of the machine
+ * would distort the result.
+ */
 const timeFor200 = async (open: Open, slides: number): Promise<number> => {
   const begin = performance.now()
   for (let opened = 0; opened < 200; opened += slides) {
@@ -39,7 +42,7 @@ const timeFor200 = async (open: Open, slides: number): Promise<number> => {
   return performance.now() - begin
 }
 
-/** The median of nine rounds, after one that loads the code. */
+/** The median of nine rounds, after one that only loads the code. */
 const longAgainstShort = (open: Open) => ({
   aim: 100,
   unit: '%',

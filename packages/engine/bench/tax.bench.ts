@@ -22,7 +22,7 @@ const profile = {
   retireDate: '2026-06-30',
 }
 
-/** The median of nine. */
+/** The median of nine runs. */
 const timed = (task: () => Promise<unknown>) => async () => {
   const times: number[] = []
   for (let run = 0; run < 9; run++) {

@@ -27,7 +27,7 @@ writeFileSync(path.join(timelines, 'film.json'), JSON.stringify(film))
 
 const ffmpeg = ffmpegAt('ffmpeg')
 const graph = path.join(cwd, 'graph.txt')
-/** The command line of the last export. */
+/** The ffmpeg arguments of the last export. */
 let command: string[] = []
 const watched: FfmpegRunner = {
   ...ffmpeg,
@@ -60,7 +60,7 @@ const bare = async (): Promise<void> => {
   if (code !== 0) throw new Error(stderr)
 }
 
-/** Without a graph of filters. The clip is shorter than the film. */
+/** Encodes without a filter graph. The clip is shorter than the exported video. */
 const encoded = async (): Promise<void> => {
   const quality = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-c:a', 'aac', '-b:a', '192k']
   runFfmpeg('-stream_loop', '1', '-i', clip, '-t', '6', ...quality, '-y', path.join(cwd, 'plain.mp4'))

@@ -20,7 +20,7 @@ import { testSealer } from '../testing/test-sealer'
 const SECRETS = 500
 const MB = 1_000_000
 
-// Only a script outside any git repository can be granted.
+// A script inside a git repository cannot be allowed permanently.
 const root = mkdtempSync(path.join(checkoutOf(tmpdir()) ? '/var/tmp' : tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(root, { recursive: true, force: true }))
 const dir = path.join(root, 'site')
@@ -62,7 +62,7 @@ const makeServer = agent.mcpServers?.['pelmoria-vault'] as () => Promise<ToolSer
 const server = await makeServer()
 await Promise.all([server.instance.connect(there), tools.connect(here)])
 
-/** In microseconds, with both of the questions that the agent's program asks about a call. */
+/** In microseconds. Includes both checks that the agent program requests for a call. */
 const checkOfLargeCall = async () => {
   const input = { file_path: path.join(dir, 'a.txt'), content: randomBytes(7500).toString('base64') }
   const times: number[] = []
@@ -75,7 +75,7 @@ const checkOfLargeCall = async () => {
   return (times.sort((a, b) => a - b)[50] ?? Number.NaN) * 1000
 }
 
-/** From the card, over the grant, to the end of a run that the grant covers. */
+/** From the approval card to the end of a run that the new grant covers. */
 const longestStall = async () => {
   writeFileSync(path.join(dir, 'a.mjs'), 'console.log(process.env.KEY)')
   const input = { argv: ['node', 'a.mjs'], env: ['key-0.KEY'] }
@@ -90,7 +90,7 @@ const longestStall = async () => {
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   for (let i = 0; i < 2; i++) {
-    await pause(10) // An agent's calls arrive one by one from its process.
+    await pause(10) // Real calls arrive one by one from the agent's process.
     await agent.canUseTool(SECRET_RUN, input)
     await pause(10)
     const { content } = await tools.callTool({ name: 'secret_run', arguments: input })
@@ -101,7 +101,7 @@ const longestStall = async () => {
   return delay.max / 1e6
 }
 
-/** While they are stored, another secret is saved beside them, the search for all values is built, and an agent calls. */
+/** While large files are stored: saves another secret, builds the search for all values, and makes an agent call. */
 const stallWithLargeFiles = async () => {
   const file = path.join(dir, 'keys.txt')
   writeFileSync(file, randomBytes(770_000).toString('base64').replace(/.{64}/g, '$&\n'))
@@ -124,7 +124,7 @@ const stallWithLargeFiles = async () => {
   return delay.max / 1e6
 }
 
-/** Each 100 KB of the output hold the secret once. */
+/** Each 100 KB of output contain the secret once. */
 const maskOutput = async (megabytes: number) => {
   const script = `const block = crypto.randomBytes(75_000).toString('base64') + process.env.KEY
     stream.Readable.from(Array(${megabytes * 10}).fill(block)).pipe(process.stdout)`

@@ -1,4 +1,5 @@
-// The engine on a data folder as after a year of use. The lists of conversations and meetings have figures of their own.
+// The engine with a data folder as after a year of use. Other bench files measure the lists of conversations and
+// meetings.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -76,7 +77,7 @@ await engine.start()
 const longestStall = async (task: () => Promise<unknown>): Promise<number> => {
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
-  await pause(20) // The first interval does not count.
+  await pause(20) // the first interval does not count
   await task()
   await pause(20)
   delay.disable()

@@ -1,6 +1,6 @@
 import type { AgentEvent, AgentHandle } from '../src/agents'
 
-/** Everything up to the event of this kind. */
+/** Collects events up to and including the first of this kind. */
 export const until = async ({ events }: AgentHandle, kind: AgentEvent['kind']): Promise<AgentEvent[]> => {
   const seen: AgentEvent[] = []
   for await (const event of events) {
@@ -10,7 +10,7 @@ export const until = async ({ events }: AgentHandle, kind: AgentEvent['kind']): 
   return seen
 }
 
-/** Has an agent answer one message. */
+/** Sends a message to an agent, and waits for its answer. */
 export const turn = async (child: AgentHandle, message: string) => {
   const id = child.send(message)
   const events = await until(child, 'idle')
@@ -18,7 +18,7 @@ export const turn = async (child: AgentHandle, message: string) => {
   return { id, events, result }
 }
 
-/** What the agent has said, with the tools that it has called in between. */
+/** The agent's texts and the tools that it called, in order. */
 export const told = (events: AgentEvent[]): string[] =>
   events.flatMap((event) => {
     if (event.kind === 'activity') return event.tool?.name ?? event.text ?? []

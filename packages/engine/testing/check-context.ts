@@ -10,7 +10,7 @@ interface Card {
   interrupt(): void
 }
 
-/** A check's context for one project, with a record of what the check posts and proposes. */
+/** A check's context for one project. It records what the check posts and proposes. */
 export const checkContext = (dir: string, more: Partial<CheckContext> = {}) => {
   const posts: string[] = []
   const cards: Card[] = []

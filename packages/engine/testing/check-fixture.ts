@@ -20,7 +20,7 @@ import { tempDb, tempFolder } from './temp-db'
 export const settled = () => new Promise((resolve) => setImmediate(resolve))
 
 export interface Setup extends Partial<PermissionDeps> {
-  /** Null: the person has never chosen one. */
+  /** Null: the person has not chosen a mode yet. */
   mode?: ApprovalMode | null
   origin?: TurnOrigin
   tag?: string
@@ -29,7 +29,7 @@ export interface Setup extends Partial<PermissionDeps> {
   store?: VaultStore
 }
 
-/** A conversation in the middle of a turn, in the mode that asks most. */
+/** A conversation in the middle of a turn, in the mode with the most approvals. */
 export const setUp = ({
   mode = 'ask',
   origin = false,
@@ -95,14 +95,14 @@ export const setUp = ({
     emit,
     ...deps,
   })
-  /** Makes a call; `card` is what the person is asked, if anything. */
+  /** Makes a tool call. `card` is the approval that it asks for, if any. */
   const ask = async (...call: Parameters<PermissionCheck['canUseTool']>) => {
     const before = approvals.pending().length
     const answer = check.canUseTool(...call)
     await settled()
     return { answer, card: approvals.pending()[before] }
   }
-  /** Makes a call to which the person agrees, in their own words if they edit it. */
+  /** Makes a tool call that the person approves, with `edited` as the new input if given. */
   const agree = async (tool: string, input: unknown, edited?: unknown) => {
     const { answer, card } = await ask(tool, input)
     approvals.decide(card?.id ?? 'no card', edited ? 'edit' : 'approve', edited)

@@ -12,10 +12,10 @@ import { tempFolder } from './temp-db'
 export const MINUTE = 60_000
 export const HOUR = 60 * MINUTE
 
-/** A local time on a day of June 2026, whose first is a Monday. */
+/** A local time in June 2026, which begins on a Monday. */
 export const june = (day: number, hour: number, minute = 0) => new Date(2026, 5, day, hour, minute).getTime()
 
-/** A started engine with the given checks, whose clock and agents the test drives. */
+/** A started engine with the given checks. The test controls its clock and agents. */
 export const checksEngine = async (
   now: number,
   checks: CheckDefinition[] = [],
@@ -52,7 +52,7 @@ export const checksEngine = async (
     events,
     dataDir,
     row: async (id: string) => (await call('checks.list', {})).checks.find((row) => row.id === id),
-    /** The texts of the assistant's conversation. */
+    /** The texts in the assistant's conversation. */
     said: async () => (await call('zun.history', {})).messages.map(({ text }) => text),
     restart: async (at: number) => {
       await engine.stop()
@@ -61,7 +61,7 @@ export const checksEngine = async (
   }
 }
 
-/** A project's declarations: a release, and an upload that its scripts run afterwards. */
+/** The declarations of a project: a release, and an upload that its scripts run afterwards. */
 export const DECLARATIONS = {
   log: 'jobs.jsonl',
   events: [
@@ -80,7 +80,7 @@ export const DECLARATIONS = {
   ],
 }
 
-/** Writes the declarations and their script into the folder. */
+/** Writes the declarations and their script to the folder. */
 export const declare = (dir: string, declarations: object = DECLARATIONS): string => {
   for (const folder of ['.pelmoria', 'bin']) mkdirSync(path.join(dir, folder), { recursive: true })
   writeFileSync(path.join(dir, '.pelmoria/automations.json'), JSON.stringify(declarations))

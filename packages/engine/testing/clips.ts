@@ -1,4 +1,4 @@
-// Makes small clips and sounds with the real ffmpeg, and tells what a made one shows and plays.
+// Creates short videos and sounds with the real ffmpeg, and analyses the ones that the engine creates.
 import { execFileSync } from 'node:child_process'
 
 type Color = 'red' | 'lime' | 'blue' | 'white' | 'black'
@@ -17,13 +17,13 @@ export const runFfmpeg = (...args: string[]): Buffer =>
 interface ClipOptions {
   size?: string
   rate?: number
-  /** Of its sound, in Hz; without one it is silent. */
+  /** Frequency of the tone in Hz; without it the video is silent. */
   pitch?: number
-  /** When the sound does not end with the picture. */
+  /** Length of the sound, if it differs from the picture's. */
   soundSeconds?: number
 }
 
-/** Writes a clip that shows each colour for a second. */
+/** Writes a video that shows each colour for one second. */
 export const writeClip = (file: string, colors: Color[], options: ClipOptions = {}): string => {
   const { size = '160x90', rate = 25, pitch, soundSeconds = colors.length } = options
   const pictures = colors.flatMap((color) => ['-f', 'lavfi', '-i', `color=${color}:s=${size}:r=${rate}:d=1`])
@@ -48,7 +48,7 @@ const nearest = (pixel: Uint8Array): Color => {
   )
 }
 
-/** Joins equal neighbours: how often each value comes in a row. */
+/** Run-length encoding: each value with the number of its repetitions in a row. */
 const runs = <T>(values: readonly T[]): [T, number][] => {
   const found: [T, number][] = []
   for (const value of values) {
@@ -59,7 +59,7 @@ const runs = <T>(values: readonly T[]): [T, number][] => {
   return found
 }
 
-/** The colours that a clip or picture shows, each with its number of frames. */
+/** The colours that a video or picture shows, each with its number of frames. */
 export const shownColors = (file: string): [Color, number][] => {
   const pixels = runFfmpeg('-i', file, '-an', '-vf', 'scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
   return runs(Array.from({ length: pixels.length / 3 }, (_, i) => nearest(pixels.subarray(i * 3, i * 3 + 3))))
@@ -67,7 +67,7 @@ export const shownColors = (file: string): [Color, number][] => {
 
 const RATE = 8000
 const WINDOW = RATE / 10
-/** Below it is the noise that a codec adds to silence. */
+/** Codecs add noise below this level to silence. */
 const AUDIBLE = 0.005
 
 const samplesOf = (file: string): Float32Array => {
@@ -75,17 +75,17 @@ const samplesOf = (file: string): Float32Array => {
   return new Float32Array(new Uint8Array(bytes).buffer)
 }
 
-/** How loud each tenth of a second is: the root of the mean square. */
+/** The loudness (root mean square) of each tenth of a second. */
 export const loudness = (file: string): number[] => {
   const samples = samplesOf(file)
-  // A codec may add or lose a few hundredths of a second at the end.
+  // Codecs may add or remove a few hundredths of a second at the end.
   return Array.from({ length: Math.floor(samples.length / WINDOW + 0.25) }, (_, i) => {
     const window = samples.subarray(i * WINDOW, (i + 1) * WINDOW)
     return Math.sqrt(window.reduce((sum, sample) => sum + sample * sample, 0) / window.length)
   })
 }
 
-/** The pitches in Hz that are heard one after the other (0 for silence), each with its tenths of a second. */
+/** The successive pitches in Hz (0 for silence), each with its length in tenths of a second. */
 export const heardPitches = (file: string): [number, number][] => {
   const samples = samplesOf(file)
   const pitches = loudness(file).map((level, i) => {
@@ -97,7 +97,7 @@ export const heardPitches = (file: string): [number, number][] => {
   return runs(pitches)
 }
 
-/** The seconds at which sound begins after a silence, and those at which it ends. */
+/** Start and end of each sound between silences, in seconds. */
 export const soundSpans = (file: string): [number, number][] => {
   const spans: [number, number][] = []
   samplesOf(file).forEach((sample, i) => {

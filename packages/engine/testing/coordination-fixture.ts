@@ -15,7 +15,7 @@ import { connectTo } from './tool-client'
 
 export const MINUTE = 60_000
 export const HOUR = 60 * MINUTE
-/** Local time in a January whose 5th is a Monday. */
+/** A local time in January 2026, whose 5th is a Monday. */
 export const january = (day: number, hour: number, minute = 0): number =>
   new Date(2026, 0, day, hour, minute).getTime()
 
@@ -25,7 +25,7 @@ type Options = Partial<Omit<EngineWorld, 'clock' | 'gh'>> & {
   gh?: Partial<GhApi>
 }
 
-/** A started engine whose agents the test plays. Conversations are named by their keys throughout. */
+/** A started engine whose agents the test controls. Conversations are identified by their keys. */
 export const openCoordination = async ({
   dataDir = tempFolder(),
   clock = new FakeClock(january(5, 9)),
@@ -51,7 +51,7 @@ export const openCoordination = async ({
   onTestFinished(() => void db.close())
 
   const history = (key: string) => call('session.history', { key })
-  /** The conversation's latest child. */
+  /** The conversation's most recent agent process. */
   const childOf = async (key: string) => {
     const ids = (await history(key)).messages.map(({ id }) => id)
     const child = children.findLast(({ agent }) => agent.sent.some(({ id }) => ids.includes(id)))
@@ -82,7 +82,7 @@ export const openCoordination = async ({
       mkdirSync(dir, { recursive: true })
       return (await call('project.add', { dir })).project.id
     },
-    /** A new conversation in which the person's message is being worked on. */
+    /** Creates a conversation and sends a message, which its agent is now working on. */
     async converse(projectId: string, tags: string[] = []): Promise<string> {
       const { key } = (await call('session.create', { projectId })).session
       await call('session.send', { key, text: '일을 나눠 줘', projects: tags })
@@ -101,7 +101,7 @@ export const openCoordination = async ({
       await settle()
     },
     texts: async (key: string) => (await history(key)).messages.map(({ text }) => text),
-    /** The details of the event log's rows of a kind. */
+    /** The details of all event log entries of this kind. */
     logged: (kind: string) =>
       db
         .prepare<[string], string>('SELECT detail FROM events WHERE kind = ? ORDER BY rowid')

@@ -16,7 +16,7 @@ import { tempFolder } from './temp-db'
 
 export type Files = Record<string, string | Buffer>
 
-/** Every file below the folder with its text, by its relative path. */
+/** All files in the folder and its subfolders: relative path and text. */
 export const readFiles = (dir: string, prefix = ''): Record<string, string> =>
   Object.assign(
     {},
@@ -27,7 +27,7 @@ export const readFiles = (dir: string, prefix = ''): Record<string, string> =>
     }),
   )
 
-/** An engine whose assistant has the deck "q3" with these files. */
+/** An engine whose assistant has a deck "q3" with these files. */
 export const openDeck = (files: Files | null, world: Partial<EngineWorld> = {}) => {
   const data = tempFolder()
   const engine = openEngine(data, world)
@@ -40,7 +40,7 @@ export const openDeck = (files: Files | null, world: Partial<EngineWorld> = {}) 
     writeFiles(dir, files)
   }
 
-  /** The params may be ones that the types would not let through. */
+  /** `params` is untyped, so that tests can send invalid ones. */
   const call = <M extends keyof SlidesMethods>(method: M, params = {}): Promise<MethodResult<M>> =>
     engine.call(method, { sessionKey, deck: 'q3', ...params } as MethodParams<M>)
   const slides = async () => (await call('slides.outline')).slides

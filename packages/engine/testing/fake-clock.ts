@@ -5,7 +5,7 @@ interface Waiting extends Timer {
   run: () => void
 }
 
-/** A clock that stands still until the test moves it. */
+/** A clock that stands still until the test advances it. */
 export class FakeClock implements Clock {
   private timers: Waiting[] = []
 
@@ -25,18 +25,18 @@ export class FakeClock implements Clock {
     this.timers = this.timers.filter((one) => one !== timer)
   }
 
-  /** How many timers wait; 0 shows that a service released its own. */
+  /** The number of pending timers. 0 shows that a service has cleared its own. */
   get waiting(): number {
     return this.timers.length
   }
 
-  /** The PC sleeps: the time moves on while the timers stand still. */
+  /** Simulates sleep of the PC: the time advances, but no timer fires. */
   sleep(ms: number): void {
     this.time += ms
     for (const timer of this.timers) timer.due += ms
   }
 
-  /** Moves on. Due timers run in their order, and what each one sets off settles before the next. */
+  /** Advances the time. Due timers fire in order, and each one's asynchronous work finishes before the next fires. */
   async advance(ms: number): Promise<void> {
     const end = this.time + ms
     for (;;) {

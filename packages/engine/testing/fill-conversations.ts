@@ -1,10 +1,10 @@
 import path from 'node:path'
 import { openDb } from '../src/core'
 
-/** The text begins with the message's place, counted from 0. */
+/** The text begins with the index of the message. */
 const answer = (place: number): string => `${place}. 번째 답이에요. `.repeat(20)
 
-/** Gives each of these conversations so many messages, while no engine is at work on the folder. */
+/** Adds a number of messages to each of these conversations. No engine may be running on the folder. */
 export const fillConversations = (dataDir: string, lengths: Record<string, number>): void => {
   const db = openDb(path.join(dataDir, 'engine.db'))
   const message = db.prepare(

@@ -4,8 +4,8 @@ import { openDb } from '../src/core'
 const MINUTE_MS = 60_000
 
 /**
- * Gives a project so many conversations that rest, the latest used first, and returns their keys. Of each twenty one was
- * handed over to the one before it, and one works for the one before it. `file` is the database.
+ * Adds idle conversations to a project, last used first, and returns their keys. In every twenty, one was handed over
+ * to the conversation before it, and one is a thread of the conversation before it. `file` is the database.
  */
 export const fillProject = (
   file: string,

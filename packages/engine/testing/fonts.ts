@@ -1,15 +1,15 @@
-// Korean fonts that Debian has, and font files made from them.
+// Korean fonts from Debian's packages, and font files created from them.
 import { readFileSync } from 'node:fs'
 import { testWith } from './test-with'
 
 export const NANUM = '/usr/share/fonts/truetype/nanum/NanumGothic.ttf'
 export const NANUM_BOLD = '/usr/share/fonts/truetype/nanum/NanumGothicBold.ttf'
-/** A collection of ten faces. */
+/** A font collection with ten faces. */
 export const NOTO = '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc'
 
 export const testWithFonts = testWith(NANUM, NOTO)
 
-/** One file with the faces of several. */
+/** Combines the faces of several font files in one collection. */
 export const fontCollection = (...files: string[]): Buffer => {
   const header = Buffer.alloc(12 + 4 * files.length)
   header.write('ttcf\0\x01\0\0', 'latin1')
@@ -28,7 +28,7 @@ export const fontCollection = (...files: string[]): Buffer => {
 }
 
 /**
- * A variable font whose "A" is a bar: 50 units wide as the font is by itself (weight 100), and one more for each further
+ * A variable font whose "A" is a bar. It is 50 units wide at the default weight of 100, and one unit wider for each
  * unit of weight.
  */
 export const VARIABLE = Buffer.from(

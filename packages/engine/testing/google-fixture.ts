@@ -5,14 +5,14 @@ import { openEngine } from './open-engine'
 import { tempFolder } from './temp-db'
 import { testSealer } from './test-sealer'
 
-/** The stand-in for Google; it ends with the test. */
+/** The stand-in for Google. It stops when the test ends. */
 export const testGoogle = async (options?: Parameters<typeof startGoogle>[0]) => {
   const google = await startGoogle(options)
   onTestFinished(async () => void (await google.close()))
   return google
 }
 
-/** An engine in which the stand-in's first account is linked as "개인". */
+/** An engine to which the stand-in's first account is linked as "개인". */
 export const engineWithGoogle = async (deps: Partial<EngineWorld> = {}) => {
   const google = await testGoogle(deps.clock && { now: () => deps.clock?.now() ?? 0 })
   const dataDir = tempFolder()

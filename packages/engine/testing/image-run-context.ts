@@ -1,4 +1,5 @@
-// Runs one kind of node without a scheduler: values go in, scripted models answer, results lie in a temporary folder.
+// Runs a single node without a scheduler: with given input values and scripted models. Results are written to a
+// temporary folder.
 import { createHash } from 'node:crypto'
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -11,9 +12,9 @@ import { tempFolder } from './temp-db'
 
 interface TestRun {
   context: RunContext
-  /** What the node noted, in order. */
+  /** The notes that the node reported, in order. */
   notes: (string | undefined)[]
-  /** Stores media as an earlier node's value. */
+  /** Stores media as if an earlier node had produced it. */
   value(media: MediaBytes | MediaFile): MediaValue
 }
 

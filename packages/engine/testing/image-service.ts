@@ -1,4 +1,4 @@
-// The image service on a folder and a database of its own, with a painter that costs what the test says.
+// The image service with its own folder and database, and a model "painter" whose price the test sets.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent, FlowNode } from '@pelmoria/contract'
@@ -18,13 +18,13 @@ import { tempDb, tempFolder } from './temp-db'
 const PNG = { mediaType: PIXEL.mediaType, data: Buffer.from(PIXEL.data, 'base64') }
 export const PAINTER = 'openai/gpt-image-1-mini'
 
-/** A node that costs the painter's price. */
+/** A node that costs as much as one call of the painter. */
 export const paint = (id: string, params = {}): FlowNode => ({
   ...{ id, kind: 'generate', model: PAINTER, where: 'cloud' },
   params: { prompt: id, ...params },
 })
 
-/** `after` is a service that was killed: this one has its folders and its database. */
+/** `after` is a service that was killed. The new one uses its folders and database. */
 export const openImageService = (
   given: Partial<ImageDeps> & { usd?: number; after?: { cwd: string; core: Core } } = {},
 ) => {
@@ -36,9 +36,9 @@ export const openImageService = (
   const { db, dataDir } = former ?? { db: tempDb(), dataDir: tempFolder() }
   const core = createCore({ db, dataDir, pcId: 'pc', clock, emit: (event) => events.push(event) })
   const log: typeof core.log = (kind, _, detail) => logged.push([kind, detail])
-  /** What the person was asked; `answer` settles it. */
+  /** The approvals that were asked for; `answer` decides one. */
   const asked: { tool: string; summary: string; input: object; answer(agreed: boolean): void }[] = []
-  /** Its calls end after `hold`, or when their run is stopped. */
+  /** The painter's calls end when `hold` resolves, or when their run is cancelled. */
   const painter = { calls: 0, hold: Promise.resolve() as Promise<unknown> }
   const model: ModelAdapter = {
     ...{ id: PAINTER, provider: 'openai', label: 'Painter', edits: true, maxInputImages: 4, params: {} },
@@ -69,7 +69,7 @@ export const openImageService = (
     ...deps,
   })
   onTestFinished(() => service.stop())
-  /** Writes a graph without checking it. */
+  /** Writes a graph file without validating it. */
   const write = (name: string, nodes: FlowNode[], title?: string) => {
     const folder = path.join(cwd, '.pelmoria', 'image')
     mkdirSync(folder, { recursive: true })

@@ -1,12 +1,12 @@
 import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 
-/** The tax service's table is not ours to keep in the repository; a copy may lie beside it. */
+/** The tax service's table may not be published in this repository. A copy may exist next to it. */
 const COPY = path.resolve('../shared/data/industry-codes-2025.csv')
 
 export const HAS_PUBLISHED_TABLE = existsSync(COPY)
 
-/** Where the engine looks for the table, with its folder made. */
+/** The path where the engine looks for the table. Creates its folder. */
 export const industryFileIn = (dataDir: string): string => {
   mkdirSync(path.join(dataDir, 'tax'), { recursive: true })
   return path.join(dataDir, 'tax', 'industry-codes.csv')

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { envPython } from '../src/python-env'
 
-/** Leaves the data folder as after an install of the runtime for pictures, whose process never starts. */
+/** Makes a data folder look as if the picture runtime were installed. Its process never starts. */
 export const writeInstalledImageWorker = (dataDir: string): void => {
   const root = path.join(dataDir, 'image-worker')
   const python = envPython(root)

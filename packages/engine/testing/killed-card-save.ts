@@ -1,4 +1,4 @@
-// A program that saves a business card with a scan, and is killed just before or after the row is written.
+// A program that saves a business card with a scan. It is killed just before or after the row is written.
 import path from 'node:path'
 import { CardStore } from '../src/business-cards/card-store'
 import { openDb, systemClock } from '../src/core'

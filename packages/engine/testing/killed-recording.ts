@@ -1,4 +1,4 @@
-// A program that records a file of float samples into a data folder, or imports it, takes a note, and is killed.
+// A program that records or imports a file of float samples in a data folder, adds a note, and is killed.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { createEngine } from '../src/assembly/create-engine'

@@ -1,4 +1,4 @@
-// A program that moves a deck's last slide to the front, and is killed before the n-th step that changes a file.
+// A program that moves a deck's last slide to the front, and is killed before the n-th change of a file.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'

@@ -1,5 +1,5 @@
-// A program that stores a token in the vault of a data folder and is killed before the n-th step that changes a file.
-// The token has a file too when there is one named "keys" in that folder.
+// A program that stores a token in the vault of a data folder, and is killed before the n-th change of a file. If the
+// folder contains a file "keys", the token gets that file too.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'

@@ -1,5 +1,5 @@
-// A program that has a model make a clip or a picture, and is killed at one of the steps that concern money. Without a
-// step it goes on where the last one was killed.
+// A program that lets a model create a video or a picture, and is killed at one of the steps that can cost money.
+// Without a step, it continues where the last one was killed.
 import path from 'node:path'
 import type { FlowNode } from '@pelmoria/contract'
 import { fileIndex } from '../src/image/jobs/job-index'

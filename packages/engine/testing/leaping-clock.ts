@@ -1,6 +1,6 @@
 import type { Clock, Timer } from '../src/core'
 
-/** The real time, in which a test can leap ahead. */
+/** The real clock, which a test can move forward. */
 export class LeapingClock implements Clock {
   private ahead = 0
   private readonly waiting = new Map<Timer, { due: number; run: () => void }>()
@@ -23,7 +23,7 @@ export class LeapingClock implements Clock {
     this.waiting.delete(timer)
   }
 
-  /** Whatever falls due in between happens at once. */
+  /** Timers that become due fire at once. */
   leap(ms: number): void {
     this.ahead += ms
     for (const [timer, { due, run }] of [...this.waiting]) {

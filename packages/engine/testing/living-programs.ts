@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 
-/** How many programs are alive whose environment names this folder. Only Linux tells. */
+/** The number of running processes whose environment contains this folder's path. Works only on Linux. */
 export const livingPrograms = async (folder: string): Promise<number> => {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
   const read = (id: string) => readFile(`/proc/${id}/environ`, 'latin1').catch(() => '')

@@ -4,22 +4,25 @@ import { serve } from './serve'
 
 interface LoginRequest {
   token: string
-  /** Method and address, such as "GET /api/oauth/usage". */
+  /** Method and path, such as "GET /api/oauth/usage". */
   what: string
   headers: NodeJS.Dict<string | string[]>
   body: unknown
 }
 
-/** What the service says: a JSON answer, or the HTTP status with which the request fails. */
+/** The service's reply: JSON, or an HTTP error status. */
 type Reply = (request: LoginRequest) => object | number
 
-/** Every token belongs to somebody of its name. */
+/** Each token belongs to an account that is named after it. */
 const profileOf = (token: string) => ({
   account: { uuid: `uuid-${token}`, email: `${token}@example.com`, display_name: token },
   organization: { uuid: '0123456789abcdef0123456789abcdef0123', name: 'Home' },
 })
 
-/** The vendor's service for logins, on the loopback address. It knows whose a token is, the rest is the test's. */
+/**
+ * A stand-in for the vendor's login service, on the loopback address. It knows the account of each token; `reply`
+ * answers everything else.
+ */
 export const startLoginService = async (reply: Reply = () => 404) => {
   const requests: LoginRequest[] = []
   const url = await serve(async (request, response) => {

@@ -5,7 +5,7 @@ import { AccountStore } from '../src/accounts'
 import { type Clock, type Db, Settings } from '../src/core'
 import { tempFolder } from './temp-db'
 
-/** Writes a subscription login as the Claude program keeps it; the answer is its folder. */
+/** Writes a subscription login in the format of the Claude program; returns its folder. */
 export const writeLogin = (
   token: string,
   folder = tempFolder(),
@@ -18,7 +18,7 @@ export const writeLogin = (
   return folder
 }
 
-/** The store of logins, where a login belongs to whom its token names. */
+/** A login store in which each login belongs to the account that its token names. */
 export const tempAccounts = (db: Db, clock: Clock): AccountStore =>
   new AccountStore({
     db,

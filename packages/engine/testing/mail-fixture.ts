@@ -16,13 +16,13 @@ import { watchedDb } from './watched-db'
 
 export const DRAFT = '네, 가능합니다.'
 
-/** Drafts a reply to every mail whose subject ends with a question mark. */
+/** A mail reader that drafts a reply to every mail whose subject ends with a question mark. */
 export const plainReader = async ({ subject }: MailInput): Promise<MailAnswer> =>
   subject.endsWith('?')
     ? { ok: true, category: '답장 필요', summary: '묻는 메일', needsReply: true, draft: { body: DRAFT } }
     : { ok: true, category: '참고', summary: '알리는 메일', needsReply: false, draft: null }
 
-/** The autopilot on a real database, in front of the stand-in for Google. The account "개인" is switched on. */
+/** The mail autopilot with a real database and the stand-in for Google. It is enabled for the account "개인". */
 export const mailFixture = async () => {
   const clock = new FakeClock(new Date(2026, 2, 9, 10).getTime())
   const google = await testGoogle({ now: () => clock.now() })
@@ -37,7 +37,7 @@ export const mailFixture = async () => {
     step: (_kind: 'write' | 'request' | 'answer') => {},
     offline: false,
     signedOut: false,
-    /** Called while the window is open already, but the service has not started. */
+    /** Called when the window is already open, but the service has not started yet. */
     opened: (_approvals: ApprovalStore) => {},
   }
 
@@ -93,16 +93,16 @@ export const mailFixture = async () => {
 
   const cards = () =>
     life.approvals.pending().map((card) => ({ ...card, input: card.input as MailReplyCard }))
-  /** Resolves when the work that was begun for the items has ended. */
+  /** Resolves when all current work on mails has finished. */
   const settled = async () => {
     await new Promise(setImmediate)
-    // An edit of no version waits for the item's turn, and is then refused.
+    // An edit without a version waits for the item's lock, and is then refused.
     const refused = life.service
       .items()
       .map((item) => life.service.updateDraft({ ...item, body: '', version: -1 }))
     await Promise.allSettled(refused)
   }
-  /** Nothing that the process does from now on reaches the disk or Gmail. */
+  /** Simulates a crash: from now on, nothing reaches the disk or Gmail. */
   const kill = () => {
     life.killedAt ??= life.db.serialize()
   }
@@ -134,7 +134,7 @@ export const mailFixture = async () => {
       life.approvals.decide(id, decision, input)
       await settled()
     },
-    /** Starts anew from what the kill left, and waits for the first round. */
+    /** Restarts with the data that the crash left, and waits for the first poll. */
     async restart() {
       kill()
       life.service.stop()

@@ -15,7 +15,7 @@ import { tempDb, tempFolder } from './temp-db'
 export { ROOMY }
 export const FULL: MemoryReading = { ...ROOMY, available: 0 }
 
-/** The conversations of one project and the assistant, with agents that the test plays. */
+/** Conversations of one project and of the assistant, with agents that the test controls. */
 export const setUp = ({
   db = tempDb(),
   clock = new FakeClock(),
@@ -64,7 +64,7 @@ export const setUp = ({
     },
     ...given,
   })
-  /** A conversation whose agent is at work, or rests after its answer. */
+  /** Starts a conversation. Its agent is still working, or with `rests` it has answered. */
   const talk = async (session: Session, rests: boolean) => {
     session.send('안녕')
     const agent = agents.at(-1) as ScriptedAgent
@@ -78,5 +78,5 @@ export const setUp = ({
 
 type SetUp = ReturnType<typeof setUp>
 
-/** As after a new start of the application: nothing is loaded. */
+/** Simulates a restart of the application: no conversation is loaded. */
 export const restart = ({ db, clock, dirs }: SetUp) => setUp({ db, clock, projectDir: (id) => dirs.get(id) })

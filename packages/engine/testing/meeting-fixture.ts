@@ -29,7 +29,7 @@ export const audioOf = (samples: Float32Array) => ({
   sampleRate: 16_000,
 })
 
-/** A data folder with the meeting app installed, and nothing downloaded. */
+/** A data folder with the meeting app enabled. No models are downloaded. */
 export const meetingFolder = (dataDir = tempFolder()): string => {
   const db = openDb(path.join(dataDir, 'engine.db'))
   new Settings(db).set('apps.installed', JSON.stringify({ meeting: true }))
@@ -37,14 +37,14 @@ export const meetingFolder = (dataDir = tempFolder()): string => {
   return dataDir
 }
 
-/** The same with models and environment, and the programs that an engine needs to process there. */
+/** A data folder with models and environment, and the programs that an engine needs to process meetings there. */
 export const readyFolder = async (): Promise<[dataDir: string, programs: Partial<EngineWorld>]> => {
   const dataDir = meetingFolder()
   const [programs] = await Promise.all([meetingPrograms(dataDir), readyMeetings(dataDir)])
   return [dataDir, { ...programs, meetingThreads: 1 }]
 }
 
-/** Hears one speaker, who says how many seconds the audio file holds. */
+/** A speech worker that finds one speaker, whose only words are the length of the audio file in seconds. */
 class InstantWorker extends EventEmitter {
   postMessage(message: ToWorker): void {
     if (message.type !== 'process') return
@@ -62,7 +62,9 @@ class InstantWorker extends EventEmitter {
   }
 }
 
-/** In place of `readyFolder` where the speech itself is not what is tested: no build, no library, no Python. */
+/**
+ * Replaces `readyFolder` in tests that do not check the speech recognition. Needs no build, no library and no Python.
+ */
 export const instantFolder = async (): ReturnType<typeof readyFolder> => {
   const dataDir = meetingFolder()
   await writeSpeechModels(path.join(dataDir, 'speech-models'))
@@ -73,7 +75,7 @@ export const instantFolder = async (): ReturnType<typeof readyFolder> => {
   return [dataDir, { meetingSttScript: 'script.py', meetingWorker: () => new InstantWorker() }]
 }
 
-/** A whole engine, started. */
+/** A complete engine, started. */
 export const startMeetings = async (dataDir: string, world: Partial<EngineWorld> = {}) => {
   const engine = openEngine(dataDir, world)
   const events: EngineEvent[] = []
@@ -88,13 +90,13 @@ export const startMeetings = async (dataDir: string, world: Partial<EngineWorld>
     events,
     meeting,
     fileOf: (id: string, name: string) => path.join(dataDir, 'meetings', id, name),
-    /** Starts a recording and sends its sound. */
+    /** Starts a recording and sends its audio. */
     async record(turns = TWO_VOICES): Promise<string> {
       const { meetingId: id } = await call('meeting.start', { source: 'mic' })
       await call('meeting.appendAudio', { id, ...audioOf(conversation(turns)) })
       return id
     },
-    /** Stops the meeting and waits for its minutes. */
+    /** Stops the recording and waits for its minutes. */
     async finish(id: string): Promise<MeetingView & { minutesPath: string }> {
       await call('meeting.stop', { id })
       await call('meeting.process', { id })
@@ -103,7 +105,7 @@ export const startMeetings = async (dataDir: string, world: Partial<EngineWorld>
       expect(done).toMatchObject({ status: 'done', error: null })
       return done as MeetingView & { minutesPath: string }
     },
-    /** The kinds of the event log's rows about meetings and voices. */
+    /** The kinds of event log entries about meetings and voices. */
     logged(): string[] {
       const db = openDb(path.join(dataDir, 'engine.db'))
       const kinds = db.prepare('SELECT kind FROM events ORDER BY rowid').pluck().all() as string[]

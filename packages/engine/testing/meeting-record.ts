@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '@pelmoria/contract'
 
-/** A done meeting of 2026-03-05 14:07 local time in which nothing was said. */
+/** A finished meeting of 2026-03-05 14:07 local time without any speech. */
 export const meetingRecord = (given: Partial<MeetingRecord> = {}): MeetingRecord => ({
   id: 'm1',
   source: 'mic',

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 
-/** Writes each text to its path under the folder. */
+/** Writes each text to its path in the folder. */
 export const writeFiles = (folder: string, files: Record<string, string>): void => {
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(path.dirname(path.join(folder, name)), { recursive: true })
@@ -9,14 +9,14 @@ export const writeFiles = (folder: string, files: Record<string, string>): void 
   }
 }
 
-/** A tab mod that gets no data, unless `manifest` says otherwise. */
+/** Writes a mod with a tab. It gets no data, unless `manifest` asks for some. */
 export const writeMod = (base: string, folder: string, manifest: object = {}, html = '<p>모드</p>'): void =>
   writeFiles(path.join(base, '.pelmoria/mods', folder), {
     'view.html': html,
     'mod.json': JSON.stringify({ name: folder, description: '설명', place: 'tab', data: [], ...manifest }),
   })
 
-/** The files of the example in the plug-in's skill, by their paths in a project. */
+/** The example files in the plug-in's skill, by their paths in a project. */
 export const skillExample = (): Record<string, string> => {
   const skill = readFileSync(
     new URL('../../../plugins/pelmoria/skills/mods/SKILL.md', import.meta.url),

@@ -1,4 +1,4 @@
-// Clips whose every frame shows its own number in black and white blocks, so that a test can tell which one it sees.
+// Videos in which each frame shows its own number as black and white blocks, so that tests can identify every frame.
 import { execFileSync } from 'node:child_process'
 import type { Raster } from '../src/image/pixels/raster'
 import { runFfmpeg } from './clips'
@@ -7,14 +7,14 @@ const BLOCK = 8
 const [ACROSS, DOWN] = [8, 2]
 export const NUMBERED = { width: ACROSS * BLOCK, height: DOWN * BLOCK }
 const PIXELS = NUMBERED.width * NUMBERED.height
-/** With the colours, which follow at a quarter of the size. */
+/** Brightness plus the two colour planes, which have a quarter of the size each. */
 const FRAME_BYTES = PIXELS * 1.5
 const [DARK, LIGHT] = [16, 235]
 
-/** How light each block of a frame is. */
+/** The brightness of each block in a frame. */
 export type Blocks = number[]
 
-/** The last block is always light: no frame looks like an empty one. */
+/** The last block is always white, so that no frame looks empty. */
 export const blocksOf = (number: number): Blocks =>
   Array.from({ length: ACROSS * DOWN }, (_, bit) => (((number | 0x8000) >> bit) & 1 ? LIGHT : DARK))
 
@@ -24,7 +24,7 @@ export const WHITE: Blocks = BLACK.map(() => LIGHT)
 const blockAt = (pixel: number): number =>
   Math.floor(pixel / NUMBERED.width / BLOCK) * ACROSS + Math.floor((pixel % NUMBERED.width) / BLOCK)
 
-/** Writes a clip of so many frames. Further options may bring sound or filters. */
+/** Writes a video with this number of frames. `options` are further ffmpeg arguments, for sound or filters. */
 export const writeNumbered = (file: string, frames: number, rate: string, ...options: string[]): string => {
   const input = Buffer.alloc(frames * FRAME_BYTES, 128)
   for (let frame = 0; frame < frames; frame++) {
@@ -56,7 +56,7 @@ export const writeNumbered = (file: string, frames: number, rate: string, ...opt
   return file
 }
 
-/** The middle of each block. */
+/** Reads the brightness at the centre of each block. */
 const readMiddles = (lightAt: (pixel: number) => number): Blocks =>
   Array.from({ length: ACROSS * DOWN }, (_, block) => {
     const row = Math.floor(block / ACROSS) * BLOCK + BLOCK / 2
@@ -64,11 +64,11 @@ const readMiddles = (lightAt: (pixel: number) => number): Blocks =>
     return lightAt(row * NUMBERED.width + column)
   })
 
-/** A single frame, drawn as a picture. */
+/** Reads a single frame from a picture. */
 export const blocksIn = ({ data }: Raster): Blocks =>
   readMiddles((pixel) => DARK + ((data[pixel * 4] ?? 0) * (LIGHT - DARK)) / 255)
 
-/** Every frame of a film. */
+/** Reads every frame of a video. */
 export const readBlocks = (film: string): Blocks[] => {
   const bytes = runFfmpeg(
     ...['-i', film, '-an', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-'],
@@ -78,11 +78,12 @@ export const readBlocks = (film: string): Blocks[] => {
   )
 }
 
-/** The frames that show something else than expected, each with the two. */
+/** The frames that differ from the expected ones, each with both values. */
 export const wrongFrames = (film: string | readonly Blocks[], expected: readonly Blocks[]) => {
   const seen = typeof film === 'string' ? readBlocks(film) : film
   const differs = (a: Blocks = [], b: Blocks = []) =>
-    a.length !== b.length || a.some((light, i) => Math.abs(light - (b[i] ?? 0)) > 20) // the codec's own changes
+    // tolerance for changes by the codec
+    a.length !== b.length || a.some((light, i) => Math.abs(light - (b[i] ?? 0)) > 20)
   return Array.from({ length: Math.max(seen.length, expected.length) }, (_, frame) => ({
     frame,
     expected: expected[frame],

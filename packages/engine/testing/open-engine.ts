@@ -5,7 +5,7 @@ import type { Engine } from '../src/assembly/engine'
 import type { EngineWorld } from '../src/assembly/engine-world'
 import { NO_AGENT_JOBS } from './no-agent-jobs'
 
-/** An engine that keeps all its files in the folder and ends with the test. */
+/** An engine that stores all files in this folder, and stops when the test ends. */
 export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): Engine => {
   const engine = createEngine({
     dataDir,
@@ -14,10 +14,10 @@ export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): En
       home: path.join(dataDir, 'home'),
       zunDir: path.join(dataDir, 'assistant'),
       userConfigDir: path.join(dataDir, 'login'),
-      // The daemon of whoever runs the tests is none of their business.
+      // Never connect to the network daemon of the person who runs the tests.
       network: { bin: path.join(dataDir, 'pelmoria-network'), home: path.join(dataDir, 'network') },
       agentJobs: NO_AGENT_JOBS,
-      // The built-in ones would run or not by the time of day.
+      // Built-in checks would run or not, depending on the time of day.
       checks: [],
       ...deps,
     },

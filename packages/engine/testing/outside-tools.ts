@@ -4,12 +4,12 @@ import { onTestFinished, vi } from 'vitest'
 import { tempFolder } from './temp-db'
 import { testWith } from './test-with'
 
-/** For tests with scripts in place of the tools. */
+/** For tests that replace outside tools with shell scripts. */
 export const testWithTools = testWith('/bin/sh')
 
-/** A PC with no outside tools but the ones that a test writes down, as shell scripts by their names. */
+/** A PC without outside tools, except shell scripts that the test writes. */
 export class OutsideTools {
-  /** The scripts can change it, as "$TOOLS". */
+  /** Scripts can write to this folder as "$TOOLS". */
   readonly folder = tempFolder()
   readonly home = tempFolder()
 
@@ -26,7 +26,7 @@ export class OutsideTools {
     chmodSync(file, 0o755)
   }
 
-  /** What has been run so far, each with its arguments. */
+  /** The commands run so far, with their arguments. */
   get calls(): string[] {
     const file = path.join(this.folder, 'calls')
     return existsSync(file) ? readFileSync(file, 'utf8').trimEnd().split('\n') : []

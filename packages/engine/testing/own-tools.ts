@@ -31,11 +31,11 @@ const SERVERS: OwnServer[] = [
   { name: 'pelmoria-room-answer', tools: answerTools(files) },
 ]
 
-/** What all areas declare, for tests without an engine. */
+/** The declared tools of all areas, for tests without an engine. */
 export const ownTools = new OwnTools()
 for (const { name, tools } of SERVERS) ownTools.add(name, tools)
 
-/** The tools of a server that no area has declared. They would always ask. */
+/** A server's tools that no area has declared. They would always need an approval. */
 export const undeclared = async (server: string, client: Awaited<ReturnType<typeof connectTo>>) => {
   const { tools } = await client.listTools()
   const isMissing = (name: string) =>

@@ -1,8 +1,8 @@
-// Made-up pictures, and the same work done by ImageMagick to judge ours.
+// Generated pictures, and the same operations in ImageMagick to check ours.
 import { execFileSync } from 'node:child_process'
 import type { Raster } from '../src/image/pixels/raster'
 
-/** Waves with fine detail. Its alpha runs from transparent to opaque unless it is `opaque`. */
+/** Waves with fine detail. Unless `opaque`, the alpha channel goes from transparent to opaque. */
 export const testPicture = (width: number, height: number, opaque = true): Raster => {
   const data = new Uint8Array(width * height * 4)
   for (let i = 0; i < width * height; i++) {
@@ -15,11 +15,10 @@ export const testPicture = (width: number, height: number, opaque = true): Raste
   return { width, height, data }
 }
 
-/** Runs ImageMagick. */
 export const magick = (args: readonly string[], input: Uint8Array = new Uint8Array()): Uint8Array =>
   execFileSync('convert', args, { input, maxBuffer: 2 ** 30, stdio: ['pipe', 'pipe', 'inherit'] })
 
-/** The same picture after ImageMagick's operations, which must lead to the given size. */
+/** The picture after ImageMagick's operations, which must result in the given size. */
 export const magickRaster = (
   { width, height, data }: Raster,
   operations: readonly string[],
@@ -29,7 +28,7 @@ export const magickRaster = (
   data: magick(['-depth', '8', '-size', `${width}x${height}`, 'rgba:-', ...operations, 'rgba:-'], data),
 })
 
-/** How far two pictures differ in a channel, at most and on average. */
+/** The largest and the average difference of a channel between two pictures. */
 export const difference = (one: Raster, other: Raster): { most: number; mean: number } => {
   if (one.data.length !== other.data.length) throw new Error('the pictures differ in size')
   let most = 0

@@ -11,7 +11,7 @@ import { tempDb, tempFolder } from './temp-db'
 
 export type ProcessorDeps = Parameters<typeof createMeetingProcessor>[0]
 
-/** A processor on a real store and ready models, and one recorded meeting with these samples. */
+/** A processor with a real store and installed models, and one recorded meeting with these samples. */
 export const processorFixture = async (
   samples: Float32Array,
   deps: Pick<ProcessorDeps, 'startWorker'> & Partial<ProcessorDeps>,
@@ -46,7 +46,7 @@ export const processorFixture = async (
     ...deps,
   })
   onTestFinished(() => processor.stop())
-  /** Answers "done", or the message of the failure. */
+  /** Returns "done", or the error message. */
   const process = () =>
     processor.process(id).then(
       () => 'done',

@@ -18,6 +18,6 @@ json.dump({
 }, sys.stdout)
 `
 
-/** A message as Python's `email` package reads it. People are [name, address], files [name, type, base64]. */
+/** Parses a message with Python's `email` package. People are [name, address], files [name, type, base64]. */
 export const readWithPython = (raw: Buffer | undefined): unknown =>
   JSON.parse(execFileSync('python3', ['-I', '-c', SCRIPT], { input: raw, encoding: 'utf8' }))

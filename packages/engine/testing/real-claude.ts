@@ -8,7 +8,7 @@ import { ClaudeAgents } from '../src/assembly/base/claude-agents'
 import { systemClock } from '../src/core'
 import { tempFolder } from './temp-db'
 
-/** The real Claude program for an engine's agents, with a model that says what the test wrote down. */
+/** The real Claude program for an engine's agents, with a scripted model. */
 export const realClaude = async (script: Script, version: string | null = null) => {
   const root = realpathSync(tempFolder())
   const model = await startModelServer(script)

@@ -5,7 +5,7 @@ import { geminiProgram } from './gemini-program'
 import { NO_AGENT_JOBS } from './no-agent-jobs'
 import { realClaude } from './real-claude'
 
-/** All three real agent programs for an engine, with a model that says what the test wrote down. */
+/** All three real agent programs for an engine, with a scripted model. */
 export const realPrograms = async (script: Script) => {
   const { root, model, startChild } = await realClaude(script)
   const programs = {

@@ -7,7 +7,7 @@ import { ImageSpend } from '../src/image/spend/image-spend'
 
 interface Given extends Partial<Omit<RunPc, 'spend' | 'clips'>> {
   pollMs?: number
-  /** Where the ledger is kept; in memory without it. */
+  /** The file of the spending ledger; without it, the ledger is in memory. */
   dbFile?: string
   index?: JobIndex
 }
@@ -26,7 +26,7 @@ const memoryIndex = (): JobIndex => {
   }
 }
 
-/** A PC for runs of the test, with a ledger and jobs of its own. Nothing limits what they spend. */
+/** A PC that runs image graphs for the test, with its own ledger and jobs, and without a spending limit. */
 export const runPc = ({ pollMs, dbFile = ':memory:', index = memoryIndex(), ...given }: Given = {}) => {
   const core = createCore({
     ...{ db: openDb(dbFile), dataDir: '', pcId: 'pc' },

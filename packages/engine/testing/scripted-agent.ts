@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { type AgentEvent, type AgentHandle, type AgentResult, Channel, type ImageInput } from '../src/agents'
 
-/** An agent child whose every event a test pushes by hand, with a record of what was asked of it. */
+/** An agent process whose events the test sends. It records all requests to it. */
 export class ScriptedAgent implements AgentHandle {
   readonly events = new Channel<AgentEvent>()
   readonly sent: { id: string; text: string; images?: ImageInput[] }[] = []
-  /** The texts among them that the program must not act on. */
+  /** Texts that the program must not interpret as commands. */
   readonly verbatim: string[] = []
   private readonly read = new Set<string>()
   interrupts = 0
@@ -45,7 +45,7 @@ export class ScriptedAgent implements AgentHandle {
     }
   }
 
-  /** Ends the running turn as real agents do: the result, then "idle". It answers the latest message. */
+  /** Ends the running turn like real agents do: with the result, then "idle". It answers the last message. */
   answer(text: string, result: Partial<AgentResult> = {}): void {
     const latest = this.sent.at(-1)
     this.push(
@@ -62,7 +62,7 @@ export class ScriptedAgent implements AgentHandle {
     )
   }
 
-  /** The child is gone; without a code it died. */
+  /** The process has ended; without a code it crashed. */
   end(code: number | null = null): void {
     this.events.end()
     this.exit({ code })

@@ -11,8 +11,8 @@ const PROGRAM = `
   setInterval(() => require('fs').appendFileSync(process.env.TRACE, '.'), 20)`
 
 /**
- * A process in place of an agent program. It gives each method the answer written down for it and keeps silent about the
- * others. While it lives, the file "trace" in the home folder grows.
+ * A process that replaces an agent program. It answers each method in `answers` and ignores all others. While it runs,
+ * the file "trace" in the home folder grows.
  */
 export const scriptedProcess = (home: string, answers: Record<string, object>) => ({
   command: process.execPath,
@@ -20,7 +20,7 @@ export const scriptedProcess = (home: string, answers: Record<string, object>) =
   env: { ANSWERS: JSON.stringify(answers), TRACE: path.join(home, 'trace') },
 })
 
-/** The same in place of the `gemini` program, with its settings in the home folder. */
+/** Such a process in place of the `gemini` program, with its settings in the home folder. */
 export const scriptedGemini = (
   home: string,
   answers: Record<string, object>,

@@ -5,7 +5,7 @@ import type { Start } from '../src/process'
 
 type Params = Record<string, unknown>
 
-/** What the program answers to a request: a result, or a failure that is thrown. Nothing: it never answers. */
+/** The program's reply to each request: a result, or an error that is thrown. Undefined: it never replies. */
 export type Answers = Record<string, (params: Params) => object | undefined>
 
 interface Message {
@@ -16,9 +16,9 @@ interface Message {
   error?: unknown
 }
 
-/** A program that speaks JSON-RPC, with its part played by a test within this process. It ends when its input does. */
+/** A JSON-RPC program that a test plays within this process. It ends when its input is closed. */
 export class ScriptedProgram {
-  /** All that it was told, oldest first. */
+  /** All messages that the program received, oldest first. */
   readonly heard: Message[] = []
   args: readonly string[] = []
   private readonly process = Object.assign(new EventEmitter(), {
@@ -44,19 +44,19 @@ export class ScriptedProgram {
     this.process.stdout.write(messages.map((message) => `${JSON.stringify(message)}\n`).join(''))
   }
 
-  /** Asks the other side; its answer is heard. */
+  /** Sends a request to the other side. Its reply appears in `heard`. */
   ask(method: string, params: object): number {
     const id = this.asked++
     this.say({ id, method, params })
     return id
   }
 
-  /** What the other side answered to a request. */
+  /** The other side's reply to a request. */
   answerTo(id: number): Message | undefined {
     return this.heard.find((message) => message.id === id && !message.method)
   }
 
-  /** The params of all requests and notifications of this kind. */
+  /** The params of all received requests and notifications of this method. */
   told(method: string): (Params | undefined)[] {
     return this.heard.filter((message) => message.method === method).map(({ params }) => params)
   }
@@ -72,7 +72,7 @@ export class ScriptedProgram {
     this.heard.push(message)
     const { id, method, params = {} } = message
     if (id === undefined || !method) return
-    await null // No program answers before it has been asked to the end.
+    await null // A real program never replies before the whole request was written.
     try {
       const result = this.answers[method]?.(params)
       if (result) this.say({ id, result })

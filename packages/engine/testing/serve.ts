@@ -2,7 +2,7 @@ import { createServer, type RequestListener } from 'node:http'
 import { listen } from '@pelmoria/stand-ins/listen'
 import { onTestFinished } from 'vitest'
 
-/** Answers requests on the loopback address until the test ends, and gives the address. */
+/** Answers HTTP requests on the loopback address until the test ends; returns the address. */
 export const serve = (answer: RequestListener): Promise<string> => {
   const server = createServer(answer)
   onTestFinished(() => {

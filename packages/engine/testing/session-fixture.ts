@@ -18,7 +18,7 @@ interface Setup extends Partial<SessionDeps> {
   db?: Db
 }
 
-/** A conversation on a real database, with agents that the test plays. */
+/** A conversation with a real database, and agents that the test controls. */
 export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: Setup = {}) => {
   const { cwd = tempFolder(), clock = new FakeClock(), db = tempDb(), ...deps } = setup
   const events: EngineEvent[] = []
@@ -70,17 +70,17 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
     started,
     /** The latest agent. */
     agent: () => agents.at(-1) as ScriptedAgent,
-    /** Lets everything that is under way come to rest. */
+    /** Waits until all pending asynchronous work is done. */
     settle: () => clock.advance(0),
     of: <T extends EngineEventType>(type: T) =>
       events.filter((event): event is Extract<EngineEvent, { type: T }> => event.type === type),
-    /** The transcript as one line for each message: who, text, and "…" while it waits. */
+    /** The messages as one line each: role, text, and "…" while a message is queued. */
     transcript: () =>
       session.history().map(({ role, text, meta }) => `${role}: ${text}${meta?.queued ? ' …' : ''}`),
   }
 }
 
-/** What a real agent reports when it takes up the latest message that it was sent. */
+/** Sends the event with which a real agent confirms that it reads the last message. */
 export const takeUp = (agent: ScriptedAgent, providerSessionId = 'agent-session'): void => {
   const latest = agent.sent.at(-1)
   agent.push({ kind: 'running' })

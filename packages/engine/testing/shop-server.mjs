@@ -1,4 +1,4 @@
-// A tool server for tests, over standard input: a basket with a view that can put things into it.
+// A tool server for tests, over standard input and output: a basket with a view that can add items to it.
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
 import { z } from 'zod'

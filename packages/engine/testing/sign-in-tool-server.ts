@@ -5,7 +5,7 @@ import { serve } from './serve'
 
 const TOKEN = 'Bearer signed-in'
 
-/** A tool server on the loopback address for those who have signed in on its page, which asks them for nothing. */
+/** A tool server on the loopback address that requires a sign-in. Its sign-in page asks no question. */
 export const startSignInToolServer = async (): Promise<string> => {
   const origin = await serve(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '', origin)

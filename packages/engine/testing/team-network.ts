@@ -12,15 +12,15 @@ import type { NetworkPlaces } from '../src/network'
 import { tempFolder } from './temp-db'
 
 export interface TeamComputer {
-  /** An engine's `network`. */
+  /** The value for an engine's `network`. */
   places: NetworkPlaces
   daemon: NetworkComputer
-  /** The requests that came to any computer of the team. */
+  /** The requests to all computers of the team. */
   calls: DaemonRequest[]
   set(change: NetworkSettings): void
 }
 
-/** Computers of one team on the stand-in daemon, one for each record of settings. They end with the test. */
+/** Computers of one team with stand-in daemons, one for each settings object. They stop when the test ends. */
 export const teamNetwork = async <Team extends NetworkSettings[]>(...team: Team) => {
   const homes = team.map((settings) => {
     const home = path.join(tempFolder(), 'network')

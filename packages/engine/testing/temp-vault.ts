@@ -25,7 +25,7 @@ export const loginInput = (name: string, values: Record<string, string> = {}): S
   fields: textFields({ username: 'me', password: 'correct horse', ...values }),
 })
 
-/** A real store in a folder of its own. `reopen` gives another one on the same files, as after a restart. */
+/** A real vault store in its own folder. `reopen` opens the same files again, as after a restart. */
 export const tempVault = () => {
   const db = tempDb()
   const dataDir = path.dirname(db.name)

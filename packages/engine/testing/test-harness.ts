@@ -6,7 +6,7 @@ import { sitesFrom } from '../src/harness/sites'
 import { FakeClock } from './fake-clock'
 import { tempDb, tempFolder } from './temp-db'
 
-/** A harness with everything real but the tools, and all that it reported. */
+/** A harness in which only the outside tools are replaced, and everything that it reported. */
 export const testHarness = (deps: Partial<HarnessDeps> = {}) => {
   const logged: object[] = []
   let changes = 0

@@ -6,7 +6,7 @@ import { tempFolder } from './temp-db'
 
 const here = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 
-/** Builds a file of this folder into a script that Node.js runs, and gives its path. */
+/** Builds a file of this folder as a Node.js script; returns the script's path. */
 export const testProgram = async (name: string): Promise<string> => {
   const folder = tempFolder()
   const outfile = path.join(folder, 'program.mjs')

@@ -1,6 +1,6 @@
 import type { Sealer } from '../src/vault'
 
-/** Stands in for the keychain of one PC: it opens only what a sealer of the same PC sealed. */
+/** Replaces the keychain of one PC. It decrypts only what a sealer with the same `pc` encrypted. */
 export const testSealer = (pc = 'this-pc'): Sealer => ({
   available: () => true,
   seal: (text) => Buffer.from(`${pc}:${text}`).reverse(),

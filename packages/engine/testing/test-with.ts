@@ -7,8 +7,8 @@ const remedy = (need: string): string =>
     : `install ${need} (Debian package ${TEST_PROGRAMS[need] ?? need})`
 
 /**
- * `test` for tests that need commands ("Xvfb") or files ("/bin/sh", "/proc"). Where one is missing they are
- * skipped with a line that says so; with CI=true that is a failure.
+ * `test` for tests that need commands ("Xvfb") or files ("/bin/sh", "/proc"). If one is missing, the tests are skipped
+ * with a message that names it; with CI=true they fail.
  */
 export const testWith = (...needs: string[]): ReturnType<typeof test.skipIf> => {
   const missing = needs.filter((need) => !isInstalled(need))

@@ -1,4 +1,4 @@
-// The timeline service on a folder of its own, with the real ffmpeg.
+// The timeline service with its own folder and the real ffmpeg.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent, ExportView, Timeline } from '@pelmoria/contract'
@@ -11,7 +11,7 @@ import { TimelineService } from '../src/timeline/timeline-service'
 import { tempFolder } from './temp-db'
 
 export const openTimelines = (given: Partial<TimelineDeps> = {}) => {
-  const cwd = path.join(tempFolder(), '영화 %d') // to ffmpeg it could be a place for a number
+  const cwd = path.join(tempFolder(), '영화 %d') // ffmpeg could read "%d" as a placeholder for a number
   const exports: ExportView[] = []
   const service = new TimelineService({
     emit: (event: EngineEvent) => {
@@ -41,7 +41,7 @@ export const openTimelines = (given: Partial<TimelineDeps> = {}) => {
     if (!view) throw new Error('the export is unknown')
     return view
   }
-  /** Exports a timeline and gives the film's full path. */
+  /** Exports a timeline; returns the video's absolute path. */
   const film = async (name: string, timeline: Partial<Timeline>): Promise<string> => {
     write(name, timeline)
     const { file, error } = await exported(name)

@@ -3,7 +3,7 @@ import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { onTestFinished } from 'vitest'
 import type { ToolServer } from '../src/tool-servers'
 
-/** An agent's side of a tool server, until the test ends. */
+/** Connects to a tool server as an agent does. Disconnects when the test ends. */
 export const connectTo = async ({ instance }: ToolServer): Promise<Client> => {
   const [here, there] = InMemoryTransport.createLinkedPair()
   const client = new Client({ name: 'test', version: '1' })

@@ -7,10 +7,10 @@ import { tempFolderOutsideGit } from './temp-db'
 import { loginInput, SITE, tempVault, tokenInput } from './temp-vault'
 
 export const FILL = { ref: '1', secret: 'shop', field: 'password' }
-/** A run that can be granted, except on Windows. */
+/** A command that can be allowed permanently, except on Windows. */
 export const RUN = { argv: ['sh', 'a.sh'], env: ['api.TOKEN'] }
 
-/** A conversation beside a real vault, on the shop's page, in a turn that nobody watches. */
+/** A conversation with a real vault. The shop's page is open, and nobody watches the turn. */
 export const withVault = (setup: Setup = {}) => {
   const vault = tempVault()
   const { store } = vault
@@ -33,7 +33,7 @@ export const withVault = (setup: Setup = {}) => {
   const script = path.join(checked.cwd, 'a.sh')
   writeFileSync(script, 'echo "got $TOKEN"')
 
-  /** Waits until the call has its answer or its card. */
+  /** Waits until the call has returned or asks for an approval. */
   const until = async <Answer>(call: Promise<Answer>) => {
     const before = approvals.pending().length
     let answered = false
@@ -49,7 +49,7 @@ export const withVault = (setup: Setup = {}) => {
   const ask = (...call: Parameters<typeof check.canUseTool>) => until(check.canUseTool(...call))
   const decide = (card: Approval | undefined, how: Partial<MethodParams<'approval.decide'>> = {}) =>
     fixture.decide({ id: card?.id ?? 'no card', decision: 'approve', ...how })
-  /** Makes a call whose card the person approves. */
+  /** Makes a call and approves its card. */
   const agree = async (tool: string, input: unknown, remember = false) => {
     const { answer, card } = await ask(tool, input)
     if (!card) throw new Error(`no card: ${JSON.stringify(await answer)}`)

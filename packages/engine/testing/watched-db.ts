@@ -1,6 +1,6 @@
 import type { Db } from '../src/core'
 
-/** The same database, which calls back after everything that it has stored: a process killed there leaves just that. */
+/** Wraps a database and calls back after each write, so that a test can simulate a crash at exactly that point. */
 export const watchedDb = (db: Db, stored: () => void): Db => {
   const reporting =
     <Params extends unknown[], Result>(store: (...params: Params) => Result) =>

@@ -1,6 +1,6 @@
 import { createHash, generateKeyPairSync, sign, X509Certificate } from 'node:crypto'
 
-/** One DER value. Nothing here is longer than 65,535 bytes. */
+/** Encodes one DER value. All values here are shorter than 65,536 bytes. */
 const der = (tag: number, ...parts: Buffer[]): Buffer => {
   const body = Buffer.concat(parts)
   const { length } = body
@@ -18,7 +18,10 @@ const COMMON_NAME = objectId('550403')
 const OTHER_NAMES = objectId('551d11')
 const DAY = 24 * 60 * 60 * 1000
 
-/** A new self-signed certificate for this PC, and the hash of its key, by which a browser can be told to trust it. */
+/**
+ * A new self-signed certificate for this PC, and the hash of its key. A browser that gets this hash trusts the
+ * certificate.
+ */
 export const loopbackCertificate = () => {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
   const spki = publicKey.export({ type: 'spki', format: 'der' })

@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 
-/** The real Claude program, which the agent kit brings along for each system. */
+/** The real Claude program, which is part of the agent SDK's package for each system. */
 export const claudeProgram = (): string => {
   const { platform, arch } = process
   const packed = createRequire(import.meta.url).resolve(

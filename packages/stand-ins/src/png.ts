@@ -7,7 +7,7 @@ const chunk = (type: string, data: Buffer): Buffer => {
   return whole
 }
 
-/** A PNG file. `paintRow` fills one row after the other, three bytes for each pixel. */
+/** Creates a PNG file. `paintRow` fills one row after the other, with three bytes per pixel. */
 export const writePng = (
   width: number,
   height: number,

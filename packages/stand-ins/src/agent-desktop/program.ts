@@ -1,5 +1,6 @@
-// A stand-in for the control program `agent-desktop`. The program itself only joins its standard streams to a socket of
-// this process, so that all its instances share one desktop, which a test can read and change.
+// A stand-in for the desktop control program `agent-desktop`. The program itself only connects its standard input and
+// output to a socket of this process. So all its instances share one simulated desktop, which a test can read and
+// change.
 import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
@@ -11,7 +12,7 @@ import { TOOLS } from './tools'
 
 const TOOLS_PER_PAGE = 10
 
-/** Its first line to the socket holds its arguments. */
+/** The first line that it sends to the socket contains its arguments. */
 const programText = (
   port: number,
 ) => `#!${/\s/.test(process.execPath) ? '/usr/bin/env node' : process.execPath}
@@ -30,7 +31,7 @@ interface Request {
   params?: { protocolVersion?: string; cursor?: string; name?: string; arguments?: Args }
 }
 
-/** Writes the program into a new folder inside `parent`. */
+/** Writes the program to a new folder inside `parent`. */
 export const startAgentDesktop = async (parent = tmpdir()) => {
   const desktop = new ScriptedDesktop()
   const calls: { command: string; args: Args; headed: boolean }[] = []
@@ -87,16 +88,16 @@ export const startAgentDesktop = async (parent = tmpdir()) => {
   }
   return {
     bin,
-    /** Leads a development build of the application to it. */
+    /** Makes a development build of the application use this program. */
     env: { PELMORIA_AGENT_DESKTOP: bin },
     desktop,
     calls,
-    /** By command: runs first, and may wait, throw, or give the answer's `data` in place of the desktop's. */
+    /** Handlers by command. Each runs first, and may wait, throw, or return `data` that replaces the desktop's. */
     answers,
-    /** Whether its whole list of tools has been read. */
+    /** Whether a client has read the whole list of tools. */
     listed: () => listed,
     running: () => instances.size,
-    /** Ends the instances that run now, as a crash would. */
+    /** Kills all running instances, as in a crash. */
     kill,
     async close() {
       server.close()

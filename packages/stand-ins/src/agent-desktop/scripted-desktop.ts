@@ -1,4 +1,4 @@
-// Applications, windows and elements as the control program reports them, and what its commands do to them.
+// Simulated applications, windows and elements, in the format of the control program, and the effects of its commands.
 
 interface Bounds {
   x: number
@@ -42,7 +42,7 @@ const row = (index: number): Bounds => ({ x: 120, y: 140 + 40 * index, width: 20
 const flat = (elements: ScriptedElement[] = []): ScriptedElement[] =>
   elements.flatMap((element) => [element, ...flat(element.children)])
 
-/** A notes application in front, and a messenger with a password field. Tests change the two lists as they need. */
+/** Starts with a notes application in front and a messenger with a password field. Tests can change both lists. */
 export class ScriptedDesktop {
   apps: ScriptedApp[] = [
     { name: '메모', pid: 5_000_001, bundle_id: 'com.example.Notes' },
@@ -78,7 +78,10 @@ export class ScriptedDesktop {
   private readonly refs = new Map<string, ScriptedElement>()
   private snapshots = 0
 
-  /** The `data` of the answer; throws what the program would report. A command without an effect here only succeeds. */
+  /**
+   * Returns the `data` of the reply, or throws the error that the program would report. Commands that have no effect
+   * here just succeed.
+   */
   run(command: string, args: Args): unknown {
     switch (command) {
       case 'list_apps':
@@ -137,7 +140,7 @@ export class ScriptedDesktop {
     }
   }
 
-  /** A new snapshot of a window. `node` gives an element and those below it their refs. */
+  /** Takes a new snapshot of a window. `node` assigns refs to an element and its descendants. */
   private observe(
     args: Args,
     read: (window: ScriptedWindow, node: (element: ScriptedElement) => object) => object,

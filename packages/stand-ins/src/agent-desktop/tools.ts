@@ -5,7 +5,7 @@ const TYPES: Record<string, object> = {
   '*': { type: 'array', items: { type: 'string' } },
 }
 
-/** The fields of each command: a text, or by its mark a number (#), a switch (?) or a list of texts (*). */
+/** The fields of each command. A suffix marks the type: number (#), boolean (?), list of texts (*), otherwise text. */
 const FIELDS = {
   list_apps: '',
   list_windows: '',

@@ -1,4 +1,5 @@
-// The name-card model of NAVER CLOVA OCR. It reads nothing: every photo shows the card that it was given.
+// A stand-in for the business card model of NAVER CLOVA OCR. It reads no photo: it always returns the card that the
+// test set.
 import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
@@ -26,14 +27,14 @@ export const OCR_KEY = {
   secret: 'demo-secret',
 }
 
-/** How each format that the service takes begins. */
+/** The first bytes of each format that the service accepts. */
 const SIGNATURES: Record<string, string | undefined> = { png: '89504e47', jpg: 'ffd8ff' }
 
-/** What it finds on a photo, or the HTTP status with which it refuses. With "silence" it never answers. */
+/** The card to return, or the HTTP status of an error. With "silence" it never replies. */
 export type OcrAnswer = { card: Partial<CardFields>; language?: string } | number | 'silence'
 
 export const startCardOcr = async (answer: OcrAnswer = { card: SAMPLE_CARD, language: 'ko' }) => {
-  /** A test may change `answer` at any time. */
+  /** Tests may change `answer` at any time. */
   const state = { answer, requests: 0 }
   const server = createServer(async (request, response) => {
     const send = (status: number, body: object) =>
@@ -82,7 +83,7 @@ const isPicture = ({ format, data }: Record<string, unknown>): boolean =>
     .toString('hex', 0, 4)
     .startsWith(SIGNATURES[String(format)] ?? 'none')
 
-/** The service gives a field as a list of the pieces of text that belong to it. */
+/** The service returns each field as a list of text fragments. */
 const nameCard = (card: Partial<CardFields>, estimatedLanguage?: string) => ({
   meta: { estimatedLanguage },
   result: Object.fromEntries(

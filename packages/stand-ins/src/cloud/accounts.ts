@@ -8,14 +8,14 @@ export interface User {
   email: string
 }
 
-/** A session in the form of the application's session file. */
+/** A session in the format of the application's session file. */
 interface Session extends User {
   accessToken: string
   refreshToken: string
   expiresAt: number
 }
 
-/** The accounts and their sessions. An account exists from the first time that it is named. */
+/** The accounts and their sessions. An account is created when its address is first used. */
 export class Accounts {
   readonly accessTokens = new Tokens<User>()
   readonly refreshTokens = new Tokens<User>()
@@ -42,7 +42,7 @@ export class Accounts {
     return { ...user, accessToken: token, refreshToken, expiresAt: expiresAt + clockShiftMs }
   }
 
-  /** The user of a request's bearer token; refuses with 401 without one. */
+  /** The user of a request's bearer token; throws a 401 without a valid one. */
   caller(request: Request): User {
     const user = this.accessTokens.get(bearerOf(request))
     if (!user) throw new Refusal(401, { code: 'PGRST301', message: 'invalid_token' })

@@ -1,13 +1,13 @@
 import { Refusal, type Routes } from './http'
 import type { CloudState } from './state'
 
-/** The one GitHub token that the link function refuses. */
+/** The only GitHub token that linking an account refuses. */
 export const INVALID_GITHUB_TOKEN = 'invalid-github-token'
 
 export const apiRoutes = ({ settings, accounts, changes, rooms }: CloudState): Routes => ({
   'GET /v1/changes': (request, response) => changes.subscribe(accounts.caller(request).userId, response),
   'POST /functions/v1/network-proof/v1/network/proof': (request) => {
-    // In the form of a JSON Web Signature, from which the team network's daemon reads the account.
+    // In the format of a JSON Web Signature, since the team network's daemon reads the account from it.
     const claims = { sub: accounts.caller(request).userId, endpoint: request.body.endpoint }
     const parts = ['{"alg":"none"}', JSON.stringify(claims), '']
     return { proof: parts.map((part) => Buffer.from(part).toString('base64url')).join('.') }

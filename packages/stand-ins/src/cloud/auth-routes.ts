@@ -5,7 +5,7 @@ import { hashOf, Tokens } from './tokens'
 
 export const AUTH = '/functions/v1/pelmoria-auth/v1/desktop/auth'
 
-/** The sign-in function: authorization code with PKCE, refresh, and the relay's token. */
+/** The sign-in service: authorization code with PKCE, refresh, and the relay's token. */
 export const authRoutes = ({ settings, accounts, relayTokens }: CloudState): Routes => {
   const codes = new Tokens<{ email: string; challenge: string | null }>()
 
@@ -28,7 +28,7 @@ export const authRoutes = ({ settings, accounts, relayTokens }: CloudState): Rou
       redirect(response, settings.handOff ? `http://${headers.host}/auth/v1/authorize?${page}` : callback)
     },
     'GET /auth/v1/authorize': ({ query }, response) => redirect(response, query.get('redirect_to') ?? ''),
-    // The web app, which passes a handed-over sign-in on.
+    // The web app, which can forward a sign-in to the application.
     'GET /': ({ query }, response) => {
       const page = query.get('desktop_login')
       if (!page) throw new Refusal(404)

@@ -1,6 +1,6 @@
 /**
- * An `openUrl` that does what a person's browser does in a sign-in: it follows the redirects to the
- * application's loopback page, whose text it gives. With `email` it chooses that account.
+ * An `openUrl` that acts like a person's browser during a sign-in. It follows the redirects to the application's
+ * loopback page, and returns that page's text. With `email` it chooses that account.
  */
 export const standInBrowser =
   (email?: string) =>

@@ -26,7 +26,7 @@ export class Changes {
     })
   }
 
-  /** Tells these users of a change; everyone without a list. */
+  /** Sends a change to these users, or to everyone without a list. */
   send(change: Change, userIds?: readonly string[]): void {
     for (const [response, userId] of this.streams) {
       if (userIds?.includes(userId) ?? true)

@@ -10,7 +10,7 @@ const PROVIDERS: Record<string, string> = {
 }
 
 export const creditRoutes = ({ accounts, credits }: CloudState): Routes => {
-  const providers = createImageProviders({ record: false }) // the cloud's own traffic is kept
+  const providers = createImageProviders({ record: false }) // the cloud records the requests itself
   const charged = new Set<unknown>()
 
   const charge = ({ headers, body }: Request) => {

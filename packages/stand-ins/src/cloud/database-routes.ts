@@ -7,13 +7,13 @@ import type { CloudState, Functions, PcRow } from './state'
 
 const SCHEMA = 'next'
 
-/** Functions that the application calls in passing, and behind which this cloud keeps nothing. */
+/** Functions that the application calls, but that do nothing in this stand-in. */
 const idleFunctions = (): Functions => {
   const silent = ['push_self', 'network_link_put', 'network_link_drop']
   return { network_links: () => [], ...Object.fromEntries(silent.map((name) => [name, () => {}])) }
 }
 
-/** A family of functions joins here. A later one replaces an earlier one of the same name. */
+/** Add a new family of functions here. A later one replaces an earlier function with the same name. */
 const FUNCTIONS: ((state: CloudState) => Functions)[] = [
   idleFunctions,
   pcFunctions,

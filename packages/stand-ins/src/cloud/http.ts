@@ -8,18 +8,18 @@ export interface Request {
   path: string
   query: URLSearchParams
   headers: IncomingHttpHeaders
-  /** The JSON or form body; empty without one. */
+  /** The parsed JSON or form body; empty without one. */
   body: Fields
   bytes: Buffer
 }
 
-/** Gives the JSON answer, or nothing for 204. A route may instead write to `response` itself. */
+/** Returns the JSON reply, or undefined for status 204. A route may also write to `response` itself. */
 type Route = (request: Request, response: ServerResponse) => unknown
 
-/** Routes by "METHOD /path". A segment "*" stands for any one segment. */
+/** Routes by "METHOD /path". A "*" matches any single path segment. */
 export type Routes = Record<string, Route>
 
-/** Thrown by a route to answer with this status and JSON body. */
+/** Thrown by a route to reply with this status and JSON body. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -29,17 +29,17 @@ export class Refusal extends Error {
   }
 }
 
-/** What happens to the next request for a path. */
+/** A simulated failure of the next request for a path. */
 interface Fault {
-  /** Only for a request of this method. */
+  /** Affects only requests with this method. */
   method?: string
-  /** Answers this status without running the route. */
+  /** Replies with this status without running the route. */
   status?: number
-  /** A text is sent as it is, anything else as JSON. */
+  /** Strings are sent unchanged, anything else as JSON. */
   body?: Fields | string
-  /** The answer waits this many milliseconds, or for this promise. The route has run by then. */
+  /** Delays the reply by this many milliseconds, or until the promise resolves. The route runs before that. */
   delay?: number | Promise<unknown>
-  /** Ends the connection without an answer, before or after the route has run. */
+  /** Closes the connection without a reply, before or after the route has run. */
   cut?: 'before' | 'after'
 }
 
@@ -49,7 +49,7 @@ export const bearerOf = ({ headers }: Pick<Request, 'headers'>): string =>
 export const redirect = (response: ServerResponse, location: string | URL): void =>
   void response.writeHead(302, { location: String(location) }).end()
 
-/** The members of a JSON object; none for any other text. */
+/** Parses a JSON object; returns an empty one for any other text. */
 export const fieldsOf = (text: string): Fields => {
   try {
     const value: unknown = JSON.parse(text)
@@ -74,27 +74,27 @@ const read = async (incoming: IncomingMessage): Promise<Request> => {
   }
 }
 
-/** The switches that all HTTP listeners of one cloud share, and the record of what they were asked. */
+/** Settings shared by all HTTP servers of one cloud, and the log of their requests. */
 export class Traffic {
   readonly requests: Request[] = []
-  /** While true, every connection ends without an answer. */
+  /** While true, every connection is closed without a reply. */
   offline = false
-  /** Every answer waits this many milliseconds. */
+  /** Delays every reply by this many milliseconds. */
   latency?: number
   private readonly faults: { pathEnd: string; fault: Fault }[] = []
 
   constructor(private readonly settings: Partial<CloudSettings> = {}) {}
 
-  /** Applies `fault` to the next request whose path ends like this. Calls add up. */
+  /** Applies `fault` to the next request whose path ends with `pathEnd`. Several calls affect several requests. */
   next = (pathEnd: string, fault: Fault): void => void this.faults.push({ pathEnd, fault })
 
-  /** The received requests whose path ends like this. */
+  /** The received requests whose path ends with `pathEnd`. */
   received = (pathEnd: string): Request[] => this.requests.filter(({ path }) => path.endsWith(pathEnd))
 
-  /** A server for these routes, not yet listening. */
+  /** Creates a server for these routes. It does not listen yet. */
   serve(routes: Routes) {
     return createServer((incoming, response) => {
-      this.answer(routes, incoming, response).catch(() => response.destroy()) // the caller went away
+      this.answer(routes, incoming, response).catch(() => response.destroy()) // the client has disconnected
     })
   }
 

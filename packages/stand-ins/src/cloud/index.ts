@@ -1,4 +1,4 @@
-// The cloud and its relay, all in memory. It is also the description of what the real services must speak.
+// A stand-in for the cloud and its relay, all in memory. It also documents the protocol of the real services.
 import type { Server } from 'node:http'
 import { listen } from '../listen'
 import { apiRoutes } from './api-routes'
@@ -20,7 +20,7 @@ export type { CloudSettings } from './settings'
 
 const PUBLISHABLE_KEY = 'stand-in-key'
 
-/** A family of routes joins here. A later route replaces an earlier one of the same path. */
+/** Add a new family of routes here. A later one replaces an earlier route with the same path. */
 const ROUTES: ((state: CloudState, functions: Functions) => Routes)[] = [
   authRoutes,
   apiRoutes,
@@ -46,7 +46,7 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
   return {
     ...state,
     url,
-    /** The database functions. A test may call or replace one. */
+    /** The database functions. Tests may call or replace them. */
     functions,
     relay,
     rooms: services.rooms,
@@ -59,7 +59,7 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
       githubClientId: '',
       ...services.config,
     },
-    /** The variables that lead a started application here. */
+    /** Environment variables that make the application use this cloud. */
     env: {
       PELMORIA_API_URL: url,
       PELMORIA_SUPABASE_URL: url,

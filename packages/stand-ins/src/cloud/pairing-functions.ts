@@ -15,7 +15,7 @@ interface Pairing {
 
 const isOpen = ({ outcome, expiresAt }: Pairing) => !outcome && expiresAt > Date.now()
 
-/** The mailbox between a device that asks to pair and the PC that answers. Both belong to one account. */
+/** Passes messages between a device that asks to pair and the PC that answers. Both belong to one account. */
 export const pairingFunctions = (state: CloudState): Functions => {
   const pairings: Pairing[] = []
   const revoked: { pcId: string; deviceId: unknown }[] = []

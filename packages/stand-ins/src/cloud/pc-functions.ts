@@ -3,7 +3,7 @@ import { type CloudState, type Functions, type PcRow, pcOf, raised } from './sta
 
 const LONE_SURROGATE = /\p{Surrogate}/u
 
-/** Like a real database, this one refuses half an emoji. */
+/** Refuses half a surrogate pair, as a real database does. */
 const nameOf = (value: unknown): string => {
   if (typeof value !== 'string' || !value || LONE_SURROGATE.test(value)) throw raised('invalid_name', '22023')
   return value

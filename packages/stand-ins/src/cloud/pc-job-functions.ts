@@ -17,7 +17,7 @@ export const pcJobFunctions = (state: CloudState): Functions => {
     if (!row) throw raised('unknown_job', 'P0002')
     return row
   }
-  /** A job that has ended keeps its status. */
+  /** Does nothing for a job that has ended. */
   const move = (job: PcJob, status: string): void => {
     if (!hasEnded(job)) job.status = status
     changes.send({ t: 'pc_jobs', op: 'UPDATE', room_id: null }, [job.userId])

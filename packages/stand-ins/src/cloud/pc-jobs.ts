@@ -1,7 +1,7 @@
-/** A sealed record, whose parts arrive one by one. */
+/** An encrypted record that arrives in several parts. */
 interface Box {
   nonce: string | null
-  /** How many parts it will have. */
+  /** The total number of parts. */
   count: number | null
   parts: string[]
 }
@@ -16,11 +16,11 @@ export interface PcJob {
   res: Box
 }
 
-/** The jobs between the PCs of all accounts, the oldest first. A test may change what follows them. */
+/** The jobs between the PCs of all accounts, oldest first. Tests may change the other fields. */
 export const createPcJobs = () => ({
   rows: [] as PcJob[],
-  /** Names of PCs that count as switched off. */
+  /** Names of PCs that are treated as switched off. */
   off: [] as string[],
-  /** The side whose parts are read with a wrong letter. */
+  /** Corrupts a letter in the parts that are read from this side. */
   damaged: null as 'req' | 'res' | null,
 })

@@ -20,14 +20,14 @@ export interface PcRow {
   created_at: string
 }
 
-/** What a relay token tells the relay. */
+/** The claims in a relay token. */
 export interface RelayGrant {
   userId: string
   relayHostId: string
   hostPublicKeyB64: string
 }
 
-/** What the routes, the database functions and the listeners of one cloud share. */
+/** The state that the routes, database functions and servers of one cloud share. */
 export const createState = (settings: CloudSettings) => ({
   settings,
   traffic: new Traffic(settings),
@@ -42,13 +42,13 @@ export const createState = (settings: CloudSettings) => ({
 
 export type CloudState = ReturnType<typeof createState>
 
-/** Database functions by name. One that gives nothing is answered with 204. */
+/** Database functions by name. A result of undefined becomes status 204. */
 export type Functions = Record<string, (args: Fields, caller: User) => unknown>
 
-/** The error that a database function raises. */
+/** The error that a failing database function returns. */
 export const raised = (message: string, code = 'P0001'): Refusal => new Refusal(400, { code, message })
 
-/** The caller's own PC of this id. */
+/** The caller's own PC with this id. */
 export const pcOf = ({ pcs }: CloudState, id: unknown, { userId }: User): PcRow => {
   const row = pcs.find((pc) => pc.id === id && pc.user_id === userId)
   if (!row) throw raised('unknown_pc', 'P0002')

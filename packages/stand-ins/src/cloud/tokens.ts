@@ -1,11 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
 
-/** 43 characters of base64url. */
+/** A random token of 43 base64url characters. */
 export const newToken = (): string => randomBytes(32).toString('base64url')
 
 export const hashOf = (text: string): string => createHash('sha256').update(text).digest('base64url')
 
-/** Tokens that stand for a value until they run out. */
+/** Tokens that each stand for a value until they expire. */
 export class Tokens<Value> {
   private readonly entries = new Map<string, { value: Value; expiresAt: number }>()
 
@@ -21,14 +21,14 @@ export class Tokens<Value> {
     return entry && entry.expiresAt > Date.now() ? entry.value : undefined
   }
 
-  /** Like `get`, but the token is spent. */
+  /** Like `get`, but the token can be used only once. */
   take(token: unknown): Value | undefined {
     const value = this.get(token)
     this.entries.delete(String(token))
     return value
   }
 
-  /** Ends the tokens whose value matches; all of them without a test. */
+  /** Invalidates the tokens whose value matches; without `matches`, all of them. */
   revoke(matches: (value: Value) => boolean = () => true): void {
     for (const [token, { value }] of this.entries) if (matches(value)) this.entries.delete(token)
   }

@@ -1,55 +1,58 @@
 import type { Engine } from '@pelmoria/engine'
 import type { Answer } from '../model'
 
-/** Where the demo keeps things. All of it is deleted at the end. */
+/** The demo's folders. They are deleted at the end. */
 export interface DemoFolders {
   home: string
-  /** The sample project, inside the home. */
+  /** The sample project, inside `home`. */
   project: string
-  /** Where the assistant works. */
+  /** The assistant's working folder. */
   assistant: string
   /** The application's data folder. */
   data: string
 }
 
 export interface StepContext extends DemoFolders {
-  /** The folder of the conversation. */
+  /** The conversation's working folder. */
   cwd: string
-  /** Those of the tools that were called so far. */
+  /** The results of the tool calls so far. */
   results: string[]
 }
 
-/** One answer of the model. */
+/** One reply of the model. */
 export type Step = Answer | ((context: StepContext) => Answer)
 
-/** A sentence to try, and how the model answers it. */
+/** A sentence to try, and the model's replies to it. */
 export interface Scene {
   sentence: string
-  /** Printed beside the sentence. */
+  /** What the scene demonstrates, printed beside the sentence. */
   shows: string
-  /** The first step answers the sentence, each further one the next tool result. */
+  /** The first step answers the sentence, each later one answers a tool result. */
   steps: Step[]
-  /** Parts of what the guide suggests, which the same steps answer as an example. */
+  /** Parts of prompts that the start guide suggests. The same steps answer them, as an example. */
   suggestions?: string[]
-  /** The steps for other prompts that the scene causes, such as a sub-agent's task. */
+  /** Steps for other prompts that the scene causes, such as the task of a sub-agent. */
   prompts?: Record<string, Step[]>
-  /** What the road test types into the card on which the agent asks for a secret. */
+  /** What the end-to-end test types into the card with which the agent asks for a secret. */
   secret?: { field: string; value: string }
-  /** A text that the window shows once the scene has worked. The road test approves every card until then. */
+  /** A text that the window shows when the scene has worked. Until then, the end-to-end test approves every card. */
   expected: string
-  /** A card that the agent has drawn by then, and a text in it. */
+  /** A card that the agent has created by then, and a text in it. */
   card?: { title: string; text: string }
 }
 
-/** What one subsystem adds to the demo. */
+/** One subsystem's part of the demo. */
 export interface DemoPart {
-  /** Starts its stand-ins, which end with the process, and gives the variables that lead the application to them. */
+  /**
+   * Starts the stand-ins, which end with the process. Returns the environment variables that make the application use
+   * them.
+   */
   start?(folders: DemoFolders): Promise<Record<string, string>>
-  /** Stores its sample data before the application starts. */
+  /** Adds sample data before the application starts. */
   seed?(engine: Pick<Engine, 'call'>, folders: DemoFolders): Promise<void>
-  /** Starts what runs beside the application, and gives its stop. */
+  /** Starts programs that run beside the application; returns a function that stops them. */
   beside?(folders: DemoFolders): () => Promise<void>
   scenes?: Scene[]
-  /** Things to try that are no sentence for the agent. */
+  /** Things to try in the window, without a sentence for the agent. */
   hints?: string[]
 }

@@ -2,19 +2,19 @@ import type { Answer, ModelInput } from '../model'
 import type { DemoFolders, Scene, Step } from './demo-part'
 
 /**
- * What may follow the person's text: the open slide or picked elements, and the program's words about a message that
- * was sent while it worked. Notes may stand before it.
+ * Text that can follow the person's own: the open slide, picked elements, or the agent program's remark about a message
+ * that was sent while it worked. Other notes can come before it.
  */
 const ADDED = /\n\n(\[선택한 요소\]|This is how )/
 
 const lastTypedLine = (text: string) => text.split(ADDED)[0]?.trim().split('\n').at(-1)
 
-/** Whoever asked for something of their own must know why they get a bakery's. */
+/** Tells people who asked for something else why they get an example about a bakery. */
 const asExample = (step: Step): Step =>
   typeof step === 'string' ? `데모라서 준비해 둔 예시를 보여 드려요. ${step}` : step
 
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
-  // Prompts first: a thread's task comes with its coordinator's title, which is one of the sentences.
+  // Match prompts first: the task of a thread contains its coordinator's title, which is one of the sentences.
   [
     ...scenes.flatMap(({ prompts = {} }) => Object.entries(prompts)),
     ...scenes.flatMap(({ suggestions = [], steps }) =>
@@ -22,7 +22,7 @@ const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
     ),
     ...scenes.map(({ sentence, steps }) => [sentence, steps] as const),
   ].find(([prompt]) => text.includes(prompt))?.[1] ??
-  // The number is for whoever has no Korean keyboard.
+  // People without a Korean keyboard can type the scene's number instead.
   scenes[Number(lastTypedLine(text)) - 1]?.steps
 
 const help = (scenes: readonly Scene[]): string =>
@@ -31,7 +31,7 @@ const help = (scenes: readonly Scene[]): string =>
     ...scenes.map(({ sentence }, index) => `${index + 1}. ${sentence}`),
   ].join('\n')
 
-/** The model's part in the demo. A scene ends at a tool call that failed or was declined, and says so. */
+/** The model of the demo. When a tool call fails or is declined, the model says so and the scene ends. */
 export const demoScript =
   (scenes: readonly Scene[], folders: DemoFolders) =>
   ({ text, results, failed, cwd = folders.project }: ModelInput): Answer => {

@@ -1,6 +1,6 @@
 import path from 'node:path'
 
-/** What windows and programs need of the person's environment. Keys, tokens and settings folders are left out. */
+/** The environment variables that windows and programs need. Keys, tokens and settings folders are left out. */
 const KEPT = [
   /^(PATH|SHELL|TERM|USER|LOGNAME|LANG|LANGUAGE|LC_\w+|TZ|TMPDIR|PELMORIA_BROWSER|PELMORIA_TEST_\w+)$/i,
   /^(DISPLAY|WAYLAND_DISPLAY|DBUS_SESSION_BUS_ADDRESS|XMODIFIERS|\w+_IM_MODULE)$/,
@@ -8,10 +8,10 @@ const KEPT = [
   /^(SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|USERNAME|Program(Files|W6432|Data).*)$/i,
 ]
 
-/** Moves this process, and so all that it starts, from the person's home into the demo's. */
+/** Changes the home folder of this process, and of everything that it starts, to the demo's. */
 export const moveInto = (home: string): void => {
   const { env } = process
-  // The key to the display is looked for in the home unless it is named.
+  // Without this variable, X11 looks for its access key in the home folder.
   const XAUTHORITY = env.XAUTHORITY ?? path.join(env.HOME ?? home, '.Xauthority')
   for (const name of Object.keys(env)) {
     if (!KEPT.some((kept) => kept.test(name))) delete env[name]

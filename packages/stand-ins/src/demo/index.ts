@@ -29,7 +29,7 @@ import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
-/** A subsystem joins the demo with one entry here. */
+/** Add a subsystem to the demo here. */
 export const DEMO_PARTS: readonly DemoPart[] = [
   programs,
   githubTeam,

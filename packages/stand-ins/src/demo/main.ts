@@ -1,4 +1,5 @@
-// Runs the built application, whose script is the first argument, in a throwaway home among stand-ins.
+// Runs the built application with stand-ins for all services, in a temporary home folder. The first argument is the
+// application's script.
 import { spawn } from 'node:child_process'
 import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -9,7 +10,7 @@ import { DEMO_PARTS, SCENES } from '.'
 import { demoScript } from './demo-script'
 import { moveInto } from './environment'
 
-// A short name, since the application makes a socket in it and the path of a socket is limited.
+// A short name: the application creates a socket in this folder, and socket paths have a length limit.
 const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
 process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
 const dataDir = path.join(home, 'data')
@@ -32,7 +33,7 @@ Object.assign(process.env, model.claudeEnv(home), {
 })
 for (const part of DEMO_PARTS) Object.assign(process.env, await part.start?.(folders))
 
-// The samples are paid with credits, which the application has; this engine only notes the choice.
+// Sample pictures are paid with the application's credits. This engine only stores that choice.
 const deps = { imageCredits: { url: '', accessToken: () => null } }
 const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir), deps })
 for (const part of DEMO_PARTS) await part.seed?.(engine, folders)
@@ -50,7 +51,7 @@ for (const hint of DEMO_PARTS.flatMap(({ hints = [] }) => hints)) console.log(` 
 
 const stops = DEMO_PARTS.flatMap((part) => part.beside?.(folders) ?? [])
 const application = spawn(process.execPath, process.argv.slice(2), { stdio: 'inherit' })
-// Ctrl+C and a closed terminal reach the application by themselves.
+// Ctrl+C and a closed terminal reach the application directly.
 process.on('SIGTERM', () => application.kill('SIGTERM'))
 application.on('exit', async (code) => {
   await Promise.allSettled(stops.map((stop) => stop()))

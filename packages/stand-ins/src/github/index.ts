@@ -1,4 +1,4 @@
-// GitHub's device authorization flow and its signed-in user, both on one origin.
+// GitHub's device authorization flow and its user API, both on one origin.
 import { randomBytes } from 'node:crypto'
 import { bearerOf, type Fields, Refusal, Traffic } from '../cloud/http'
 import { listen } from '../listen'
@@ -7,17 +7,17 @@ const CLIENT_ID = 'stand-in-client'
 
 interface GithubOptions {
   login?: string
-  /** Members added to, or replaced in, the answer with the device code. */
+  /** Fields to add to the reply with the device code, or to replace in it. */
   code?: Fields
 }
 
 export const startGithub = async ({ login = 'octo-baker', code }: GithubOptions = {}) => {
   const traffic = new Traffic()
-  /** What the next poll for each device code is answered. */
+  /** The reply to the next poll for each device code. */
   const grants = new Map<unknown, Fields>()
   const tokens = new Set<string>()
 
-  /** The person allows every code that waits. */
+  /** The person accepts all waiting codes. */
   const allow = (): void => {
     for (const deviceCode of grants.keys()) {
       const token = `gho_${randomBytes(18).toString('hex')}`
@@ -40,7 +40,7 @@ export const startGithub = async ({ login = 'octo-baker', code }: GithubOptions 
         ...code,
       }
     },
-    // Opening the page counts as entering the code.
+    // Opening this page counts as entering the code.
     'GET /login/device': (_, response) => {
       allow()
       response.writeHead(200, { 'content-type': 'text/plain; charset=utf-8' }).end('연결을 허락했어요.')
@@ -61,9 +61,9 @@ export const startGithub = async ({ login = 'octo-baker', code }: GithubOptions 
   return {
     traffic,
     allow,
-    /** For the engine's `githubOAuth`. */
+    /** The value for the engine's `githubOAuth`. */
     settings: { clientId: CLIENT_ID, origins: { web: url, api: url } },
-    /** The variables that lead a started application here. */
+    /** Environment variables that make the application use this server. */
     env: { PELMORIA_GITHUB_CLIENT_ID: CLIENT_ID, PELMORIA_GITHUB_ORIGIN: url },
     close: () => new Promise((resolve) => server.close(resolve).closeAllConnections()),
   }

@@ -6,7 +6,7 @@ import { idAfter, uploadOf } from './requests'
 interface NewFile {
   name: string
   mimeType: string
-  /** For Google's own types, what an export gives. */
+  /** For files in Google's own formats: the exported content. */
   data?: string | Buffer
   /** Reported instead of the length of `data`. */
   size?: number
@@ -15,7 +15,7 @@ interface NewFile {
 
 type DriveFile = NewFile & { id: string; data: Buffer; at: number; trashed: boolean; permissions: Fields[] }
 
-/** The Drive of one account. */
+/** One account's Drive. */
 export class Drive {
   readonly files: DriveFile[] = []
 
@@ -43,7 +43,7 @@ export class Drive {
     owners: [{ emailAddress: this.owner }],
   })
 
-  /** Newest first. Knows "contains" and "=" on `fullText`, `name` and `mimeType`; all terms must hold. */
+  /** Newest first. Supports "contains" and "=" for `fullText`, `name` and `mimeType`; all terms must match. */
   search(query: string): DriveFile[] {
     const terms = [...query.matchAll(/(fullText|name|mimeType)\s*(contains|=)\s*'((?:[^'\\]|\\.)*)'/g)]
     const holds = (file: DriveFile, [, field, operator, quoted = '']: string[]) => {

@@ -48,7 +48,7 @@ const messageView = (mail: StoredMail, query: URLSearchParams) => {
   }
 }
 
-/** One page of a list. An empty list leaves its member out. */
+/** One page of a list. As in Gmail, the field is missing when the list is empty. */
 const page = (name: string, entries: unknown[], query: URLSearchParams) => {
   const from = Number(query.get('pageToken') ?? 0)
   const to = from + Number(query.get('maxResults') ?? 100)
@@ -58,7 +58,7 @@ const page = (name: string, entries: unknown[], query: URLSearchParams) => {
   }
 }
 
-/** The message of a send or of a draft, from JSON or from an upload. */
+/** The message to send or to store as a draft, from JSON or from an upload. */
 const outgoing = (request: Request) => {
   const upload = request.path.startsWith('/upload/') ? uploadOf(request) : undefined
   const resource = upload?.resource ?? request.body
@@ -73,7 +73,7 @@ const writeDraft: GmailRoute = (box, request) => {
   return { id, message: labelledRef(box.draft(id)) }
 }
 
-/** These are also served under "/upload". */
+/** These routes also exist under "/upload". */
 const WRITES: Record<string, GmailRoute> = {
   'POST /messages/send': (box, request) => {
     const { raw, threadId } = outgoing(request)

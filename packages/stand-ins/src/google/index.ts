@@ -1,4 +1,4 @@
-// Google's sign-in, Gmail and Drive, all on one origin.
+// A stand-in for Google's sign-in, Gmail and Drive, all on one origin.
 import { Traffic } from '../cloud/http'
 import { listen } from '../listen'
 import { Drive, driveRoutes } from './drive'
@@ -13,7 +13,7 @@ export type GoogleStandIn = Awaited<ReturnType<typeof startGoogle>>
 
 const CLIENT = { clientId: 'stand-in.apps.googleusercontent.com', clientSecret: 'stand-in-secret' }
 
-/** `email` is the first account; further ones come into being when they are named. */
+/** `email` is the first account. Other accounts are created when they are first used. */
 export const startGoogle = async ({ email = 'gildong@example.com', now = Date.now } = {}) => {
   const traffic = new Traffic()
   const accounts = new Map<string, { mailbox: Mailbox; drive: Drive }>()
@@ -38,7 +38,7 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     const { pathname, search } = new URL(String(address))
     return fetch(url + pathname + search, init)
   }
-  /** The pages on which the browser ended, one for each sign-in. */
+  /** The text of the page on which the browser ended, for each sign-in. */
   const pages: Promise<string>[] = []
   const openUrl = (address: string): void =>
     void pages.push(googleFetch(address).then((page) => page.text(), String))
@@ -46,7 +46,7 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
   return {
     url,
     email,
-    /** Also has the switches `offline` and `latency`. */
+    /** Also has the settings `offline` and `latency`. */
     traffic,
     /** Change it before a sign-in. */
     consent,
@@ -55,20 +55,20 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     drive: (address = email) => account(address).drive,
     refreshTokenFor: (address: string) => signIn.refreshTokenFor(address),
     refuseRefresh: (address = email) => signIn.refuseRefresh(address),
-    /** The next such request is answered with this status, and not carried out. */
+    /** Refuses the next such request with this status. */
     failNext: (method: string, pathEnd: string, status: number) =>
       traffic.next(pathEnd, { method, status, body: errorBody(status) }),
-    /** The next such request is carried out, but the line is cut before the answer. */
+    /** Carries out the next such request, but closes the connection before the reply. */
     cutNext: (method: string, pathEnd: string) => traffic.next(pathEnd, { method, cut: 'after' }),
-    /** A `GoogleApiHandle` of the account, without a sign-in. */
+    /** A `GoogleApiHandle` for the account, without a sign-in. */
     api: (address = email) => ({ token: async () => signIn.tokenFor(address), fetch: googleFetch }),
-    /** The engine's dependencies that lead here. It needs a sealer too. */
+    /** Dependencies that make an engine use this server. The engine needs a sealer too. */
     deps: { googleClient: CLIENT, googleFetch, openUrl },
-    /** The client, as a person downloads it from Google's console. */
+    /** The OAuth client's file, as a person downloads it from Google's console. */
     clientJson: JSON.stringify({
       installed: { client_id: CLIENT.clientId, client_secret: CLIENT.clientSecret },
     }),
-    /** The variable that leads a started application here. */
+    /** The environment variable that makes the application use this server. */
     env: { PELMORIA_GOOGLE_ORIGIN: url },
     close: () => new Promise((resolve) => server.close(resolve).closeAllConnections()),
   }

@@ -8,16 +8,16 @@ export interface StoredMail {
   labelIds: string[]
   historyId: number
   at: number
-  /** Exactly as it came in. */
+  /** The message exactly as received. */
   raw: Buffer
   mime: MimePart
 }
 
-/** A mail is given as MIME text in `raw`, or by its fields. */
+/** A mail as MIME text in `raw`, or as separate fields. */
 export interface NewMail extends MailFields {
   raw?: string | Buffer
   threadId?: string
-  /** "INBOX" and "UNREAD" unless given. */
+  /** ["INBOX", "UNREAD"] by default. */
   labels?: string[]
   at?: number
 }
@@ -25,13 +25,13 @@ export interface NewMail extends MailFields {
 const SYSTEM_LABELS = ['INBOX', 'SENT', 'DRAFT', 'TRASH', 'SPAM', 'UNREAD']
 const DAY_MS = 86_400_000
 
-/** A number is a time in seconds. A day begins in California, wherever the account's owner lives. */
+/** A number is a time in seconds. For a date, Gmail uses midnight in California, wherever the account's owner lives. */
 const searchedTime = (value: string): number =>
   /^\d+$/.test(value) ? Number(value) * 1000 : Date.parse(`${value.replaceAll('/', '-')}T00:00-08:00`)
 
 const newId = () => randomBytes(8).toString('hex')
 
-/** What a test wants to know of a mail. */
+/** The fields of a mail that tests check. */
 const summary = ({ id, threadId, raw, mime }: StoredMail) => ({
   id,
   threadId,
@@ -43,7 +43,7 @@ const summary = ({ id, threadId, raw, mime }: StoredMail) => ({
   header: (name: string) => headerOf(mime, name),
 })
 
-/** The Gmail of one account. */
+/** One account's Gmail. */
 export class Mailbox {
   historyId = 1000
   labels = SYSTEM_LABELS.map((id) => ({ id, name: id, type: 'system' }))
@@ -79,13 +79,13 @@ export class Mailbox {
     return mail
   }
 
-  /** What went out through the interface, oldest first. */
+  /** Mails that were sent through the API, oldest first. */
   sent = () => this.sentMails.map(summary)
 
   /** Oldest first. */
   drafts = () => [...this.draftMails].map(([draftId, mail]) => ({ draftId, ...summary(mail) }))
 
-  /** From now on the history is refused for every id that was given out so far. */
+  /** From now on, history requests fail for every id returned so far. */
   forgetHistory(): void {
     this.history = []
     this.historyFrom = ++this.historyId
@@ -114,8 +114,8 @@ export class Mailbox {
   }
 
   /**
-   * Newest first, without the trash. Knows "in:", "is:", "from:", "to:", "subject:", "newer_than:" in days, "after:" and
-   * "before:", and words.
+   * Newest first, without the trash. Supports "in:", "is:", "from:", "to:", "subject:", "newer_than:" in days,
+   * "after:", "before:" and plain words.
    */
   search(query: string): StoredMail[] {
     const terms = query.toLowerCase().split(/\s+/).filter(Boolean)
@@ -144,7 +144,7 @@ export class Mailbox {
     return mail
   }
 
-  /** Makes a draft, or replaces the message of one. Returns the draft's id. */
+  /** Creates a draft, or replaces the message of an existing one. Returns the draft's id. */
   writeDraft({ draftId, ...mail }: NewMail & { draftId?: string }): string {
     if (draftId) this.mails.delete(this.draft(draftId).id)
     const id = draftId ?? `r${newId()}`

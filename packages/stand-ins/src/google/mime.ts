@@ -1,10 +1,10 @@
-// Mail as MIME text: read the way Gmail reads it, and written for the mails that tests and the demo put in.
+// Parses MIME messages the way Gmail does, and creates the ones that tests and the demo put into a mailbox.
 
 export interface MimePart {
   headers: { name: string; value: string }[]
   mimeType: string
   filename: string
-  /** Without its transfer encoding. */
+  /** Decoded content. */
   data: Buffer
   parts: MimePart[]
 }
@@ -36,7 +36,7 @@ const parameter = (header: string, name: string): string => {
   return found?.[1] ?? found?.[2] ?? ''
 }
 
-/** Header bytes above 127 are read as Latin-1, as Gmail does. */
+/** Reads header bytes above 127 as Latin-1, as Gmail does. */
 export const parseMime = (bytes: Buffer): MimePart => {
   const text = bytes.toString('latin1')
   const gap = /(^|\r?\n)\r?\n/.exec(text)
@@ -71,7 +71,7 @@ export const parseMime = (bytes: Buffer): MimePart => {
   return { headers, mimeType, filename, data, parts: [] }
 }
 
-/** The parts of a multipart body, which is given in Latin-1. */
+/** Splits a multipart body, given as Latin-1, into its parts. */
 export const splitParts = (body: string, contentType: string): Buffer[] =>
   `\n${body}`
     .split(`\n--${parameter(contentType, 'boundary')}`)
@@ -92,7 +92,7 @@ export interface MailFields {
   subject?: string
   text?: string
   html?: string
-  /** Further headers, such as "Reply-To". */
+  /** Additional headers, such as "Reply-To". */
   headers?: Record<string, string>
   files?: { name: string; mimeType: string; data: string | Buffer }[]
 }

@@ -2,13 +2,13 @@ import { createHash, randomBytes } from 'node:crypto'
 import { bearerOf, type Fields, Refusal, type Request, type Routes, redirect } from '../cloud/http'
 import { refuse } from './errors'
 
-/** What the person does on the consent page. */
+/** The person's choices on the consent page. */
 export interface Consent {
-  /** The account that they choose. */
+  /** The chosen account. */
   email: string
-  /** The scopes that they grant, where not all that were asked. */
+  /** The granted scopes; by default all requested ones. */
   scopes?: string[]
-  /** The redirect carries this error instead of a code. */
+  /** Makes the redirect return this error instead of a code. */
   error?: string
 }
 
@@ -19,7 +19,7 @@ interface Grant {
 
 const secret = (kind: string) => `${kind}-${randomBytes(16).toString('hex')}`
 
-/** Google's sign-in for installed applications, and the tokens that it gave out. */
+/** Google's sign-in for installed applications, and the tokens that it issued. */
 export class SignIn {
   private readonly codes = new Map<unknown, Grant & { challenge: unknown; redirectUri: string }>()
   private readonly refreshTokens = new Map<unknown, Grant>()
@@ -27,21 +27,21 @@ export class SignIn {
 
   constructor(private readonly consent: () => Consent) {}
 
-  /** A new access token, without a sign-in. */
+  /** Issues an access token without a sign-in. */
   tokenFor(email: string, scope = ''): string {
     const token = secret('access')
     this.accessTokens.set(token, { email, scope })
     return token
   }
 
-  /** A new refresh token, without a sign-in. */
+  /** Issues a refresh token without a sign-in. */
   refreshTokenFor(email: string, scope = ''): string {
     const token = secret('refresh')
     this.refreshTokens.set(token, { email, scope })
     return token
   }
 
-  /** The account's refresh tokens are refused from now on. Its access tokens stay good. */
+  /** Refuses the account's refresh tokens from now on. Its access tokens stay valid. */
   refuseRefresh(email: string): void {
     for (const [token, grant] of this.refreshTokens)
       if (grant.email === email) this.refreshTokens.delete(token)

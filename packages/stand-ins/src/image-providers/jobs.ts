@@ -2,28 +2,28 @@ import { randomUUID } from 'node:crypto'
 import { Refused } from './provider-requests'
 import type { ProviderSwitches } from './switches'
 
-/** Finished media lie here. No such host exists. */
+/** The host in the URLs of finished media. It does not exist. */
 const MEDIA_ORIGIN = 'https://media.example'
 
-/** The media that were made, and the jobs that make them. */
+/** Finished media, and the jobs that create them. */
 export class Jobs {
   private readonly media = new Map<string, Promise<Buffer>>()
   private readonly jobs = new Map<string, { url: string; looks: number }>()
 
   constructor(private readonly switches: ProviderSwitches) {}
 
-  /** Begins at once, and gives the job's id. */
+  /** Starts a job at once; returns its id. */
   begin(make: () => Promise<Buffer> | Buffer, ending: string, origin = MEDIA_ORIGIN): string {
     const id = randomUUID()
     const made = Promise.resolve().then(make)
-    made.catch(() => {}) // told to whoever fetches it
+    made.catch(() => {}) // whoever downloads the file gets the error
     const url = `${origin}/${id}.${ending}`
     this.media.set(new URL(url).pathname, made)
     this.jobs.set(id, { url, looks: 0 })
     return id
   }
 
-  /** One status request. */
+  /** Handles one status request. */
   look(id: string): { state: 'queued' | 'working' | 'done'; url: string } {
     const job = this.jobs.get(id)
     if (!job) throw new Refused(404, 'no such job')
@@ -37,7 +37,7 @@ export class Jobs {
     if (!this.jobs.delete(id)) throw new Refused(404, 'no such job')
   }
 
-  /** Jobs that were neither cancelled nor forgotten. */
+  /** Ids of jobs that were neither cancelled nor removed. */
   get open(): string[] {
     return [...this.jobs.keys()]
   }

@@ -1,14 +1,14 @@
 import { type Fields, fields, parseJson } from '@pelmoria/contract'
 
-/** One request that the stand-in received. */
+/** A request that the stand-in received. */
 export interface ProviderRequest {
   method: string
   url: URL
   headers: Headers
-  /** The members of a JSON body; none for any other. */
+  /** The parsed JSON body; empty for other types. */
   body: Fields
   form?: FormData
-  /** From whichever header carries it. */
+  /** The API key, from whichever header contains it. */
   key: string
 }
 
@@ -21,7 +21,7 @@ export const readRequest = async (request: Request): Promise<ProviderRequest> =>
   return { method, url: new URL(request.url), headers, body, form, key }
 }
 
-/** Thrown to answer with this status. */
+/** Thrown to reply with this status. */
 export class Refused extends Error {
   constructor(
     readonly status: number,
@@ -31,7 +31,7 @@ export class Refused extends Error {
   }
 }
 
-/** The answers to one method and path. Further arguments are the groups of the path. */
+/** The handler of a method and path. The groups of the path's pattern are further arguments. */
 export type Route = [
   method: string,
   path: RegExp,

@@ -1,22 +1,22 @@
-/** What a test may change at any time. */
+/** Settings that tests can change at any time. */
 export interface ProviderSwitches {
-  /** So many status requests find a job unfinished. */
+  /** The number of status requests that find a job unfinished. */
   rounds: number
-  /** HTTP statuses for the next requests that submit something; 200 answers as usual, 401 repeats the key. */
+  /** HTTP statuses for the next submitting requests. 200 replies as usual, 401 includes the key in the error. */
   submits: number[]
-  /** The same for the next status requests. */
+  /** HTTP statuses for the next status requests. */
   looks: number[]
-  /** What was submitted is answered only after this, though it has been taken. */
+  /** Delays the reply to a submitted request until this resolves. The request itself is accepted. */
   hold?: Promise<unknown>
-  /** Pictures that are missing from each answer. */
+  /** The number of pictures missing from each reply. */
   fewer: number
-  /** Given in place of what would be made. */
+  /** Returned instead of generated media. */
   picture?: Buffer
   clip?: Buffer
   sound?: Buffer
-  /** Google tells where a sound lies instead of sending it. */
+  /** Google returns the URL of a sound instead of its data. */
   soundByAddress: boolean
-  /** Every request to another origin is redirected to this one. */
+  /** Redirects every request for another origin to this one. */
   redirect?: string
 }
 

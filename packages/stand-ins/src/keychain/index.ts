@@ -2,7 +2,10 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 
-/** What the application uses of the keychain package, and the module hook that puts this in the package's place. */
+/**
+ * The part of the keychain package's API that the application uses, and the module hook that replaces the package with
+ * it.
+ */
 const KEYRING = `import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 
 export class AsyncEntry {
@@ -27,8 +30,8 @@ register('./keyring.mjs', import.meta.url)
 `
 
 /**
- * A keychain of plain files in the folder. A Node.js program that starts with the returned variables gets it instead
- * of the system's, on every platform; the product itself has no such switch.
+ * A keychain that stores plain files in the folder. A Node.js program started with the returned variables uses it
+ * instead of the system's keychain, on every platform. The product itself has no such option.
  */
 export const keychainIn = async (folder: string): Promise<{ NODE_OPTIONS: string }> => {
   const register = path.join(folder, 'register.mjs')
@@ -38,7 +41,7 @@ export const keychainIn = async (folder: string): Promise<{ NODE_OPTIONS: string
   return { NODE_OPTIONS: `--import=${pathToFileURL(register)}` }
 }
 
-/** Gives this process that keychain too. */
+/** Makes this process use that keychain too. */
 export const joinKeychain = async ({ NODE_OPTIONS = '' }: NodeJS.ProcessEnv): Promise<void> => {
   await import(NODE_OPTIONS.replace('--import=', ''))
 }

@@ -3,8 +3,8 @@ import path from 'node:path'
 import { LOCAL_MODELS } from '@pelmoria/engine'
 
 /**
- * The weights of a picture model, as after their download. The files have the sizes of the real ones, but are holes,
- * which take no disk space; our stand-in for the library that reads them does not mind.
+ * Creates the weights of a picture model, as if downloaded. The files have the real sizes but are sparse, so they need
+ * no disk space. Our stand-in for the library that loads them accepts that.
  */
 export const writeLocalModel = async (dataDir: string, id: string): Promise<void> => {
   const model = LOCAL_MODELS.find((one) => one.id === id)

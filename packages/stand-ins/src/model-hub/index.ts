@@ -1,23 +1,24 @@
-// The model hub: the listing of a revision, and its files with ranges. Large files come from behind a redirect.
+// A stand-in for the model hub. It lists a revision's files, and serves them with range requests. Large files are
+// served after a redirect.
 import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { listen } from '../listen'
 
-/** The commit at which every repository stands. */
+/** The current commit of every repository. */
 export const HUB_COMMIT = '0123456789abcdef0123456789abcdef01234567'
 
-/** From this size on a file is a large one, whose SHA-256 the listing tells. */
+/** Files of this size or more are "large": the listing includes their SHA-256. */
 const LARGE = 10_000
 
-/** What goes wrong with one request for a file. */
+/** A simulated failure of one file request. */
 export interface HubFault {
   status?: number
-  /** The connection stands still after this many bytes of the answer, until `cut`. */
+  /** The reply stops after this many bytes, until `cut` is called. */
   stallAfter?: number
   ignoreRange?: boolean
-  /** Sent in place of the file. */
+  /** Sent instead of the file. */
   content?: Buffer
-  /** A company's network answers with this page instead. */
+  /** Sends this page instead, as a company's proxy might. */
   page?: string
 }
 
@@ -37,14 +38,14 @@ const listed = (path: string, bytes: Buffer) => {
 }
 
 /**
- * Serves the files of each repository, by "owner/name" and path, at any revision. A repository with a token in `gated`
- * answers only to that token.
+ * Serves the files of each repository, by "owner/name" and path, for any revision. A repository in `gated` requires its
+ * token.
  */
 export const startModelHub = async (
   repos: Record<string, Record<string, Buffer>>,
   gated: Record<string, string> = {},
 ) => {
-  /** Each request for a file's bytes takes the first of these. */
+  /** Each request for a file's content uses up the first entry. */
   const faults: HubFault[] = []
   const requests: { file: string; range?: string }[] = []
 
@@ -73,7 +74,7 @@ export const startModelHub = async (
     return { repo, file, bytes: repos[repo]?.[file] }
   }
 
-  // Another host, whose addresses are signed. It refuses whoever also brings a token.
+  // A separate host with signed URLs. It refuses requests that also contain a token.
   const storage = createServer((request, response) => {
     const { file, bytes } = fileAt(pathOf(request))
     if (!bytes || request.headers.authorization) return response.writeHead(400).end()
@@ -106,7 +107,7 @@ export const startModelHub = async (
     cut() {
       for (const server of servers) server.closeAllConnections()
     },
-    /** For the engine's `modelFetch`: sends here what is addressed to the real hub. */
+    /** The value for the engine's `modelFetch`. It redirects requests for the real hub to this server. */
     fetch: ((address, init) => fetch(String(address).replace(/^https:\/\/[^/]+/, url), init)) as typeof fetch,
     close: () =>
       Promise.all(

@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Answer, ModelInput, Piece } from './script'
 
-/** What the tests read of a request of the Claude program. */
+/** The fields of the Claude program's requests that tests use. */
 export interface ClaudeRequest {
   system: { text: string }[]
   messages: { role: string; content: string | Block[] }[]
@@ -19,16 +19,19 @@ interface Block {
 const plainText = (content: string | Block[] = ''): string =>
   typeof content === 'string' ? content : content.map((block) => block.text ?? '').join('')
 
-/** What the program adds to a message by itself. */
+/** Text that the program itself adds to a message. */
 const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 
-/** In what the program tells about itself. */
+/** Finds the working folder in the program's system prompt. */
 const FOLDER = /^ - Primary working directory: (.+)$/m
 
-/** A job's only prompt may open with a reminder of its own. */
+/** A job's only prompt may begin with a reminder that the program added. */
 const BEHIND_REMINDER = /<\/system-reminder>\s+[^\s<]/
 
-/** Only the newest input counts: earlier prompts stand in every request, those of failed and stopped turns too. */
+/**
+ * Reads only the newest input, since every request repeats all earlier prompts, even those of failed and cancelled
+ * turns.
+ */
 export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
   const blocks: Block[] = messages
     .filter(({ role }) => role === 'user')
@@ -44,7 +47,7 @@ export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
   }
 }
 
-/** How the vendor refuses a subscription that has reached its limit. */
+/** The vendor's error for a subscription that has reached its limit. */
 export const limitReached = (until: number): Answer => ({
   status: 429,
   error: 'limited',
@@ -73,7 +76,7 @@ export const sendToClaude = async (response: ServerResponse, answer: Answer): Pr
 
 const usage = { input_tokens: 100, output_tokens: 10 }
 
-/** An answer as the events of the streaming protocol. Texts that follow each other make one block. */
+/** Converts a reply to the events of the streaming protocol. Consecutive texts become one block. */
 async function* streamEvents(pieces: Piece[]): AsyncGenerator<{ type: string; [field: string]: unknown }> {
   const message = { id: `msg_${randomUUID()}`, type: 'message', role: 'assistant', model: 'scripted', usage }
   yield {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Answer, ModelInput, Piece } from './script'
 
-/** What the tests read of a request of Codex. */
+/** The fields of Codex's requests that tests use. */
 export interface CodexRequest {
   input: Item[]
 }
@@ -17,13 +17,13 @@ interface Item {
   output?: string | { text?: string }[]
 }
 
-/** The text that Codex itself puts before what the person says. */
+/** Text that Codex itself puts before the person's message. */
 const OWN_TEXT = /^(<|# AGENTS\.md)/
 
 const plainText = (content: string | { text?: string }[] = ''): string =>
   typeof content === 'string' ? content : content.map(({ text = '' }) => text).join('')
 
-/** Only the newest input counts: earlier messages stand in every request. */
+/** Reads only the newest input, since every request repeats all earlier messages. */
 export const codexInput = ({ input }: CodexRequest): ModelInput => {
   const said = input.findLastIndex(
     ({ role, content }) => role === 'user' && !OWN_TEXT.test(plainText(content)),
@@ -59,7 +59,7 @@ const usage = {
   total_tokens: 110,
 }
 
-/** An answer as the events of the streaming protocol. Texts that follow each other make one message. */
+/** Converts a reply to the events of the streaming protocol. Consecutive texts become one message. */
 async function* streamEvents(pieces: Piece[]): AsyncGenerator<{ type: string; [field: string]: unknown }> {
   const id = `resp_${randomUUID()}`
   yield { type: 'response.created', response: { id } }
@@ -95,13 +95,13 @@ const toolCall = ({ tool, input }: { tool: string; input: object }) => {
   const call_id = `call_${randomUUID()}`
   if (tool === 'tool_search')
     return { type: 'tool_search_call', call_id, execution: 'client', arguments: input }
-  // The one tool that takes a plain text.
+  // The only tool whose input is plain text.
   if (tool === 'apply_patch') return { type: 'custom_tool_call', call_id, name: tool, ...input }
   const [name, namespace] = tool.split('.').reverse()
   return { type: 'function_call', call_id, name, namespace, arguments: JSON.stringify(input) }
 }
 
-/** Signs Codex in and has it talk to this server only. */
+/** Signs Codex in, and configures it to use only this server. */
 export const writeCodexConfig = (codexHome: string, url: string): void => {
   mkdirSync(codexHome, { recursive: true })
   writeFileSync(join(codexHome, 'auth.json'), JSON.stringify({ OPENAI_API_KEY: 'fake' }))

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Answer, ModelInput, Piece } from './script'
 
-/** What the tests read of a request of the `gemini` program. */
+/** The fields of the `gemini` program's requests that tests use. */
 export interface GeminiRequest {
   contents: { role: string; parts: Part[] }[]
 }
@@ -14,10 +14,10 @@ interface Part {
   functionResponse?: { response: object }
 }
 
-/** Before the files of a message, each in a part of its own. */
+/** The text before a message's files. Each file is a separate part. */
 const FILES_BEGIN = /^\n--- Content from referenced/
 
-/** Only the newest input counts: earlier messages stand in every request. */
+/** Reads only the newest input, since every request repeats all earlier messages. */
 export const geminiInput = ({ contents }: GeminiRequest): ModelInput => {
   const parts = contents
     .filter(({ role }) => role === 'user')
@@ -65,7 +65,10 @@ async function* candidates(pieces: Piece[]): AsyncGenerator<object> {
   yield { index: 0, content: { role: 'model', parts: [{ text: '' }] }, finishReason: 'STOP' }
 }
 
-/** Has the program work offline in this folder, on one model: "auto" would first ask another one which to take. */
+/**
+ * Configures the program to work offline in this folder with a fixed model. With "auto" it would first ask another
+ * model which one to use.
+ */
 export const writeGeminiSettings = (home: string): void => {
   mkdirSync(join(home, '.gemini'), { recursive: true })
   const settings = {

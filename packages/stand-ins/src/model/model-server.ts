@@ -9,18 +9,18 @@ import { answerTo, type Script } from './script'
 
 export interface ModelServer {
   url: string
-  /** Every request of Claude for an answer, oldest first. */
+  /** All of the Claude program's requests for an answer, oldest first. */
   requests: ClaudeRequest[]
   codexRequests: CodexRequest[]
   geminiRequests: GeminiRequest[]
-  /** Lets a Claude program talk to this server and to nobody else, with all its files in the folder. */
+  /** Environment variables that make a Claude program use only this server, and store all its files in the folder. */
   claudeEnv(folder: string): Record<string, string>
   codexEnv(folder: string): Record<string, string>
   geminiEnv(folder: string): Record<string, string>
   close(): Promise<void>
 }
 
-/** A model on the loopback address that answers the three agent programs from a script. */
+/** A model server on the loopback address that answers the three agent programs from a script. */
 export const startModelServer = async (script: Script): Promise<ModelServer> => {
   const requests: ClaudeRequest[] = []
   const codexRequests: CodexRequest[] = []
@@ -47,7 +47,7 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
   const onlyHere = (folder: string) => ({
     HOME: folder,
     TMPDIR: folder,
-    // Whatever still wants to reach another host fails at once.
+    // Requests to any other host fail at once.
     HTTP_PROXY: url,
     HTTPS_PROXY: url,
     NO_PROXY: '127.0.0.1,localhost',

@@ -1,24 +1,24 @@
-/** A piece of text as it streams in, a pause in milliseconds, or a tool call. */
+/** A streamed text, a pause in milliseconds, or a tool call. */
 export type Piece = string | { pause: number } | { tool: string; input: object }
 
-/** What the model says, or the HTTP status with which the request fails. */
+/** The model's reply, or the HTTP status of an error. */
 export type Answer = Piece | Piece[] | { status: number; error: string; headers?: Record<string, string> }
 
-/** The newest input of a request: what the person said last, and what the tools called since then gave back. */
+/** The newest input of a request: the person's last message, and the results of the tool calls since then. */
 export interface ModelInput {
   text: string
   results: string[]
-  /** The folder that the agent works in. Only Claude tells. */
+  /** The agent's working folder. Only Claude sends it. */
   cwd?: string
-  /** The newest result is an error. Only Claude tells. */
+  /** The newest tool result is an error. Only Claude reports this. */
   failed?: boolean
-  /** The token of the login that asks, when it does so with a subscription. */
+  /** The login's token, if a subscription is used. */
   login?: string
 }
 
 /**
- * The model's part. In a table, the first key that occurs in the person's text gives the answers: one to the text
- * itself, then one to each tool result.
+ * The model's replies. In a table, the first key that occurs in the person's text is used: its first reply answers the
+ * text, each later one a tool result.
  */
 export type Script = Record<string, Answer[]> | ((input: ModelInput) => Answer)
 

@@ -1,43 +1,43 @@
 import { createRequire } from 'node:module'
 
-/** A teammate's computer that exists only in the settings. It answers work and messages by itself. */
+/** A teammate's simulated computer. It answers work and messages automatically. */
 interface NetworkPeer {
   person: string
   machine: string
   online?: boolean
-  /** It has the application's mailbox; true unless given. */
+  /** The computer runs the application's mailbox. True by default. */
   app?: boolean
   label?: string
   account?: string
-  /** Entries of the directory: name, cwd, status, doing and so on. */
+  /** Entries of the team directory, with name, cwd, status, doing and so on. */
   sessions?: object[]
-  /** The status of its reports, their text, and the milliseconds until they come. */
+  /** The status and text of its reports, and after how many milliseconds they arrive. */
   reply?: string
   answer?: string
   after?: number
 }
 
-/** Read anew at every request. */
+/** Read again for every request, so tests can change them at any time. */
 export interface NetworkSettings {
-  /** Empty for none. */
+  /** "" for no team. */
   team?: string
   person?: string
   machine?: string
   account?: string
   features?: string[]
   wiring?: { unreadable: string[]; entries: object[] }
-  /** For each operation its error text, or "silent" for no answer. */
+  /** Error texts by operation. "silent" means no reply at all. */
   fail?: Record<string, string>
-  /** For each operation a whole answer in place of its own. */
+  /** Complete replies by operation, which replace the normal ones. */
   answers?: Record<string, object>
-  /** Writes lines that are no answers before each answer. */
+  /** Writes other lines before each reply. */
   noise?: boolean
   peers?: NetworkPeer[]
-  /** The dispatch central does not start, for this reason. */
+  /** Why the program for remote agents does not start. */
   centralError?: string
-  /** Fields of every dispatched agent. */
+  /** Fields of every remote agent. */
   agent?: { online?: boolean; status?: object }
-  /** The name of the agent that answers the next pairing code. */
+  /** The name of the agent that uses the next pairing code. */
   nextAgent?: string
   reportMs?: number
   orderMs?: number
@@ -53,7 +53,7 @@ export interface NetworkComputer {
   readonly connections: { readonly size: number }
   readonly sent: { to: string; from: string; body: string }[]
   readonly mailboxes: { key: string; address: string; hidden: boolean; doing?: string; messages: object[] }[]
-  /** One request, as over the socket. "dev.put" takes {to, from, body, sent_at, account, message_id}. */
+  /** Sends one request, as over the socket. "dev.put" needs {to, from, body, sent_at, account, message_id}. */
   call(op: string, fields?: object): Promise<unknown>
   hangUp(): void
 }
@@ -68,7 +68,7 @@ interface NetworkProgram {
 
 const require = createRequire(import.meta.url)
 
-/** The stand-in for the team network's program. Windows cannot start it; `serve` works everywhere. */
+/** The path of the stand-in for the team network's program. Windows cannot start it; `serve` works everywhere. */
 export const NETWORK_PROGRAM = require.resolve('@pelmoria/stand-ins/network-program')
 
 export const { serve, changeSettings }: NetworkProgram = require(NETWORK_PROGRAM)

@@ -1,4 +1,4 @@
-// The stand-ins' own byte code. They share none with the product, so that each side checks the other.
+// Byte functions of the stand-ins. They share no code with the product, so that each side tests the other.
 import { createHash } from 'node:crypto'
 
 export const uint32 = (value: number): Buffer => {
@@ -13,13 +13,13 @@ export const uint64 = (value: number): Buffer => {
   return bytes
 }
 
-/** The bytes, or the text as UTF-8, after their length. */
+/** The value's length, followed by the value. Texts are encoded as UTF-8. */
 export const sized = (value: string | Uint8Array): Buffer => {
   const bytes = Buffer.from(value)
   return Buffer.concat([uint32(bytes.length), bytes])
 }
 
-/** A transcript: every name and every value after its length, in the order given. */
+/** A transcript: the length and the bytes of each name and value, in the given order. */
 export const namedFields = (fields: Record<string, string | Uint8Array>): Buffer =>
   Buffer.concat(Object.entries(fields).flat().map(sized))
 

@@ -8,11 +8,11 @@ const TO_DESKTOP = 0
 const TO_PHONE = 1
 const TEXT = 0
 
-/** Seals the phone's frames and opens the PC's, each direction with its own key and counter. */
+/** Encrypts the phone's frames and decrypts the PC's. Each direction has its own key and counter. */
 export interface Cipher {
   transcriptHashB64: string
   seal(text: string): string
-  /** Throws for a frame that is not the next one of the PC. */
+  /** Throws unless the frame is the PC's next one. */
   open(frame: string): string
 }
 
@@ -46,7 +46,7 @@ const createCipher = (keys: Buffer, transcriptHash: Buffer): Cipher => {
   }
 }
 
-/** The phone's half of the handshake with one PC. */
+/** The phone's side of the handshake with a PC. */
 export const startHandshake = (relayHostId: string, hostPublicKeyB64: string) => {
   const { publicKey, secretKey } = nacl.box.keyPair()
   const clientNonce = randomBytes(32)
@@ -66,7 +66,7 @@ export const startHandshake = (relayHostId: string, hostPublicKeyB64: string) =>
     context,
   }
 
-  /** Takes the PC's answer, which must be the expected text to the letter, apart from its nonce. */
+  /** Handles the PC's reply. It must match the expected text exactly, apart from its nonce. */
   const finish = (readyText: string): Cipher => {
     const { desktopNonceB64 } = JSON.parse(readyText)
     const expected = {

@@ -1,4 +1,4 @@
-// A phone app: it pairs through the cloud and drives a PC through the relay.
+// A phone app that pairs through the cloud and controls a PC through the relay.
 import { randomBytes, randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import nacl from 'tweetnacl'
@@ -11,7 +11,7 @@ export { type Mischief, type PairedPhone, PhoneError, PhoneLink }
 const POLL_MS = 50
 
 interface PhoneOptions {
-  /** The account; the cloud's usual one without it. */
+  /** The account; by default the cloud's usual one. */
   email?: string
   label?: string
 }
@@ -37,8 +37,8 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
 
   return {
     /**
-     * Asks a PC to pair; with `known`, for a new invite. `paired` waits for the PC's answer, and fails with
-     * the request's last state ("denied", "failed", "expired") when that is no offer.
+     * Sends a pairing request to a PC. With `known` it only asks for a new invite. `paired` waits for the PC's reply;
+     * it throws with the request's last state ("denied", "failed", "expired") if the PC does not accept.
      */
     async requestPairing(pcId: string, known?: PairedPhone) {
       const rows: Record<string, string>[] = await rest('pcs?select=id,relay_host_id,host_public_key')
@@ -82,7 +82,7 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
       return { id: id as string, code, paired }
     },
 
-    /** Connects. An invite is traded for a resume token, which is kept in `pc`. */
+    /** Connects. An invite is exchanged for a resume token, which is stored in `pc`. */
     async connect(pc: PairedPhone, mischief?: Mischief): Promise<PhoneLink> {
       const link = await PhoneLink.open(pc, mischief)
       if (link.credentialKind === 'resume') {
@@ -96,7 +96,7 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
       return link
     },
 
-    /** Tells the cloud that this phone has left the PC. */
+    /** Tells the cloud that this phone is no longer paired with the PC. */
     unpair: (pcId: string, { relayDeviceId }: PairedPhone): Promise<void> =>
       rest('rpc/pairing_revoke', { pc: pcId, device_id: relayDeviceId }),
   }

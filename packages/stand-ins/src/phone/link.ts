@@ -2,29 +2,32 @@ import { EventEmitter, on, once } from 'node:events'
 import { WebSocket } from 'ws'
 import { type Cipher, startHandshake } from './cipher'
 
-/** What a phone keeps of a PC with which it is paired. */
+/** What a phone stores about a paired PC. */
 export interface PairedPhone {
   relayOrigin: string
   relayHostId: string
   hostPublicKeyB64: string
   relayDeviceId: string
   deviceToken: string
-  /** The invite, and after the first connection the resume token. */
+  /** The invite; after the first connection the resume token. */
   relayToken: string
 }
 
-/** Ways to misbehave in the handshake. Afterwards, use the link's `socket` and `seal`. */
+/** Ways to break the rules during the handshake. After the handshake, use the link's `socket` and `seal`. */
 export interface Mischief {
-  /** Members added to, or replaced in, the hello and the authentication. */
+  /** Fields to add to the hello and the authentication, or to replace in them. */
   hello?: object
   auth?: object
-  /** Says nothing after the relay has let it in. */
+  /** Sends nothing after the relay has accepted the phone. */
   silent?: boolean
 }
 
 type Message = Record<string, unknown>
 
-/** A refusal by the relay (`code` is its close code) or by the PC (`code` is a word, if there is one). */
+/**
+ * The relay or the PC refused something. The relay's `code` is a WebSocket close code, the PC's a word, if it sends
+ * one.
+ */
 export class PhoneError extends Error {
   constructor(
     message: string,
@@ -34,9 +37,9 @@ export class PhoneError extends Error {
   }
 }
 
-/** One authenticated connection to a PC. It never reconnects. */
+/** One authenticated connection to a PC. It does not reconnect. */
 export class PhoneLink {
-  /** The engine's events, and every answer, in the order of arrival. */
+  /** The engine's events and all replies, in order of arrival. */
   readonly events: Message[] = []
   readonly replies: Message[] = []
   private readonly answers = new EventEmitter()
@@ -46,14 +49,14 @@ export class PhoneLink {
   private constructor(
     readonly socket: WebSocket,
     private readonly cipher: Cipher,
-    /** Settles with the close code. */
+    /** Resolves to the close code. */
     readonly closed: Promise<number>,
     readonly credentialKind: unknown,
   ) {}
 
   static async open(pc: PairedPhone, mischief: Mischief = {}): Promise<PhoneLink> {
     const socket = new WebSocket(`${pc.relayOrigin.replace(/^http/, 'ws')}/v1/connect/${pc.relayHostId}`)
-    socket.on('error', () => {}) // the close follows
+    socket.on('error', () => {}) // a close event follows
     const closed = new Promise<number>((resolve) => socket.on('close', resolve))
     const messages = on(socket, 'message', { close: ['close'] })
     const next = async () => {
@@ -94,7 +97,7 @@ export class PhoneLink {
     }
   }
 
-  /** The next frame. It must be sent, or the counters part. */
+  /** Encrypts the next frame. It must be sent, or the PC will refuse all later ones. */
   seal(record: object): string {
     return this.cipher.seal(JSON.stringify(record))
   }
@@ -119,7 +122,7 @@ export class PhoneLink {
     try {
       for (;;) this.take(JSON.parse(this.cipher.open(await next())))
     } catch {
-      this.socket.terminate() // closed, or a frame that does not open; `closed` tells the callers
+      this.socket.terminate() // closed, or a frame could not be decrypted; `closed` reports it to the callers
     }
   }
 

@@ -1,4 +1,4 @@
-// Private Python environments as uv makes them, from this machine's python3 and our stand-ins for its packages.
+// Creates private Python environments as uv does, from this machine's python3 and our stand-ins for its packages.
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
@@ -9,11 +9,13 @@ import { promisify } from 'node:util'
 const run = promisify(execFile)
 const SITE_PACKAGES = 'import sysconfig; print(sysconfig.get_path("purelib"))'
 
-/** By package name, since this file may run from a bundle. */
+/** Found by package name, since this file may run from a bundle. */
 const packagesFolder = () =>
   path.join(path.dirname(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/python')), 'packages')
 
-/** An environment with these packages; those that have no stand-in are empty. Gives its interpreter. */
+/**
+ * Creates an environment with these packages; those without a stand-in are empty. Returns the path of its interpreter.
+ */
 export const writePythonEnv = async (env: string, modules: readonly string[]): Promise<string> => {
   const onWindows = process.platform === 'win32'
   const python = path.join(env, onWindows ? 'Scripts/python.exe' : 'bin/python')
@@ -26,7 +28,10 @@ export const writePythonEnv = async (env: string, modules: readonly string[]): P
   return python
 }
 
-/** A "uv" in the folder. It installs our stand-ins, and an empty module for every other package. Gives its path. */
+/**
+ * Writes a "uv" to the folder; returns its path. It installs our stand-ins, and an empty module for every other
+ * package.
+ */
 export const writeUv = async (folder: string): Promise<string> => {
   const uv = path.join(folder, 'uv')
   await mkdir(folder, { recursive: true })

@@ -1,4 +1,4 @@
-/** The ref that a snapshot gave to the element of this name. */
+/** The ref of the element with this name in a snapshot. */
 export const refOf = (snapshot: string, name: string): string =>
   snapshot
     .split('\n')
@@ -6,8 +6,8 @@ export const refOf = (snapshot: string, name: string): string =>
     ?.match(/\d+/)?.[0] ?? ''
 
 /**
- * A step of a scripted model: a call of a browser tool. `ref` and `confirmRef` are given as the names of elements, and
- * looked up in the newest snapshot.
+ * A step of a scripted model that calls a browser tool. Give `ref` and `confirmRef` as element names; the newest
+ * snapshot provides the refs.
  */
 export const browserCall =
   (name: string, input: Record<string, unknown> = {}) =>

@@ -9,27 +9,27 @@ import { loopbackCertificate } from '../certificate'
 import { listen } from '../listen'
 
 export const SHOP_LOGIN = { username: 'minji', password: 'salt bread!42' }
-/** Shown on "/keys". */
+/** Shown on the page "/keys". */
 export const SHOP_KEY = 'shop0key1for2tests3only4'
 
 interface ShopRequest {
   method: string
-  /** With its origin. */
+  /** Includes the origin. */
   url: string
   body: string
 }
 
 export interface Shop {
   url: string
-  /** The same server as another site. */
+  /** The same server under another origin. */
   otherUrl: string
   /** Makes the application's browser trust the shop's certificate. */
   env: { PELMORIA_TRUSTED_KEY: string }
   /** Oldest first. */
   requests: ShopRequest[]
   /**
-   * A test may add pages, by path: what stands in their body. Those below "/uploads/" are kept in a sandbox, as sites do
-   * with what strangers have sent them.
+   * Pages that a test adds: the path, and the HTML of the body. Those below "/uploads/" are sandboxed, as sites do with
+   * files uploaded by strangers.
    */
   pages: Record<string, string>
   close(): Promise<void>
@@ -47,7 +47,7 @@ const signInForm = (attributes: string) => `<form ${attributes}><h2>로그인</h
 <label>아이디 <input name="username"></label><label>비밀번호 <input name="password" type="password"></label>
 <button>로그인</button></form>`
 
-/** Found by the package's name, since this file may itself have been bundled. */
+/** Found by package name, since this file may itself have been bundled. */
 const bundleForms = async (): Promise<string> => {
   const folder = path.dirname(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/shop'))
   const { outputFiles } = await build({
@@ -61,8 +61,8 @@ const bundleForms = async (): Promise<string> => {
 }
 
 /**
- * An https shop on the loopback address, under a strict content policy. "/" has the sign-in, and after it the order
- * form, which asks with `confirm`. "/prices.csv" is a download, and "/never" never answers.
+ * An https shop on the loopback address with a strict content security policy. "/" shows the sign-in, and then the
+ * order form, which asks with `confirm`. "/prices.csv" is a download, and "/never" never replies.
  */
 export const startShop = async (): Promise<Shop> => {
   const { keyHash, ...certificate } = loopbackCertificate()
@@ -72,7 +72,7 @@ export const startShop = async (): Promise<Shop> => {
   const url = (await listen(server)).replace('http', 'https')
   const otherUrl = url.replace('127.0.0.1', 'localhost')
   const accounts = new Map([[SHOP_LOGIN.username, SHOP_LOGIN.password]])
-  /** The customer of each cookie. */
+  /** The customer who belongs to each cookie. */
   const sessions = new Map<string | undefined, string>()
   const requests: ShopRequest[] = []
   let forms: Promise<string> | undefined

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { ASSETS_DIR, DECK_FILE, DEFAULT_DECK_SIZE, SLIDES_DIR } from '@pelmoria/contract'
 import { samplePicture } from './sample-picture'
 
-/** The example deck of the slides skill. Found by the package's name, since the demo runs as a bundle. */
+/** The folder of the slides skill's example deck. Found by package name, since the demo runs as a bundle. */
 export const exampleDeckDir = (): string =>
   path.join(
     path.dirname(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/slides')),
@@ -13,10 +13,10 @@ export const exampleDeckDir = (): string =>
 
 interface SampleSlide {
   name: string
-  /** The text of its `h1` or `h2`. */
+  /** The text of the slide's `h1` or `h2`. */
   heading: string
   notes: string
-  /** The number of its build steps. */
+  /** The number of build steps. */
   steps: number
 }
 

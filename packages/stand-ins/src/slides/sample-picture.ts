@@ -13,7 +13,7 @@ const HILLS = [
   { top: 920, wave: 230, colour: [34, 44, 82] },
 ]
 
-/** A sun over hills; edges are one pixel soft. */
+/** The colour of a pixel: a sun over hills, with edges that are one pixel soft. */
 const colourAt = (x: number, y: number): Colour => {
   const sky = mix([58, 72, 128], [255, 190, 140], y / 680)
   const withSun = mix(sky, [255, 243, 220], 130 - Math.hypot(x - 300, y - 560))
@@ -23,7 +23,7 @@ const colourAt = (x: number, y: number): Colour => {
   )
 }
 
-/** A PNG file of a landscape, 760 by 1080. */
+/** A landscape as a PNG file, 760 by 1080 pixels. */
 export const samplePicture = (): Buffer =>
   writePng(WIDTH, HEIGHT, (row, y) => {
     for (let x = 0; x < WIDTH; x++) row.set(colourAt(x, y), 3 * x)

@@ -1,4 +1,5 @@
-// All that meetings need, without a download. The speech library and the script are the real ones.
+// Prepares everything that meetings need, without a download. The speech library and the transcription script are the
+// real ones.
 import { mkdir, truncate, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import path from 'node:path'
@@ -9,11 +10,11 @@ import { embeddingModel, segmentationModel } from './tone-models'
 
 export { conversation, type Turn, wavOf } from './voices'
 
-// By package name, since this file may run from a bundle.
+// Found by package name, since this file may run from a bundle.
 const besideEntry = (entry: string, file: string) =>
   path.join(path.dirname(createRequire(import.meta.url).resolve(entry)), file)
 
-/** The three models with the sizes of the real ones. Nearly all of that is a hole, which takes no disk space. */
+/** Writes the three models with their real sizes. The files are sparse, so they need hardly any disk space. */
 export const writeSpeechModels = async (modelsDir: string): Promise<void> => {
   const { segmentation, embedding } = meetingModels()
   const graphs = { [segmentation]: segmentationModel(), [embedding]: embeddingModel() }
@@ -27,7 +28,7 @@ export const writeSpeechModels = async (modelsDir: string): Promise<void> => {
   }
 }
 
-/** An installed speech-to-text environment of this machine's python3; gives its interpreter. */
+/** Creates an installed speech-to-text environment with this machine's python3; returns its interpreter. */
 export const writeSttEnv = async (root: string): Promise<string> => {
   const python = await writePythonEnv(path.join(root, 'env'), ['faster_whisper'])
   await writeFile(
@@ -37,7 +38,9 @@ export const writeSttEnv = async (root: string): Promise<string> => {
   return python
 }
 
-/** After this, an application or engine with this data folder finds its models and environment ready. Needs python3. */
+/**
+ * After this, an application or engine with this data folder finds its models and environment installed. Needs python3.
+ */
 export const readyMeetings = async (dataDir: string): Promise<void> => {
   await Promise.all([
     writeSpeechModels(path.join(dataDir, 'speech-models')),
@@ -47,7 +50,10 @@ export const readyMeetings = async (dataDir: string): Promise<void> => {
 
 export const meetingSttScript = (): string => besideEntry('@pelmoria/engine', 'meeting/stt/meeting_stt.py')
 
-/** What the desktop shell gives an engine, for one that runs from the sources. The worker is built into the folder. */
+/**
+ * The dependencies that the desktop gives its engine, for an engine that runs from the sources. The worker is built
+ * into the folder.
+ */
 export const meetingPrograms = async (folder: string) => {
   const { build } = await import('esbuild')
   const meetingWorkerPath = path.join(folder, 'meeting-worker.mjs')

@@ -10,7 +10,7 @@ const toneFilter = (hz: number): number[] =>
     return (Math.cos((2 * Math.PI * hz * at) / 16_000) * hann) / 16
   })
 
-/** Each class's score from the level of the low tone, that of the high one, and a constant. */
+/** Weights for each class: the level of the low tone, the level of the high tone, and a constant. */
 const CLASSES = [
   [0, 0, 0.02], // nobody
   [1, 0, 0],
@@ -36,7 +36,7 @@ export const segmentationModel = (): OnnxModel => ({
     ['Conv', ['levels', 'classes', 'constants'], 'scores'],
     ['Transpose', ['scores'], 'y', { perm: [0, 2, 1] }],
   ],
-  // A model that lacks one of these ends the whole process.
+  // The speech library exits the whole process when a model lacks one of these.
   metadata: {
     num_speakers: 3,
     powerset_max_classes: 2,
@@ -48,7 +48,7 @@ export const segmentationModel = (): OnnxModel => ({
   },
 })
 
-/** A voice is the shape of its mean spectrum. */
+/** Identifies a voice by the shape of its mean spectrum. */
 export const embeddingModel = (): OnnxModel => ({
   input: ['N', 'T', 80],
   output: ['N', 192],

@@ -1,10 +1,10 @@
-// Sound for meetings. The stand-in models know two voices: a low tone, which says "가", and a high one, which says "나".
+// Audio for meetings. The stand-in models know two voices: a low tone that says "가", and a high one that says "나".
 
 export const TONE_HZ = { low: 400, high: 2000 }
 const RATE = 16_000
 const LOUDNESS = 0.3
 
-/** Who speaks from which second to which. Turns may overlap. */
+/** Who speaks, and from which second to which. Turns may overlap. */
 export type Turn = [voice: keyof typeof TONE_HZ, start: number, end: number]
 
 /** Samples at 16000 Hz, silent between the turns. */

@@ -7,7 +7,7 @@ import type { RelayGrant } from '../state'
 const LIFE_MS = 10_000
 const PROOF_DOMAIN = 'zelk-relay-host-proof/v1'
 
-/** A challenge that only the holder of the host's secret key can answer, and the proof that it must give. */
+/** Creates a challenge that only the holder of the host's secret key can answer, and the expected proof. */
 export const makeChallenge = (grant: RelayGrant, hello: Fields, relayOrigin: string, issuedAt: number) => {
   const ephemeral = nacl.box.keyPair()
   const nonce = randomBytes(24)

@@ -6,7 +6,10 @@ import { CLOSE, type Peer } from './wire'
 
 const ATTACH_DEADLINE_MS = 10_000
 
-/** A device shows its credential. The host is told, and what the device sends waits until it has attached. */
+/**
+ * Checks a device's credential and announces the connection to the host. The device's messages wait until the host has
+ * joined.
+ */
 export const serveDevice = (device: Peer, host: Host): void => {
   const refuse = (code: number) => {
     device.send({ type: 'relay-hello', ok: false, code })
@@ -62,10 +65,10 @@ const forward = (from: Peer, to: Peer) => {
   from.onClose(() => to.close(CLOSE.normal))
 }
 
-/** A host's data link shows the ticket of an announced connection. */
+/** Connects a host's data link to the announced device, after checking its ticket. */
 export const serveDataLink = (data: Peer, hosts: Map<string, Host>, connId: string): void => {
   const host = [...hosts.values()].find(({ connections }) => connections.has(connId))
-  // Also when it closes before it has attached.
+  // Also if the link closes before it has joined.
   data.onClose(() => host?.connections.get(connId)?.device.close(CLOSE.normal))
   data.onText = (text) => {
     const { type, v, connTicket, generation } = fieldsOf(text)

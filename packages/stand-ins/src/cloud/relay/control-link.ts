@@ -9,7 +9,7 @@ export const ASSIGNMENT_EPOCH = 1
 
 const refused = (code: string) => ({ type: 'control-error', code })
 
-/** A host's requests by type. The answer goes out with the request's `reqId`. */
+/** Handlers for a host's requests by type. The reply gets the request's `reqId`. */
 const REQUESTS: Record<string, (request: Fields, host: Host, settings: CloudSettings) => object> = {
   'invite-create': ({ relayDeviceId }, { credentials }, { inviteLifeMs, clockShiftMs }) => {
     const { inviteToken, expiresAt } = credentials.invite(String(relayDeviceId), inviteLifeMs)
@@ -48,7 +48,7 @@ interface ControlLink {
   token: string
 }
 
-/** Hello, challenge and proof; then pings and the host's requests, for as long as its token is good. */
+/** Handles hello, challenge and proof, then pings and requests, until the host's token expires. */
 export const serveControlLink = ({ settings, relayTokens }: CloudState, link: ControlLink): void => {
   const { peer, host, origin, grant } = link
   let { token } = link

@@ -2,7 +2,7 @@ import { hashOf, Tokens } from '../tokens'
 
 const DAY = 24 * 60 * 60_000
 
-/** The resume tokens of one device, as hashes. The one before stays good until the current one is confirmed. */
+/** Hashes of a device's resume tokens. The previous token stays valid until the current one is confirmed. */
 interface Resume {
   version: number
   current: string
@@ -12,11 +12,11 @@ interface Resume {
 
 export interface Admission {
   deviceId: string
-  /** The members of the "relay-hello" that lets the device in. */
+  /** The fields of the "relay-hello" that accepts the device. */
   hello: { credentialKind: 'invite' | 'resume'; acceptedAs?: 'current' | 'grace'; [member: string]: unknown }
 }
 
-/** What lets the devices of one host through the relay. */
+/** The credentials with which devices may connect to one host. */
 export class Credentials {
   private readonly invites = new Tokens<string>()
   private readonly resumes = new Map<string, Resume>()
@@ -69,7 +69,7 @@ export class Credentials {
     delete this.resumes.get(deviceId)?.before
   }
 
-  /** Gives whether the device was known. */
+  /** Returns whether the device was known. */
   revoke(deviceId: string): boolean {
     this.invites.revoke((invited) => invited === deviceId)
     this.resumes.delete(deviceId)

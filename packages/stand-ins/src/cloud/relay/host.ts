@@ -1,15 +1,15 @@
 import { type Admission, Credentials } from './credentials'
 import type { Peer } from './wire'
 
-/** A device that was let in, from then until it closes. */
+/** An accepted device, until it disconnects. */
 export interface Connection extends Admission {
   ticket: string
   device: Peer
-  /** Joins the host's data link to the device. Gone once it was used. */
+  /** Connects the host's data link to the device. Can be used once, then it is removed. */
   attach?: (data: Peer) => void
 }
 
-/** What the relay knows of one PC. */
+/** The relay's state for one PC. */
 export interface Host {
   generation: number
   control: Peer | null

@@ -11,7 +11,7 @@ import { type Interceptor, type Peer, type Road, Wire } from './wire'
 
 const MAX_BYTES: Record<Road, number> = { control: 64 * 1024, data: 8 * 1024 ** 2, connect: 8 * 1024 ** 2 }
 
-/** Joins devices to hosts and forwards their messages unread. */
+/** Connects devices to hosts and forwards their encrypted messages. */
 export const startRelay = async (state: CloudState) => {
   const { settings, traffic, relayTokens } = state
   const wire = new Wire(settings)
@@ -59,27 +59,27 @@ export const startRelay = async (state: CloudState) => {
   return {
     server,
     origin,
-    /** Every text message that came in or went out. */
+    /** All text messages, received and sent. */
     seen: wire.seen,
-    /** Puts a function in the way of every text message, or with null takes it out. */
+    /** Sets a function that can change, delay or drop every text message; null removes it. */
     intercept(interceptor: Interceptor | null): void {
       wire.interceptor = interceptor
     },
-    /** The number of open sockets on a road. */
+    /** The number of open sockets of this kind. */
     count: (road: Road) => wire.count(road),
     isOnline: (relayHostId: string) => Boolean(hosts.get(relayHostId)?.control),
-    /** Drops the sockets of one road without a close frame; all of them, as in a restart, without a road. */
+    /** Drops all sockets of one kind without a close frame. Without `road` it drops all sockets, as in a restart. */
     drop: (road?: Road) => wire.drop(road),
-    /** Takes the relay away, or brings it back with the credentials that it had. */
+    /** Takes the relay offline, or brings it back with the same credentials. */
     setDown(down: boolean): void {
       isDown = down
       if (down) wire.drop()
     },
-    /** Sends this to every host on its control link, for example `{ type: 'drain' }`. */
+    /** Sends a message to every host on its control link, for example `{ type: 'drain' }`. */
     tellHosts(message: string | object): void {
       for (const { control } of hosts.values()) control?.send(message)
     },
-    /** Lets every invite and resume token run out. */
+    /** Makes every invite and resume token expire. */
     forgetCredentials(): void {
       for (const { credentials } of hosts.values()) credentials.clear()
     },

@@ -3,7 +3,7 @@ import type { CloudSettings } from '../settings'
 
 export const CLOSE = { normal: 1000, protocol: 4401, badCredential: 4403, hostOffline: 4404 } as const
 
-/** A host's control link, a host's data link, or a device's connection. */
+/** The kind of a socket: a host's control link, a host's data link, or a device's connection. */
 export type Road = 'control' | 'data' | 'connect'
 
 /** A text message as the relay receives it ("in") or sends it ("out"). */
@@ -14,23 +14,23 @@ interface RelayMessage {
 }
 
 /**
- * Decides the fate of one message. `pass` lets a text go on: now or later, changed, twice or never.
- * `cut` drops the message's socket without a close frame.
+ * Decides what happens to a message. `pass` forwards a text: at once or later, changed, several times or never. `cut`
+ * drops the message's socket without a close frame.
  */
 export type Interceptor = (message: RelayMessage, line: { pass(text: string): void; cut(): void }) => void
 
-/** One socket of the relay. Its text messages go through the record and the interceptor. */
+/** One socket of the relay. Its text messages are recorded, and pass through the interceptor. */
 export interface Peer {
   onText: (text: string) => void
   onBinary: (bytes: Buffer) => void
-  /** Sends a text as it is, or a record as JSON. */
+  /** Sends a string unchanged, or an object as JSON. */
   send(message: string | object): void
   sendBinary(bytes: Buffer): void
   close(code: number, reason?: string): void
   onClose(listener: () => void): void
 }
 
-/** All sockets of the relay, and what passed through them. */
+/** All sockets of the relay, and their recorded messages. */
 export class Wire {
   readonly seen: RelayMessage[] = []
   interceptor: Interceptor | null = null
@@ -64,7 +64,7 @@ export class Wire {
     }
     this.sockets.set(socket, road)
     socket.on('close', () => this.sockets.delete(socket))
-    socket.on('error', () => {}) // the close follows
+    socket.on('error', () => {}) // a close event follows
     socket.on('message', (data: Buffer, isBinary) => {
       if (isBinary) peer.onBinary(data)
       else carry('in', data.toString(), (text) => peer.onText(text))

@@ -6,7 +6,7 @@ import type { RequestRow } from './room-data'
 import type { RoomDirectory } from './room-directory'
 import type { RoomHandlers } from './room-handlers'
 
-/** The lines that the cloud itself writes into a room. */
+/** Messages that the cloud itself writes to a room. */
 export const ROOM_LINES = {
   noPc: (name: string) => `${name} 님의 PC가 없어서 AI가 답할 수 없어요`,
   failed: 'AI가 답하지 못했어요',
@@ -15,7 +15,7 @@ export const ROOM_LINES = {
 
 const DECIDED = { approve: 'approved', edit: 'edited', decline: 'declined' } as const
 
-/** Texts through the room server, the calls of the AI among them, and the cards of its approvals. */
+/** Functions for sending texts, for calls to the AI, and for its approval cards. */
 export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
   const { requests, approvals, shared, rows } = state.rooms
 

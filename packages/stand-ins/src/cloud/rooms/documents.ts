@@ -1,6 +1,6 @@
 import type { Fields } from '../http'
 
-/** A moment in microseconds. */
+/** A timestamp in microseconds. */
 export class Time {
   constructor(readonly micros: number) {}
 
@@ -16,14 +16,14 @@ export interface Document {
   updated: Time
 }
 
-/** One change of a commit: null deletes, `merge` keeps the other fields. */
+/** One change of a commit. Null deletes the document; `merge` keeps the other fields. */
 export interface Write {
   path: string
   data: Fields | null
   merge?: boolean
 }
 
-/** The content of the document store. */
+/** The contents of the document store. */
 export class Documents {
   private readonly collections = new Map<string, Map<string, Document>>()
   private readonly listeners = new Set<(paths: string[]) => void>()
@@ -31,7 +31,7 @@ export class Documents {
 
   constructor(readonly now: () => number) {}
 
-  /** A time later than every one before it. */
+  /** Returns a timestamp that is later than all previous ones. */
   tick(): Time {
     this.last = Math.max(this.last + 1, this.now() * 1000)
     return new Time(this.last)
@@ -73,6 +73,6 @@ export const collectionOf = (path: string): string => path.slice(0, path.lastInd
 
 export const idOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1)
 
-/** True for a member, false for a former one. */
+/** The room's members by user id: true for current ones, false for former ones. */
 export const membersOf = (documents: Documents, roomId: string): Record<string, boolean> =>
   (documents.get(`rooms/${roomId}`)?.data.members ?? {}) as Record<string, boolean>

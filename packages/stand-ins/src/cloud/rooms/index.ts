@@ -1,4 +1,4 @@
-// The services behind team rooms: document store, its sign-in, realtime database and object storage.
+// The services for team rooms: document store with its sign-in, realtime database and object storage.
 import { listen } from '../../listen'
 import type { CloudState, Functions } from '../state'
 import { startStorage } from './object-storage'
@@ -20,13 +20,13 @@ export const startRooms = async (state: CloudState, functions: Functions) => {
   ])
   data.storageOrigin = storage.origin
 
-  // Whoever wrote a message, those without live rooms hear of it through the change stream.
+  // Clients without live rooms learn of a new message through the change stream, whoever wrote it.
   data.documents.onCommit((paths) => {
     const roomId = paths.find((path) => path.includes('/messages/'))?.split('/')[1]
     if (roomId) changes.send({ t: 'messages', op: 'INSERT', room_id: roomId }, directory.memberIds(roomId))
   })
 
-  /** Calls a room function as the person of that address, without a network. */
+  /** Calls a room function as the person with this address, without a network request. */
   const call = <F extends keyof AllRoomFunctions>(
     email: string,
     fn: F,
@@ -39,7 +39,7 @@ export const startRooms = async (state: CloudState, functions: Functions) => {
     env: {
       PELMORIA_ROOM_STORAGE_ORIGIN: storage.origin,
       PELMORIA_ROOM_EMULATORS: Object.values(emulators).join(),
-      // The client of the realtime database ignores NO_PROXY, so behind a proxy nobody would be online.
+      // The realtime database's client ignores NO_PROXY, so with a proxy everybody would appear offline.
       HTTP_PROXY: '',
       ...storage.env,
     },
@@ -48,23 +48,23 @@ export const startRooms = async (state: CloudState, functions: Functions) => {
       void presence.drop()
       store.close()
     },
-    /** What tests and the demo use. */
+    /** For tests and the demo. */
     rooms: {
       ...data,
       call,
-      /** Makes a room with these people in it, and gives its id. */
+      /** Creates a room with these members; returns its id. */
       create(name: string, ...emails: string[]): string {
         const { id } = directory.create({ name })
         for (const email of emails) directory.setMember(id, accounts.user(email).userId, true)
         return id
       },
-      /** Every message of a room, the oldest first. */
+      /** All messages of a room, oldest first. */
       messages: (roomId: string) => directory.messages(roomId, Infinity),
       online: presence.online,
       nextWrite: store.nextWrite,
       setStoreOffline: store.setOffline,
       dropPresence: presence.drop,
-      /** Ends every stream of the store and refuses to renew its tokens, so that clients must sign in anew. */
+      /** Closes every stream of the store and invalidates its refresh tokens, so that clients must sign in again. */
       expireSignIns(): void {
         data.refreshTokens.revoke()
         store.refuseTokens()

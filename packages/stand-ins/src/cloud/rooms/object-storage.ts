@@ -7,7 +7,7 @@ import { loopbackCertificate } from '../../certificate'
 import { listen } from '../../listen'
 import type { RoomData } from './room-data'
 
-/** A page's origin differs with every installation, so any origin is allowed. */
+/** Pages have a different origin in every installation, so all origins are allowed. */
 const CORS = {
   'access-control-allow-origin': '*',
   'access-control-allow-methods': 'GET, PUT',
@@ -15,7 +15,7 @@ const CORS = {
   'access-control-allow-private-network': 'true',
 }
 
-/** The storage of room files, reached only through signed addresses. Pages reach it only when it is `secure`. */
+/** The storage for room files. It accepts only signed URLs. Pages can use it only if it is `secure`. */
 export const startStorage = async ({ objects, grants }: RoomData, secure: boolean) => {
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const end = (status: number, headers = {}) => response.writeHead(status, { ...CORS, ...headers })
@@ -41,7 +41,7 @@ export const startStorage = async ({ objects, grants }: RoomData, secure: boolea
     return end(200).end()
   }
   const serve = (request: IncomingMessage, response: ServerResponse) =>
-    void answer(request, response).catch(() => response.destroy()) // the caller went away
+    void answer(request, response).catch(() => response.destroy()) // the client has disconnected
 
   const trust = secure ? trustedCertificate() : undefined
   const server = trust ? createSecureServer(trust.certificate, serve) : createServer(serve)
@@ -50,7 +50,7 @@ export const startStorage = async ({ objects, grants }: RoomData, secure: boolea
   return { server, origin, env: trust?.env ?? {} }
 }
 
-/** A throwaway certificate, and the variables with which a started application and its browser trust it. */
+/** A temporary certificate, and the environment variables that make an application and its browser trust it. */
 const trustedCertificate = () => {
   const { keyHash, ...certificate } = loopbackCertificate()
   const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-storage-'))

@@ -6,11 +6,11 @@ import { type Fields, fieldsOf } from '../http'
 
 interface Client {
   listensTo: Set<string>
-  /** What is written when its connection drops. */
+  /** What to write when the connection is lost. */
   onDrop: Map<string, Fields | null>
 }
 
-/** The realtime database, as far as presence needs it: entries at "/presence/{user}/{client}". */
+/** The part of the realtime database that presence needs: entries at "/presence/{user}/{client}". */
 export const startPresence = async (now: () => number) => {
   const entries = new Map<string, Fields>()
   const clients = new Map<WebSocket, Client>()
@@ -42,7 +42,7 @@ export const startPresence = async (now: () => number) => {
     let expected = 1
     socket.on('message', (frame) => {
       const text = String(frame)
-      // Digits announce a message in that many parts; "0" is a sign of life.
+      // A number announces a message in that many parts; "0" is a keepalive.
       if (expected === 1 && /^\d+$/.test(text)) expected = Number(text) || 1
       else if (parts.push(text) === expected) {
         const { t, d } = fieldsOf(parts.join(''))

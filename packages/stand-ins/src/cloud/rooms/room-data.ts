@@ -3,12 +3,12 @@ import type { CloudSettings } from '../settings'
 import { Tokens } from '../tokens'
 import { Documents } from './documents'
 
-/** What the database knows of a room. Its members and messages live only in the document store. */
+/** A room's row in the database. Members and messages are only in the document store. */
 export interface RoomRow {
   id: string
   name: string
   repo?: string
-  /** The two people of a one-to-one room. */
+  /** The two members of a one-to-one room. */
   pair?: string[]
   invite?: string
 }
@@ -29,14 +29,14 @@ export const createRoomData = (settings: CloudSettings) => ({
   shared: new Map<string, RoomDocument & { roomId: string }>(),
   /** By user id. */
   github: new Map<string, GithubLink>(),
-  /** The store's sign-in; each token stands for a user id. */
+  /** Tokens of the store's sign-in. Each belongs to a user id. */
   customTokens: new Tokens<string>(),
   refreshTokens: new Tokens<string>(),
-  /** The bytes of room files by their key, in the pieces in which they came. */
+  /** The contents of room files by key, in the chunks in which they were uploaded. */
   objects: new Map<string, Buffer[]>(),
-  /** What the signature of a storage address allows. */
+  /** What each signed URL allows. */
   grants: new Tokens<{ method: 'GET' | 'PUT'; file: RoomFileEntry }>(),
-  /** Known once the storage listens. */
+  /** Set once the storage server is listening. */
   storageOrigin: '',
 })
 

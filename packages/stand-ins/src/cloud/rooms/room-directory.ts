@@ -31,7 +31,7 @@ interface NewMessage {
   replyTo?: string
 }
 
-/** What the room functions have in common: who is where, and writes that move the room's signals. */
+/** Shared code of the room functions: membership, and writes that notify clients. */
 export class RoomDirectory {
   constructor(private readonly state: CloudState) {}
 
@@ -44,7 +44,7 @@ export class RoomDirectory {
     return { userId, name: this.state.settings.names[email] ?? email.replace(/@.*/, '') }
   }
 
-  /** The PC that answers the person's calls of the AI. */
+  /** The person's main PC, which answers their calls to the AI. */
   mainPc(userId: string) {
     return this.state.pcs.find((pc) => pc.user_id === userId && pc.is_default)
   }
@@ -71,7 +71,7 @@ export class RoomDirectory {
     return [...this.state.rooms.rows.values()].filter(({ id }) => this.memberIds(id).includes(userId))
   }
 
-  /** Refuses someone who is not in the room. */
+  /** Returns the room; throws unless the person is a member. */
   enter(roomId: unknown, { userId }: User): RoomRow {
     const row = this.roomsOf(userId).find(({ id }) => id === roomId)
     if (!row) throw raised('not_member', '42501')
@@ -97,7 +97,7 @@ export class RoomDirectory {
     return { id, name, repo, dm, members: this.memberIds(id).length, lastMessageAt: last?.iso ?? null }
   }
 
-  /** Moves a counter of the room's document, and sends the change row to everyone who is or was in it. */
+  /** Increments a counter in the room's document, and sends the change to all current and former members. */
   signal(roomId: string, name: keyof typeof SIGNAL_TABLE, data: Fields = {}): void {
     const path = `rooms/${roomId}`
     const sig = (this.documents.get(path)?.data.sig ?? {}) as Record<string, number>
@@ -121,7 +121,7 @@ export class RoomDirectory {
     return id
   }
 
-  /** The last `max` messages before the one named, the oldest first. */
+  /** The last `max` messages before the message `before`, oldest first. */
   messages(roomId: string, max: number, before?: unknown): RoomMessageView[] {
     const all = this.documents.list(`rooms/${roomId}/messages`)
     const end = before ? all.findIndex(({ path }) => idOf(path) === before) : all.length

@@ -13,7 +13,7 @@ import { membersOf } from './documents'
 import { PROJECT_ID } from './store-wire'
 
 const ADDRESS_LIFE_MS = 15 * 60_000
-/** The kit takes only an address of this form, even when it is led elsewhere. */
+/** The client library accepts only configurations in this format, even when it connects to another host. */
 const STORE = {
   apiKey: 'stand-in-key',
   projectId: PROJECT_ID,
@@ -24,7 +24,7 @@ const refuse = (status: number, code: string): never => {
   throw new Refusal(status, { code })
 }
 
-/** The configuration, the token of the document store, and signed addresses of room files. */
+/** Routes for the configuration, the store's tokens, and signed URLs of room files. */
 export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes => {
   const { documents, grants, customTokens } = rooms
   const signed = (method: 'GET' | 'PUT', file: RoomFileEntry) =>

@@ -7,9 +7,12 @@ type ListenStream = ServerDuplexStream<{ addTarget?: WireTarget; removeTarget?: 
 
 const [SETTLED, ADDED, REMOVED, CURRENT, RESET] = [0, 1, 2, 3, 4]
 
-/** Keeps the targets of one client's stream current. The kit sends single reads through it too. */
+/**
+ * Sends one client all changes to the documents that it listens to. The client library also uses this stream for single
+ * reads.
+ */
 export const serveListen = (documents: Documents, userId: string, stream: ListenStream): void => {
-  /** Each target, with the documents that it was last told. */
+  /** Each target, with the documents that were last sent for it. */
   const targets = new Map<number, { target: WireTarget; told: Set<Document> }>()
 
   const change = (targetChangeType: number, targetIds: number[], more = {}) =>
@@ -32,7 +35,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
       documentDelete: { document: nameOf(path), readTime: moment().readTime, removedTargetIds: [id] },
     })
 
-  /** Sends what differs from the last time, and answers whether anything did. */
+  /** Sends the differences since the last update; returns whether there were any. */
   const update = (target: WireTarget, told: Set<Document>): boolean => {
     const id = target.targetId
     const found = readTarget(documents, userId, target)
@@ -59,7 +62,8 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
   const add = (target: WireTarget) => {
     const id = target.targetId
     change(ADDED, [id])
-    change(RESET, [id]) // a client that comes back gets everything again, and forgets what was deleted meanwhile
+    // a reconnecting client gets everything again, and forgets documents that were deleted meanwhile
+    change(RESET, [id])
     update(target, new Set())
     if (!targets.has(id)) return
     for (const path of target.documents?.documents.map(pathOf) ?? [])

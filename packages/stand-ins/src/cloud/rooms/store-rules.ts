@@ -1,7 +1,7 @@
-// Who may read and write what in the document store.
+// The access rules of the document store.
 import { type Documents, membersOf, type Write } from './documents'
 
-/** A former member still reads the room's own document, or they could never learn that they left. */
+/** A former member can still read the room's own document. Otherwise they could not learn that they were removed. */
 export const mayRead = (documents: Documents, userId: string, path: string): boolean => {
   const [root, roomId = '', collection] = path.split('/')
   const entry = membersOf(documents, roomId)[userId]

@@ -7,26 +7,26 @@ import { pathOf, plainFields, storeService, type WireWrite, wireTime, wireValue 
 
 type Stream = ServerDuplexStream<{ writes?: WireWrite[] }, object>
 
-/** What happens to the next commit that holds a message. */
+/** A simulated failure of the next commit that contains a message. */
 type WriteFault =
-  /** It is refused. */
+  /** The commit is refused. */
   | 'refuse'
-  /** It is applied, and the client gets an error that it does not try again. */
+  /** The commit is applied, but the client gets an error that it does not retry. */
   | 'lose-answer'
-  /** It is applied, and the line drops before the answer: the client sends it once more. */
+  /** The commit is applied, but the connection drops before the reply, so the client sends it again. */
   | 'drop-line'
 
 const end = (stream: Stream, code: status, details = status[code]) =>
   void stream.emit('error', { code, details })
 
-/** The document store: one gRPC service without TLS. */
+/** The document store: a gRPC service without TLS. */
 export const startStore = async (documents: Documents) => {
   const streams = new Set<Stream>()
   const faults: WriteFault[] = []
   let offline = false
 
   const accept = (serve: (userId: string, stream: Stream) => void) => (stream: Stream) => {
-    // Without a sign-in the rules decide as for a stranger.
+    // Without a sign-in, the rules treat the client as a stranger.
     const userId =
       userOfIdToken(String(stream.metadata.get('authorization')[0]).replace(/^Bearer /, '')) ?? ''
     if (offline) return end(stream, status.UNAVAILABLE)
@@ -79,9 +79,9 @@ export const startStore = async (documents: Documents) => {
 
   return {
     host: `127.0.0.1:${port}`,
-    /** Calls add up. */
+    /** Several calls affect several commits. */
     nextWrite: (fault: WriteFault): void => void faults.push(fault),
-    /** While offline, every stream ends at once. */
+    /** While offline, every stream is closed at once. */
     setOffline(on: boolean): void {
       offline = on
       if (on) endAll(status.UNAVAILABLE)

@@ -5,17 +5,17 @@ import { pathOf, plainValue, type WireQuery, type WireTarget } from './store-wir
 
 const DESCENDING = 2
 
-/** The collection of a query, or the documents that are named. */
+/** The collection of a query, or the paths of the named documents. */
 const pathsOf = ({ query, documents }: WireTarget): string[] =>
   query
     ? [[pathOf(query.parent), query.structuredQuery.from[0]?.collectionId].filter(Boolean).join('/')]
     : (documents?.documents.map(pathOf) ?? [])
 
-/** Whether a write can change a target's result, or the right to read it. */
+/** Whether a write can change a target's result, or the permission to read it. */
 export const concerns = (target: WireTarget, written: string): boolean =>
   pathsOf(target).some((path) => path === collectionOf(written) || path.startsWith(written))
 
-/** The documents that a listener follows, or null when the rules refuse it. */
+/** The documents of a target; null when the access rules refuse it. */
 export const readTarget = (documents: Documents, userId: string, target: WireTarget): Document[] | null => {
   if (!target.query) {
     const paths = pathsOf(target)

@@ -1,4 +1,4 @@
-// The part of the document store's gRPC protocol that its client kit uses, and the values in it.
+// The part of the document store's gRPC protocol that its client library uses, and conversions of its values.
 import type { ServiceDefinition } from '@grpc/grpc-js'
 import { fromJSON } from '@grpc/proto-loader'
 import protobuf from 'protobufjs'
@@ -77,14 +77,14 @@ export interface WireWrite {
   update?: { name: string; fields?: WireFields }
   delete?: string
   updateMask?: object
-  /** Always the server's time. */
+  /** The only transform in use: the server's time. */
   updateTransforms?: { fieldPath: string }[]
   currentDocument?: { exists?: boolean }
 }
 
 export interface WireQuery {
   from: { collectionId: string }[]
-  /** Always an equality. */
+  /** The only operator in use is equality. */
   where?: { fieldFilter: { field: { fieldPath: string }; value: WireValue } }
   orderBy: { field: { fieldPath: string }; direction: number }[]
   startAt?: { values: WireValue[]; before?: boolean }

@@ -53,7 +53,7 @@ const order: Scene = {
   expected: '버터 2개를 주문했어요.',
 }
 
-/** A shop on this PC, which the agent uses in the embedded browser. */
+/** A shop on this PC that the agent uses in the embedded browser. */
 export const browser: DemoPart = {
   async start() {
     const shop = await startShop()

@@ -22,7 +22,10 @@ const KNOWN = [
   },
 ]
 
-/** A book of two cards and the photo of a third. The OCR service misreads its name, which leaves something to correct. */
+/**
+ * Two stored cards and the photo of a third. The OCR service misreads the name on it, so that there is something to
+ * correct.
+ */
 export const businessCards: DemoPart = {
   start: async () => (await startCardOcr({ card: { ...SAMPLE_CARD, name: '박서춘' }, language: 'ko' })).env,
   async seed({ call }, { home }) {

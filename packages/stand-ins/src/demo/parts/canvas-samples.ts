@@ -1,4 +1,4 @@
-// Three screens of a bakery's ordering app and a whiteboard, as an agent might write them. They load nothing.
+// Three screens of a bakery's ordering app and a whiteboard, as an agent might write them. They load no other files.
 
 const STYLE = `* { box-sizing: border-box; margin: 0 }
 body { display: flex; flex-direction: column; gap: 20px; height: 844px; padding: 56px 24px 32px; background: #fffaf3; color: #2b1d14; font: 15px/1.5 "Noto Sans KR", "Noto Sans CJK KR", sans-serif; word-break: keep-all }

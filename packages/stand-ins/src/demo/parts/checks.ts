@@ -17,13 +17,14 @@ const RULE = {
   lessons: Object.keys(LESSONS),
 }
 
-/** A second project with old work trees and two lessons, for the built-in checks. */
+/** A second project with old work trees and two lessons for the built-in checks. */
 export const checks: DemoPart = {
-  // A repository around the temporary folder is none of the demo's business.
+  // Stops git from finding a repository around the temporary folder.
   start: async ({ home }) => ({ GIT_CEILING_DIRECTORIES: path.dirname(home) }),
 
   async seed(engine, { home }) {
-    // By hand only: on their schedules they would interrupt the scenes, and clean projects that the person adds.
+    // These checks run only by hand here. On their schedules they would interrupt the scenes, and clean up projects
+    // that the person adds.
     for (const id of ['disk-hygiene', 'harness-evolve'])
       await engine.call('checks.toggle', { id, enabled: false })
 
@@ -34,7 +35,7 @@ export const checks: DemoPart = {
       writeFiles(repository.addWorktree('쿠폰'), { 'memo.md': '아직 올리지 않은 메모\n' })
       repository.age()
     }
-    // Not committed: lessons that came with a repository would wait for a card.
+    // Not committed, since lessons that came with a repository need an approval first.
     for (const [name, [cue, lesson]] of Object.entries(LESSONS)) {
       writeFiles(dir, {
         [`.pelmoria/experience/lessons/${name}`]: `# ${cue}\n\n- cue: ${cue}\n- lesson: ${lesson}\n`,

@@ -5,26 +5,26 @@ import type { DemoPart } from '../demo-part'
 
 let running: StandInCloud | undefined
 
-/** The demo's cloud, for the parts that come after this one. */
+/** The demo's cloud, for parts that start after this one. */
 export const demoCloud = (): StandInCloud => {
   if (!running) throw new Error('The cloud of the demo has not started yet.')
   return running
 }
 
-/** Leaves a session in a data folder, so that its PC starts signed in. */
+/** Writes a session to a data folder, so that its PC starts signed in. */
 export const signInAt = async (dataDir: string, email?: string): Promise<void> => {
   await mkdir(dataDir, { recursive: true })
   const session = JSON.stringify(demoCloud().accounts.session(email))
   await writeFile(path.join(dataDir, 'pelmoria-session.json'), session, { mode: 0o600 })
 }
 
-/** A cloud and a relay on this PC, with an account to which the application is signed in. */
+/** A cloud and a relay on this PC, and an account to which the application is signed in. */
 export const cloud: DemoPart = {
   async start() {
     running = await startCloud({ record: false, liveRooms: true, secureStorage: true })
     await signInAt(String(process.env.PELMORIA_USER_DATA))
     const env: Record<string, string> = running.env
-    // The browser is to trust the room files' storage as well as the shop.
+    // The browser must trust both the storage of room files and the shop.
     const keys = [process.env.PELMORIA_TRUSTED_KEY, env.PELMORIA_TRUSTED_KEY]
     return { ...env, PELMORIA_TRUSTED_KEY: keys.filter(Boolean).join() }
   },

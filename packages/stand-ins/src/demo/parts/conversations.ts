@@ -50,7 +50,7 @@ count.oninput()`,
 
 const TODOS = ['재료 주문하기', '가격표 고치기', '안내문 쓰기']
 
-/** The program numbers to-dos through the whole conversation, and tells each number in the result that made it. */
+/** The agent program numbers to-dos across the whole conversation. It returns a to-do's number when creating it. */
 const setStatus =
   (todo: number, status: string): Step =>
   ({ results }) => [
@@ -99,13 +99,13 @@ const subagent: Scene = {
   expected: '조사한 과정은',
 }
 
-/** A sample project, the mode that asks, and what an agent can show in a conversation. */
+/** A sample project that asks for approvals, and examples of what an agent can show in a conversation. */
 export const conversations: DemoPart = {
   async seed(engine, { project }) {
     await mkdir(project, { recursive: true })
     await writeFile(path.join(project, 'menu.md'), MENU)
     const projectId = (await engine.call('project.add', { dir: project })).project.id
-    // Important and urgent, so that the sidebar shows it at once.
+    // Starred and urgent, so that the sidebar shows it at once.
     await engine.call('project.star', { projectId, starred: true })
     await engine.call('project.urgent', { projectId, urgent: true })
     await engine.call('approval.setMode', { mode: 'ask' })

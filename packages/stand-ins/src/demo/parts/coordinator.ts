@@ -19,7 +19,9 @@ const THREADS = [
 
 const ALL_REPORTED = '맡긴 일이 모두 끝났어요.'
 
-/** Reads each report that the list, the first result, shows as unread, and then passes them on. */
+/**
+ * The first tool result is the list of threads. Reads each report that is marked as unread there, then summarises them.
+ */
 const readReports: Step = ({ results: [list = '', ...reports] }) => {
   const unread = [...list.matchAll(/"thread":"(\w+)"(?:(?!"thread").)*"unread_reports":[1-9]/g)]
   const thread = unread[reports.length]?.[1]
@@ -33,7 +35,7 @@ const readReports: Step = ({ results: [list = '', ...reports] }) => {
   ].join('\n\n')
 }
 
-/** The sample project's manager, which wakes at its hours, asks one question. */
+/** The sample project's manager. It starts at its scheduled hours and asks one question. */
 const manage: Step[] = [
   { tool: `${TOOL}pm_inbox`, input: {} },
   ({ results: [inbox = ''] }) =>
@@ -46,7 +48,7 @@ const manage: Step[] = [
   '신메뉴를 낼 날짜를 결정함에 올렸어요.',
 ]
 
-/** A conversation that hands work to threads and hears their reports. */
+/** A conversation that gives work to threads and receives their reports. */
 export const coordinator: DemoPart = {
   hints: [
     'Leave a card unanswered and open "결정함" in the sidebar: answer it there, or put it off.',

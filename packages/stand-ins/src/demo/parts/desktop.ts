@@ -21,7 +21,7 @@ const note: Scene = {
   expected: '버터를 적었어요.',
 }
 
-/** The control program on a scripted desktop: the person's own applications are never touched. */
+/** The control program with a simulated desktop, so that the person's own applications are not touched. */
 export const desktop: DemoPart = {
   start: async ({ home }) => (await startAgentDesktop(home)).env,
   scenes: [note],

@@ -8,14 +8,14 @@ import type { DemoPart } from '../demo-part'
 import { demoCloud, signInAt } from './cloud'
 
 export const SECOND_PC = '가게 PC'
-/** Time to compare the six digits. */
+/** Gives the person time to compare the six digits. */
 const CONSENT_AFTER_MS = 3000
 
 const until = async (holds: () => unknown) => {
   while (!holds()) await sleep(200)
 }
 
-/** The first of the person's PCs to register, and so the account's main PC. */
+/** The first PC that registered, which is the account's main PC. */
 const applicationPc = () => {
   const { pcs, accounts } = demoCloud()
   return pcs.find(({ user_id }) => user_id === accounts.user().userId)
@@ -23,7 +23,7 @@ const applicationPc = () => {
 
 const spaced = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
 
-/** A real engine with a real remote host, but without a window: it agrees to everything. */
+/** A real engine with a real remote host, but without a window. It accepts every pairing request. */
 const startSecondPc = async (home: string) => {
   const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
   const dataDir = path.join(home, 'second-pc')
@@ -43,7 +43,7 @@ const startSecondPc = async (home: string) => {
     remoteHost: host,
     pcJobs: host.pcJobs,
     imageCredits: host.imageCredits,
-    checks: [], // the application's own run on the same home
+    checks: [], // the application runs its checks on the same home folder
     zunDir: path.join(dataDir, 'assistant'),
   }
   const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir), deps })
@@ -84,7 +84,7 @@ const pairPhone = async (pcId: string) => {
   console.log(`The phone is connected, and sees: ${projects.map(({ name }) => name).join(', ')}`)
 }
 
-/** It asks each time that remote access is switched on. */
+/** Sends a pairing request each time remote access is switched on. */
 const runPhone = async () => {
   for (;;) {
     await until(() => applicationPc()?.remote_enabled)

@@ -10,7 +10,7 @@ const NAME = '아침 빵집'
 const PICTURES = ['굽는 아침', '첫 손님', '빵 나눔']
 const SECONDS = 4
 
-/** The pictures one after the other, each dissolving in and coming slowly nearer. */
+/** Shows the pictures one after the other, with dissolves and a slow zoom. */
 const MORNING: Timeline = {
   version: 2,
   fps: 30,
@@ -74,7 +74,7 @@ const SUBTITLES = `1
 남은 빵은 이웃과 나눠요
 `
 
-/** A film of the project's pictures, which the agent cuts on a timeline and exports. */
+/** A film made of the project's pictures, which the agent cuts on a timeline and exports. */
 export const films: DemoPart = {
   async seed(_engine, { project, assistant }) {
     const files: Record<string, string | Buffer> = {

@@ -7,13 +7,13 @@ import { fillMailboxes, PERSONAL, SHOP } from './sample-mail'
 
 let running: GoogleStandIn | undefined
 
-/** The demo's Google, for the parts that come after this one. Its first account is linked as "가게". */
+/** The demo's Google, for parts that start after this one. Its first account is linked as "가게". */
 export const demoGoogle = (): GoogleStandIn => {
   if (!running) throw new Error('The Google of the demo has not started yet.')
   return running
 }
 
-/** Leaves an account with an expired token in the data folder. The application seals it at the first refresh. */
+/** Writes an account with an expired token to the data folder. The application encrypts it at the first refresh. */
 const linkAt = async (dataDir: string, label: string, email: string): Promise<void> => {
   const id = randomUUID()
   const folder = path.join(dataDir, 'google', 'accounts', id)

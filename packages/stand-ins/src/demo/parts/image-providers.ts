@@ -11,13 +11,16 @@ const NAME = '딸기 라테'
 const ELSEWHERE = '쑥 라테'
 
 export const CHEAP_MODEL = 'openai/gpt-image-1-mini'
-/** Lies in the sample project, and beside the assistant. */
+/** This photo is in the sample project and in the assistant's folder. */
 export const PHOTO = '딸기 라테.png'
 
 const node = (id: string, kind: string, params: object, model?: string) => ({ id, kind, params, model })
 const edge = (from: string, to: string, port = 'image') => ({ from, to, port })
 
-/** The photo without its background stands before three drawn scenes, under a headline. Only the scenes cost money. */
+/**
+ * Places the photo without its background in front of three generated scenes, with a headline. Only the scenes cost
+ * money.
+ */
 const ADS = {
   title: '딸기 라테 광고 3안',
   nodes: [
@@ -51,16 +54,18 @@ const ADS = {
   ],
 }
 
-/** The services that make pictures, clips and sounds. They take any key, but Kling only its `KLING_KEY`. */
+/**
+ * The services that generate pictures, videos and sounds. They accept any key, except Kling, which needs `KLING_KEY`.
+ */
 export const imageProviders: DemoPart = {
   async start() {
     const { env, switches } = await startImageProviders({ record: false })
-    switches.rounds = 1 // a clip is there at the second look, after ten seconds
+    switches.rounds = 1 // a video is ready at the second status request, after ten seconds
     return env
   },
   async seed({ call }, { project, assistant }) {
     for (const id of ['image', 'video'] as const) await call('apps.install', { id })
-    // The account's credits pay for pictures. A small limit brings the card with the price.
+    // Pictures are paid with the account's credits. The low limit makes the approval card with the price appear.
     for (const provider of ['openai', 'google'] as const) {
       await call('image.setKeySource', { provider, source: 'credits' })
     }
@@ -73,7 +78,7 @@ export const imageProviders: DemoPart = {
   },
   scenes: [
     {
-      // As the screens suggest it, whatever the pictures are for.
+      // The screens suggest this sentence for any purpose.
       sentence: '이미지 3안 만들어 줘',
       shows:
         'a photo before three drawn scenes, whose price the card names; move the cup or change the headline beside the chat, and run it again for nothing',

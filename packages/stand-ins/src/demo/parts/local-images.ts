@@ -15,13 +15,13 @@ const HILLS = {
   edges: [{ from: 'hills', to: 'save', port: 'image' }],
 }
 
-/** Pictures made on this PC. The runtime installs in seconds, and one model is there already. */
+/** Pictures generated on this PC. The runtime installs in seconds, and one model is already there. */
 export const localImages: DemoPart = {
   hints: [
     'Open "앱", "ImagePelmoria", and install the runtime for pictures on this PC: here it takes seconds (needs python3). Then ask for "언덕 풍경" above.',
   ],
   async start({ home }) {
-    if (process.platform !== 'win32') await writeUv(path.join(home, 'tools')) // in place of the one that does nothing
+    if (process.platform !== 'win32') await writeUv(path.join(home, 'tools')) // replaces the "uv" that does nothing
     return {}
   },
   seed: (_engine, { data }) => writeLocalModel(data, MODEL),

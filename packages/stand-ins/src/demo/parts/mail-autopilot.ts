@@ -1,7 +1,7 @@
 import type { DemoPart } from '../demo-part'
 import { demoGoogle } from './google'
 
-/** Mail that arrives once the autopilot is on, each with what the model makes of it. */
+/** Mails that arrive once the autopilot is on, and how the model classifies and answers each. */
 const NEW_MAIL = [
   {
     from: '이수진 <sujin@dalbit.example>',
@@ -28,12 +28,12 @@ const NEW_MAIL = [
   },
 ]
 
-/** The mail autopilot on the bakery's mailbox. It polls every few seconds here, not every two minutes. */
+/** The mail autopilot with the bakery's mailbox. It polls every three seconds here, instead of every two minutes. */
 export const mailAutopilot: DemoPart = {
   start: async () => ({ PELMORIA_MAIL_POLL_MS: '3000' }),
   beside() {
     const google = demoGoogle()
-    // Only mail that arrives after the switch-on is read, and the first poll shows that it has happened.
+    // The autopilot reads only mails that arrive after it was switched on. Its first poll shows that it is on.
     const timer = setInterval(() => {
       if (google.traffic.received('/history').length === 0) return
       clearInterval(timer)

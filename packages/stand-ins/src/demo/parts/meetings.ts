@@ -12,7 +12,7 @@ const MORNING: Turn[] = [
   ['high', 17.5, 21],
 ]
 
-/** The browser would take a steady tone in the microphone for noise, and remove it. */
+/** Splits speech into short tones, since the browser would remove a steady tone as noise. */
 const inSyllables = ([voice, start, end]: Turn): Turn[] =>
   Array.from({ length: Math.floor((end - start) / 0.4) }, (_, n) => [
     voice,
@@ -22,7 +22,7 @@ const inSyllables = ([voice, start, end]: Turn): Turn[] =>
 
 let ready = false
 
-/** The meeting app with stand-in speech models, and a microphone that hears the only two voices that they know. */
+/** The meeting app with stand-in speech models, and a microphone with the only two voices that these models know. */
 export const meetings: DemoPart = {
   hints: [
     'Open "회의", press "회의 녹음", and after a quarter of a minute "멈추기": the microphone is a file with two voices, which say only "가" and "나". Name one and record again, or put the minutes into the team room.',
@@ -37,7 +37,7 @@ export const meetings: DemoPart = {
   async seed(engine) {
     ready = await readyMeetings(String(process.env.PELMORIA_USER_DATA)).then(
       () => true,
-      () => false, // no python3; installing the app would then download the real models
+      () => false, // python3 is missing; installing the app would then download the real models
     )
     if (ready) await engine.call('apps.install', { id: 'meeting' })
   },

@@ -4,7 +4,7 @@ import { managedBin, networkHome } from '@pelmoria/engine/basics'
 import { changeSettings, NETWORK_PROGRAM, serve } from '../../network'
 import type { DemoPart, Scene } from '../demo-part'
 
-/** Windows starts only real programs. */
+/** Windows cannot start scripts as programs. */
 const canRun = process.platform !== 'win32'
 
 const STOCK = '밀가루는 세 포대 남았어요'
@@ -56,7 +56,7 @@ const handOverWork: Scene = {
   expected: '이번 달에 쓸 만큼 있어요.',
 }
 
-/** A team with two teammates, and a branch office with a dispatched agent. */
+/** A team with two teammates, and a branch office with a remote agent. */
 export const network: DemoPart = {
   hints: ['Open "오피스" while conversations are at work, and pick a chair.'],
   async start({ home }) {

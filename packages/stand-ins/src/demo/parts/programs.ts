@@ -3,7 +3,10 @@ import path from 'node:path'
 import { claudeProgram } from '../../claude-program'
 import type { DemoPart } from '../demo-part'
 
-/** The first start would install these, and the person's own copies would use the person's logins. */
+/**
+ * Replaced, since the first start would otherwise install these tools, or use the person's own copies with their
+ * logins.
+ */
 const TOOLS = ['uv', 'graphify', 'gh', 'codex', 'gemini-api', 'gemini']
 
 const TOOL = `#!/bin/sh
@@ -12,13 +15,13 @@ echo "데모에서는 쓸 수 없어요" >&2
 exit 1
 `
 
-/** Windows starts only real programs, so there a copy of Node.js answers "--version". */
+/** Windows cannot start scripts as programs. There, a copy of Node.js answers "--version". */
 const writeTool = (file: string) =>
   process.platform === 'win32'
     ? copyFile(process.execPath, `${file}.exe`)
     : writeFile(file, TOOL, { mode: 0o700 })
 
-/** The Claude program that came with the packages, and tools that only tell their version. */
+/** The Claude program from the npm packages, and tools that only report their version. */
 export const programs: DemoPart = {
   async start({ home }) {
     const tools = path.join(home, 'tools')

@@ -9,7 +9,7 @@ const postToFirstRoom: Step = ({ results: [list = '[]'] }) => {
   return room ? { tool: `${TOOL}post`, input } : '올릴 팀 방이 없어요.'
 }
 
-/** The agent in team rooms: it posts for the person, and answers "@AI" with a file. */
+/** The agent in team rooms. It posts for the person, and answers "@AI" with a file. */
 export const roomAi: DemoPart = {
   scenes: [
     {

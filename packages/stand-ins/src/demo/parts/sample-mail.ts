@@ -7,7 +7,7 @@ const hoursAgo = (hours: number) => Date.now() - hours * 3_600_000
 const READ = ['INBOX']
 
 const fillShop = (box: Mailbox) => {
-  // Enough for a second page.
+  // Enough mails for a second page.
   for (let day = 40; day > 3; day--) {
     box.addMail({
       from: '동네페이 <no-reply@pay.example>',

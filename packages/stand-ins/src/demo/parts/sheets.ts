@@ -61,7 +61,7 @@ const writing = (name: string, sheet: object, done: string): Step[] => [
   done,
 ]
 
-/** A spreadsheet that the agent writes and the person calculates in. */
+/** A spreadsheet that the agent writes and the person continues. */
 export const sheets: DemoPart = {
   scenes: [
     {
@@ -74,7 +74,7 @@ export const sheets: DemoPart = {
       ),
       suggestions: ['예산표를 시트로'],
       prompts: {
-        // The guide suggests this too, and it needs no example.
+        // The start guide suggests this too. It already fits the request, so it needs no remark about examples.
         '스터디 진도표를 시트로': writing(
           'study-plan',
           STUDY_PLAN,

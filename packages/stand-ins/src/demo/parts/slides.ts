@@ -47,7 +47,7 @@ const SLIDES = {
   ),
 }
 
-/** Writes a theme and the slides into the folder, one after the other, and then says so. */
+/** Steps that write a theme and the slides to the folder one by one, and then report it. */
 const writing = (dirOf: (context: StepContext) => string, more: Record<string, string> = {}): Step[] => {
   const names = [...Object.keys(more), THEME_FILE, ...Object.keys(SLIDES)]
   return [
@@ -63,7 +63,7 @@ const writing = (dirOf: (context: StepContext) => string, more: Record<string, s
   ]
 }
 
-/** The deck that "새 덱" has just made. */
+/** The folder of the deck that the person just created with "새 덱". */
 const emptyDeck = ({ cwd }: StepContext) => {
   const root = path.join(cwd, SLIDES_DIR)
   const decks = existsSync(root) ? readdirSync(root).map((deck) => path.join(root, deck)) : []

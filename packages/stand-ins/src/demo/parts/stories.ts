@@ -37,7 +37,7 @@ const STORY = {
   ].map((shot) => ({ ...shot, scene: 1, duration: 3, characters: ['latte'] })),
 }
 
-/** A film of three shots. Credits pay for no clip, so the person's key is there already. */
+/** A film with three shots. Credits cannot pay for videos, so the person's key is already stored. */
 export const stories: DemoPart = {
   async start({ data }) {
     await joinKeychain(process.env)

@@ -2,7 +2,7 @@ import { cpSync, existsSync } from 'node:fs'
 import path from 'node:path'
 import type { DemoPart } from '../demo-part'
 
-/** The tax service's table, where a copy lies beside the repository. Otherwise the built-in codes serve. */
+/** The tax service's table, if a copy exists next to the repository. Otherwise the built-in codes are used. */
 const PUBLISHED_TABLE = path.resolve('../shared/data/industry-codes-2025.csv')
 const TOOL = 'mcp__pelmoria-tax__tax_'
 

@@ -2,7 +2,7 @@ import type { DemoPart } from '../demo-part'
 
 const TOOL = 'mcp__pelmoria-terminal__terminal_'
 
-/** The person's own shell, in the demo's home. */
+/** The person's own shell, with the demo's home folder. */
 export const terminal: DemoPart = {
   scenes: [
     {

@@ -6,7 +6,7 @@ import type { DemoPart, Scene, Step } from '../demo-part'
 const ITEM = 'bakery-orders'
 const FIELD = 'ORDERS_API_KEY'
 
-/** It prints its key, as careless scripts do. */
+/** Prints its key, as careless scripts do. */
 const SCRIPT = `console.log('접속 키: ' + process.env.${FIELD})
 console.log('오늘 주문: 소금빵 12개, 식빵 3개')
 `
@@ -31,7 +31,7 @@ const report: Step = ({ results }) => {
   return `스크립트의 출력이 저에게는 이렇게 왔어요.\n\n\`\`\`\n${stdout}\`\`\`\n\n키는 보관함에 남아요. 다음부터는 실행만 허락하면 돼요.`
 }
 
-/** The first result is the vault's list. Once the key is there, the request is left out. */
+/** The first tool result is the vault's list. If the key is already stored, the agent does not ask for it. */
 const step =
   (missing: Step, stored: Step): Step =>
   (context) => {
@@ -52,7 +52,7 @@ const orders: Scene = {
   expected: `접속 키: [비밀:${ITEM}.${FIELD}]`,
 }
 
-/** A script that needs a key. The vault is sealed by a stand-in, so the person's own keychain is never asked. */
+/** A script that needs a key. A stand-in replaces the keychain, so the person's own is never used. */
 export const vault: DemoPart = {
   start: ({ home }) => keychainIn(path.join(home, '.keychain')),
   async seed(_, { project }) {

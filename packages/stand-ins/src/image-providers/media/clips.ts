@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { convert } from './ffmpeg'
 
-/** Three seconds of a drink, for where no ffmpeg can make a clip. */
+/** A three-second video of a drink, for machines without ffmpeg. */
 const sampleClip = (): Promise<Buffer> =>
   readFile(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/sample-clip.mp4'))
 
@@ -14,7 +14,7 @@ interface ClipSize {
   seconds: number
 }
 
-/** From words such as "720p" and "9:16". */
+/** Converts settings such as "720p" and "9:16". */
 export const clipSize = (resolution: string, ratio: string, seconds: number): ClipSize => {
   const lines = resolution === '4k' ? 2160 : Number.parseInt(resolution, 10) || 720
   const [across = 16, down = 9] = /^\d+:\d+$/.test(ratio) ? ratio.split(':').map(Number) : []
@@ -25,7 +25,7 @@ export const clipSize = (resolution: string, ratio: string, seconds: number): Cl
     : { width: long, height: even(lines), seconds }
 }
 
-/** The camera pans over a picture while a tone sounds. */
+/** Creates a video that pans over a picture while a tone plays. */
 export const panOver = async (picture: Buffer, { width, height, seconds }: ClipSize): Promise<Buffer> => {
   const larger = `scale=${width * 1.25}:${height * 1.25}:force_original_aspect_ratio=increase`
   const still = 'loop=-1:1,setpts=N/24/TB,fps=24'
@@ -35,7 +35,7 @@ export const panOver = async (picture: Buffer, { width, height, seconds }: ClipS
   return (await convert(picture, [...tone, ...film, ...AS_MP4], 'mp4')) ?? sampleClip()
 }
 
-/** What each kind of work on a clip does to it. */
+/** The ffmpeg arguments that simulate each kind of video editing. */
 const WORK = {
   extend: ['-vf', 'reverse', '-af', 'areverse'],
   edit: ['-vf', 'hue=h=150'],

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { runProcess } from '@pelmoria/engine/basics'
 import { Refused } from '../provider-requests'
 
-/** Makes one file of another with ffmpeg; nothing where it is not installed. */
+/** Converts a file with ffmpeg; undefined if ffmpeg is not installed. */
 export const convert = async (input: Buffer, args: string[], ending: string): Promise<Buffer | undefined> => {
   const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-provider-'))
   const [source, made] = [path.join(folder, 'source'), path.join(folder, `made.${ending}`)]

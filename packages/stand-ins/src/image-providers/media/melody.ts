@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 const RATE = 16_000
 const NOTES = [262, 294, 330, 392, 440, 523]
 
-/** A WAV file with two notes a second, which follow from the prompt. */
+/** A WAV file with two notes per second, derived from the prompt. */
 export const melody = (prompt: string, seconds: number): Buffer => {
   const tune = [...createHash('sha256').update(prompt).digest()].map(
     (byte) => NOTES[byte % NOTES.length] ?? 0,
@@ -17,7 +17,7 @@ export const melody = (prompt: string, seconds: number): Buffer => {
   const header = Buffer.from('RIFF    WAVEfmt                     data    ', 'latin1')
   header.writeUInt32LE(36 + samples.byteLength, 4)
   header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(1, 20) // plain samples
+  header.writeUInt16LE(1, 20) // uncompressed samples
   header.writeUInt16LE(1, 22)
   header.writeUInt32LE(RATE, 24)
   header.writeUInt32LE(2 * RATE, 28)

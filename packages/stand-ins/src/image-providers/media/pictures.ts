@@ -6,9 +6,9 @@ interface PictureOrder {
   prompt: string
   width: number
   height: number
-  /** The picture to change. */
+  /** The picture to edit. */
   source?: Buffer
-  /** Only what is inside this ellipse of the source stays, on such a ground. */
+  /** Keeps only an ellipse of the source, on a background of this kind. */
   ground?: 'transparent' | 'green'
 }
 
@@ -18,7 +18,7 @@ const CUTS = {
   green: `format=gbrp,geq=r='r(X,Y)*${INSIDE}':g='if(${INSIDE},g(X,Y),255)':b='b(X,Y)*${INSIDE}'`,
 }
 
-/** The source from nearer by and in another light. */
+/** The ffmpeg filter that crops and tints the source, derived from the prompt. */
 const framed = (prompt: string): string => {
   const [nearer = 0, x = 0, y = 0, light = 0] = [...createHash('sha256').update(prompt).digest()].map(
     (byte) => byte / 255,
@@ -27,7 +27,7 @@ const framed = (prompt: string): string => {
   return `crop=iw*${part}:ih*${part}:(iw-ow)*${x}:(ih-oh)*${y},hue=h=${60 * light - 30}:b=${light - 0.5}`
 }
 
-/** A drawn scene, or another view of the source. Both follow from the prompt. */
+/** Draws a scene, or changes the source. The prompt determines the result. */
 export const makePicture = async ({
   prompt,
   width,

@@ -10,7 +10,7 @@ const colour = (hue: number, light: number): Colour => {
   return [part(0), part(1 / 3), part(2 / 3)]
 }
 
-/** A sun over hills. Colours and shapes follow from the prompt. */
+/** Draws a sun over hills. The prompt determines colours and shapes. */
 export const drawScene = (prompt: string, width: number, height: number): Buffer => {
   const [hue = 0, sunX = 0, sunY = 0, phase = 0] = [...createHash('sha256').update(prompt).digest()].map(
     (byte) => byte / 256,

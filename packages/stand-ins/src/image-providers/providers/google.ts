@@ -7,11 +7,11 @@ import { Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
 const FILES = 'https://generativelanguage.googleapis.com/v1beta/files'
-/** The model decides about the length of a clip. */
+/** The model chooses the length of a video itself. */
 const CLIP_SECONDS = 6
 const SONG_SECONDS: Record<string, number | undefined> = { 'lyria-3.5': 60, 'lyria-3-clip-preview': 30 }
 
-/** What was sent, in whichever of its forms. */
+/** Reads the input in any of its formats. */
 const readInput = (input: unknown) => {
   const parts = typeof input === 'string' ? [{ type: 'text', text: input }] : records(input)
   const items = parts.flatMap((part): Fields[] =>
@@ -25,7 +25,7 @@ const readInput = (input: unknown) => {
   return { prompt, image: dataOf('image'), video: dataOf('video') }
 }
 
-/** "16:9" at "2K" has as many pixels as a square of 2048. */
+/** "16:9" at "2K" has as many pixels as a square with sides of 2048. */
 const sizeOf = ({ aspect_ratio, image_size = '1K' }: Fields) => {
   const [across = 1, down = 1] = String(aspect_ratio).split(':').map(Number)
   const side = 1024 * Number.parseInt(String(image_size), 10)

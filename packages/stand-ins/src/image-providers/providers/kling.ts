@@ -6,7 +6,7 @@ import { makePicture } from '../media/pictures'
 import { type ProviderRequest, Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
-/** The only key that this provider accepts: it must know the secret to check a token. */
+/** The only accepted key: to check a signed token, the stand-in must know the secret. */
 export const KLING_KEY = 'demo-access:demo-secret'
 
 const check = ({ key }: ProviderRequest): void => {
