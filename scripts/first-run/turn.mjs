@@ -37,7 +37,7 @@ function removeWhenAbandoned(turnFile) {
 }
 
 /** @param {string} turnFile */
-function take(turnFile) {
+function acquireLock(turnFile) {
   try {
     writeFileSync(turnFile, String(process.pid), { flag: 'wx' })
     return true
@@ -55,7 +55,7 @@ function take(turnFile) {
 /** @param {() => Promise<void>} work */
 export async function inTurn(work, turnFile = path.join(root, '.cache', 'preparing.lock')) {
   mkdirSync(path.dirname(turnFile), { recursive: true })
-  for (let tries = 1; !take(turnFile); tries++) {
+  for (let tries = 1; !acquireLock(turnFile); tries++) {
     if (tries === 5) say('Waiting for another start that is still preparing …')
     await sleep(200)
   }

@@ -22,7 +22,10 @@ export function releaseLock(locked) {
   const kept = { '': manifest }
 
   /** @param {string} from @param {Locked} entry */
-  function keepNeedsOf(from, { dependencies, optionalDependencies, peerDependencies, peerDependenciesMeta }) {
+  function addDependenciesOf(
+    from,
+    { dependencies, optionalDependencies, peerDependencies, peerDependenciesMeta },
+  ) {
     const peers = Object.keys(peerDependencies ?? {}).filter(
       (name) => !peerDependenciesMeta?.[name]?.optional,
     )
@@ -31,10 +34,10 @@ export function releaseLock(locked) {
       const entry = place && locked[place]
       if (!entry || place in kept) continue
       kept[place] = entry
-      keepNeedsOf(place, entry)
+      addDependenciesOf(place, entry)
     }
   }
-  keepNeedsOf('', manifest)
+  addDependenciesOf('', manifest)
 
   const packages = Object.fromEntries(Object.entries(kept).sort(([a], [b]) => (a < b ? -1 : 1)))
   return {

@@ -98,13 +98,13 @@ const standstill = async (call: () => Promise<unknown>): Promise<number> => {
   for (let i = 0; i < 21; i++) {
     let last = performance.now()
     let most = 0
-    const note = () => {
+    const measurePause = () => {
       most = Math.max(most, performance.now() - last)
       last = performance.now()
     }
-    const watch = setInterval(note, 1)
+    const watch = setInterval(measurePause, 1)
     await call()
-    note()
+    measurePause()
     clearInterval(watch)
     longest.push(most)
   }

@@ -34,7 +34,7 @@ export class ScriptedProgram {
     this.args = args
     const { stdin } = this.process
     stdin.on('data', (lines: Buffer) => {
-      for (const line of String(lines).trim().split('\n')) this.hear(JSON.parse(line))
+      for (const line of String(lines).trim().split('\n')) this.receive(JSON.parse(line))
     })
     stdin.on('end', () => this.exit(null))
     return this.process as unknown as ChildProcess
@@ -68,7 +68,7 @@ export class ScriptedProgram {
     this.process.emit('exit', code)
   }
 
-  private async hear(message: Message): Promise<void> {
+  private async receive(message: Message): Promise<void> {
     this.heard.push(message)
     const { id, method, params = {} } = message
     if (id === undefined || !method) return

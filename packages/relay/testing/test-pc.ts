@@ -26,7 +26,7 @@ export const until = async (condition: () => unknown): Promise<void> => {
 }
 
 /** Fakes timeouts: they fire only when the test advances them. Sockets still work. */
-export const holdTimers = (): void => {
+export const useFakeTimeouts = (): void => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
 }

@@ -1,8 +1,8 @@
 // The page that shows one design or slide. It replaces its document once; its content security policy still applies.
 
 import { answerHost } from './answer-host'
-import { host, tell } from './design/host'
-import { giveMemoryStorage } from './design/memory-storage'
+import { host, postToHost } from './design/host'
+import { installMemoryStorage } from './design/memory-storage'
 import { startRuntime } from './design/runtime'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
@@ -28,7 +28,7 @@ addEventListener('message', ({ source, data }) => {
   guardKeys()
   hideBrowserMenu()
   raiseSubmits()
-  giveMemoryStorage()
+  installMemoryStorage()
   // The script after the design does not run if the design forbids inline scripts or ends inside a comment. This starts
   // the runtime anyway.
   addEventListener('DOMContentLoaded', start)
@@ -38,4 +38,4 @@ addEventListener('message', ({ source, data }) => {
 })
 
 answerHost()
-tell({ type: 'ready' })
+postToHost({ type: 'ready' })

@@ -13,7 +13,7 @@ const NOTIFY_MAX = 500
 
 sealPage()
 
-const tell = (message: object) => parent.postMessage({ source: 'pelmoria-mod', ...message }, '*')
+const postToHost = (message: object) => parent.postMessage({ source: 'pelmoria-mod', ...message }, '*')
 const showFailure = failureLine('이 모드의 일부가 동작하지 않았어요: ')
 
 type Listener = (data: object) => void
@@ -30,9 +30,9 @@ const deliver = (listener: Listener) => {
 
 Object.defineProperty(globalThis, 'pelmoria', {
   value: Object.freeze({
-    send: (text: unknown) => tell({ type: 'send', text: String(text).slice(0, TEXT_MAX) }),
-    open: (target: unknown) => tell({ type: 'open', target: String(target).slice(0, TEXT_MAX) }),
-    notify: (text: unknown) => tell({ type: 'notify', text: String(text).slice(0, NOTIFY_MAX) }),
+    send: (text: unknown) => postToHost({ type: 'send', text: String(text).slice(0, TEXT_MAX) }),
+    open: (target: unknown) => postToHost({ type: 'open', target: String(target).slice(0, TEXT_MAX) }),
+    notify: (text: unknown) => postToHost({ type: 'notify', text: String(text).slice(0, NOTIFY_MAX) }),
     onData(listener: Listener) {
       if (typeof listener !== 'function') return
       listeners.push(listener)
@@ -51,7 +51,7 @@ addEventListener('click', (event) => {
   const href = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : undefined
   if (typeof href !== 'string' || href.startsWith('#') || event.defaultPrevented) return
   event.preventDefault()
-  tell({ type: 'open', target: href })
+  postToHost({ type: 'open', target: href })
 })
 
 const render = (view: ViewMessage & { place?: unknown }) => {
@@ -85,4 +85,4 @@ hideBrowserMenu()
 raiseSubmits()
 // Not earlier: a second load event tells the application that a mod has navigated away, and this page's own load is the
 // first.
-addEventListener('load', () => tell({ type: 'ready' }), { once: true })
+addEventListener('load', () => postToHost({ type: 'ready' }), { once: true })

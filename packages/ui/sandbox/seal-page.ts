@@ -9,7 +9,7 @@ const unbound = <Self, Args extends unknown[], Result>(
   method: (this: Self, ...args: Args) => Result,
 ): ((self: Self, ...args: Args) => Result) => Function.prototype.call.bind(method)
 
-const takeAway = (owner: object, names: RegExp) => {
+const removeMembers = (owner: object, names: RegExp) => {
   for (const name of Object.getOwnPropertyNames(owner).filter((name) => names.test(name))) {
     Object.defineProperty(owner, name, { value: undefined, writable: false, configurable: false })
   }
@@ -39,7 +39,7 @@ const removeInnerFrames = () => {
     return guard(attachShadow(this, { ...init, clonable: false }), findInShadow)
   }
   for (const owner of [Element.prototype, ShadowRoot.prototype, Document.prototype, Document]) {
-    takeAway(owner, SHADOW_PARSERS)
+    removeMembers(owner, SHADOW_PARSERS)
   }
 }
 
@@ -63,7 +63,7 @@ const refuseScriptAddresses = () =>
 
 /** Call it before the mod's code runs. */
 export const sealPage = () => {
-  takeAway(globalThis, /^(?:webkit|moz)?RTC/)
+  removeMembers(globalThis, /^(?:webkit|moz)?RTC/)
   removeInnerFrames()
   refuseScriptAddresses()
 }

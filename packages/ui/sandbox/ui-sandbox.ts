@@ -10,26 +10,26 @@ import { appendScript, failureLine, type ViewMessage, writeView } from './write-
 
 const FOLLOW_UP_MAX = 2000
 
-const tell = (message: object) => parent.postMessage({ source: 'pelmoria-ui', ...message }, '*')
+const postToHost = (message: object) => parent.postMessage({ source: 'pelmoria-ui', ...message }, '*')
 
 Object.defineProperty(globalThis, 'pelmoria', {
   value: Object.freeze({
-    send: (text: unknown) => tell({ type: 'send', text: String(text).slice(0, FOLLOW_UP_MAX) }),
+    send: (text: unknown) => postToHost({ type: 'send', text: String(text).slice(0, FOLLOW_UP_MAX) }),
   }),
 })
 
-let toldHeight = 0
-const tellHeight = () => {
+let reportedHeight = 0
+const reportHeight = () => {
   const height = Math.ceil(Math.max(document.documentElement.offsetHeight, document.body.scrollHeight))
-  if (height === toldHeight) return
-  toldHeight = height
-  tell({ type: 'height', height })
+  if (height === reportedHeight) return
+  reportedHeight = height
+  postToHost({ type: 'height', height })
 }
 
 const addFailureLine = failureLine('이 화면의 일부가 동작하지 않았어요: ')
 const showFailure = (what: string) => {
   addFailureLine(what)
-  tellHeight()
+  reportHeight()
 }
 
 addEventListener(
@@ -61,12 +61,12 @@ const run = (script: HTMLScriptElement): Promise<void> =>
 
 const render = async (card: ViewMessage) => {
   writeView(card, 'card')
-  new ResizeObserver(tellHeight).observe(document.body)
-  addEventListener('load', tellHeight, true)
+  new ResizeObserver(reportHeight).observe(document.body)
+  addEventListener('load', reportHeight, true)
 
   for (const script of document.body.querySelectorAll('script')) await run(script)
   appendScript(card.js)
-  tellHeight()
+  reportHeight()
 }
 
 let rendered = false
@@ -81,4 +81,4 @@ reportActs()
 guardKeys()
 hideBrowserMenu()
 raiseSubmits()
-tell({ type: 'ready' })
+postToHost({ type: 'ready' })

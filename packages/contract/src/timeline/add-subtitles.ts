@@ -11,7 +11,7 @@ export interface SubtitleCue {
 }
 
 /** The default look: readable over any picture, and near its lower edge. */
-const lookIn = ({ width, height }: Timeline) => ({
+const defaultStyle = ({ width, height }: Timeline) => ({
   y: 0.9,
   // Relative to the height. In an upright film the letters are smaller, or the text would need so many lines that the
   // last ones would be cut off.
@@ -35,7 +35,7 @@ export const addSubtitles = (
   const track = `S${firstFree('S', 1)}`
   used.add(track)
   let count = 0
-  const look = lookIn(timeline)
+  const look = defaultStyle(timeline)
   const clips = cues.map((cue): TextClip => {
     count = firstFree('s', count + 1)
     const at = snapSeconds(cue.at, fps)

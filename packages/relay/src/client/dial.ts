@@ -57,7 +57,7 @@ export class Dial {
   /** Runs while a ping waits for its pong or any other message. */
   #sign: NodeJS.Timeout | undefined
   /** Time of the last message or pong; 0 until the first pong, since some relays answer no pings. */
-  #heardAt = 0
+  #activeAt = 0
   #quiet = false
   /** When everything sent so far should have left this PC, even over a slow connection. */
   #leftAt = 0
@@ -98,8 +98,8 @@ export class Dial {
     })
     this.#socket.on('pong', (data) => {
       if (this.#phase === 'closed') return // a closing socket still delivers delayed pongs
-      this.#heardAt ||= Date.now()
-      this.#heard()
+      this.#activeAt ||= Date.now()
+      this.#onActivity()
       while (this.#leaving[0] && this.#leaving[0].ping <= Number(data)) this.#leaving.shift()?.onLeft()
     })
     // Queued like messages, so that a last reply or refusal is still handled.
@@ -127,10 +127,10 @@ export class Dial {
         const frame = await this.#session.sealTextInSteps(text)
         if (this.#phase === 'closed') return
         // If the relay answers no pings, `onLeft` can only report that the message has left this PC.
-        this.#socket.send(frame, this.#heardAt ? undefined : onLeft)
+        this.#socket.send(frame, this.#activeAt ? undefined : onLeft)
         this.#leftAt = Math.max(this.#leftAt, Date.now()) + frame.length / SLOW_PER_MS
         if (this.#phase !== 'connected') return
-        if (this.#heardAt) this.#leaving.push({ ping: this.#pingsSent + 1, onLeft })
+        if (this.#activeAt) this.#leaving.push({ ping: this.#pingsSent + 1, onLeft })
         this.#ping()
       })
       .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
@@ -145,7 +145,7 @@ export class Dial {
   }
 
   #ping(): void {
-    if (this.#heardAt) this.#sign ??= this.#awaitSign()
+    if (this.#activeAt) this.#sign ??= this.#awaitSign()
     this.#socket.ping(String(++this.#pingsSent))
   }
 
@@ -154,13 +154,13 @@ export class Dial {
     return setTimeout(() => {
       this.#sign = this.#awaitSign()
       // Bytes have arrived: a long message delays the pong.
-      if (this.#line?.bytesRead !== bytesBefore) this.#heardAt = Date.now()
+      if (this.#line?.bytesRead !== bytesBefore) this.#activeAt = Date.now()
       else if (this.#leftAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onNoSign()
     }, SIGN_MS)
   }
 
   #onNoSign(): void {
-    if (Date.now() - this.#heardAt >= SILENCE_MS || this.#hasMoved()) {
+    if (Date.now() - this.#activeAt >= SILENCE_MS || this.#hasMoved()) {
       this.#end(WEB_CLOSE_REASON.silent)
     } else if (!this.#quiet) {
       this.#quiet = true
@@ -175,8 +175,8 @@ export class Dial {
     return address !== undefined && !own.some((one) => one.address === address)
   }
 
-  #heard(): void {
-    if (this.#heardAt) this.#heardAt = Date.now()
+  #onActivity(): void {
+    if (this.#activeAt) this.#activeAt = Date.now()
     clearTimeout(this.#sign)
     this.#sign = undefined
     if (!this.#quiet) return
@@ -197,7 +197,7 @@ export class Dial {
   }
 
   #receive(text: string): void | Promise<void> {
-    this.#heard()
+    this.#onActivity()
     if (this.#phase === 'relay-hello') return this.#onRelayHello(fields(parseJson(text)))
     if (this.#phase === 'ready') return this.#onReady(fields(parseJson(text)))
 
@@ -206,7 +206,7 @@ export class Dial {
     const record = parseJson(plain)
     if (this.#phase === 'authenticated') return this.#onAuthenticated(fields(record))
     if (!isRecord(record)) return
-    const whole = this.#parts.take(record)
+    const whole = this.#parts.add(record)
     if (whole) this.listener.onRecord(whole)
     else this.listener.onPart()
   }

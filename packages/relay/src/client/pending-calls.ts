@@ -53,8 +53,8 @@ export class PendingCalls {
   }
 
   /** Resolves or rejects the call with this reply; false when no call waits for it. */
-  settle(reply: Fields): boolean {
-    const call = this.#take(String(reply.id))
+  complete(reply: Fields): boolean {
+    const call = this.#remove(String(reply.id))
     if (!('error' in reply)) call?.resolve(reply.result)
     else
       call?.reject(
@@ -69,7 +69,7 @@ export class PendingCalls {
   }
 
   /** The connection is lost. Calls that can be repeated wait for the next one; all others fail. */
-  hold(): void {
+  suspendAll(): void {
     for (const [id, call] of this.#calls) {
       if (!call.request) {
         this.#fail(id)
@@ -98,14 +98,14 @@ export class PendingCalls {
   }
 
   /** Returns the `once` ids of changes that ended since the last call of this method. */
-  takeDone(): string[] {
+  drainDone(): string[] {
     const done = this.#done
     this.#done = []
     return done
   }
 
   #fail(id: string, message = CALL_TEXT.lost): void {
-    this.#take(id)?.reject(new RemoteCallError(message, 'disconnected'))
+    this.#remove(id)?.reject(new RemoteCallError(message, 'disconnected'))
   }
 
   #giveUpIn(ms: number, id: string, isLate = false): NodeJS.Timeout {
@@ -117,12 +117,12 @@ export class PendingCalls {
         call.timer = this.#giveUpIn(LATE_MS, id, true)
         this.onLate()
       } else {
-        this.#take(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout'))
+        this.#remove(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout'))
       }
     }, ms)
   }
 
-  #take(id: string): PendingCall | undefined {
+  #remove(id: string): PendingCall | undefined {
     const call = this.#calls.get(id)
     clearTimeout(call?.timer)
     this.#calls.delete(id)

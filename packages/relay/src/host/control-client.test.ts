@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { tempFile } from '../../testing/temp-file'
-import { holdTimers, until } from '../../testing/test-pc'
+import { until, useFakeTimeouts } from '../../testing/test-pc'
 import { ControlClient, loadOrCreateHostKeys } from '.'
 
 const ACK = { type: 'host-hello-ack', generation: 1, pendingConns: [] }
@@ -24,7 +24,7 @@ const dial = async () => {
     onConnOpen: (connection) => announced.push(connection),
     onClose: () => {},
   })
-  holdTimers()
+  useFakeTimeouts()
   const connected = client.connect()
   const [relay] = (await once(server, 'connection')) as [WebSocket]
   await once(relay, 'message')

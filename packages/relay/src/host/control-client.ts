@@ -156,7 +156,7 @@ export class ControlClient {
 
   #receive(text: string, isBinary: boolean): void {
     if (this.#state === 'closed') return
-    this.#heard()
+    this.#onActivity()
     const message = parseJson(text)
     if (isBinary) this.#protocolFailure('binary control message')
     else if (message === undefined) this.#protocolFailure('invalid control JSON')
@@ -164,7 +164,7 @@ export class ControlClient {
     else this.#handle(message)
   }
 
-  #heard(): void {
+  #onActivity(): void {
     clearTimeout(this.#silence)
     this.#silence = setTimeout(() => this.#socket?.terminate(), RELAY_LIMITS.controlSilenceTimeoutMs).unref()
   }
@@ -211,7 +211,7 @@ export class ControlClient {
     if (ping) this.#send({ type: 'pong', t: ping.t })
     else if (connection) this.#options.onConnOpen(connection)
     else if (DrainMessage.safeParse(message).success) this.close('drain')
-    else this.#requests.take(fields(message))
+    else this.#requests.handle(fields(message))
   }
 
   #protocolFailure(reason: string, connectError?: string): void {

@@ -5,7 +5,7 @@ import { ControlErrorMessage } from '../wire'
 const REQUEST_DEADLINE_MS = 10_000
 
 interface Waiter {
-  take(answer: Fields): void
+  handle(answer: Fields): void
   fail(error: Error): void
 }
 
@@ -25,7 +25,7 @@ export class ControlRequests {
         forget()
         reject(error)
       }
-      const take = (message: Fields) => {
+      const handle = (message: Fields) => {
         const refusal = ControlErrorMessage.safeParse(message).data
         if (refusal) return fail(new Error(refusal.code))
         const answer = schema.safeParse(message)
@@ -34,12 +34,12 @@ export class ControlRequests {
         resolve(answer.data)
       }
       const timer = setTimeout(() => fail(new Error('relay_control_request_timeout')), REQUEST_DEADLINE_MS)
-      this.#waiters.set(reqId, { take, fail })
+      this.#waiters.set(reqId, { handle, fail })
     })
   }
 
-  take(message: Fields): void {
-    this.#waiters.get(message.reqId)?.take(message)
+  handle(message: Fields): void {
+    this.#waiters.get(message.reqId)?.handle(message)
   }
 
   failAll(error: Error): void {

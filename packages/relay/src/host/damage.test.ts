@@ -115,10 +115,10 @@ test('damaged control messages end at most the control link, which comes back', 
   ]
   for (let sent = 0; sent < DAMAGES; ) {
     const { control } = await host.online()
-    do relay.tellHosts(damage.member(damage.pick(messages)))
+    do relay.sendToHosts(damage.member(damage.pick(messages)))
     while (++sent % 500)
     await control.createInvite('dev_next')
-    relay.tellHosts(damage.pick(['{"type":', '', 'x'.repeat(70_000)]))
+    relay.sendToHosts(damage.pick(['{"type":', '', 'x'.repeat(70_000)]))
     await until(() => !control.live)
   }
   await host.online()

@@ -4,7 +4,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import { type Mischief, type PairedPhone, PhoneLink } from '@pelmoria/stand-ins/phone'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { gate, holdTimers, type TestPc, testPc, until } from '../../testing/test-pc'
+import { gate, type TestPc, testPc, until, useFakeTimeouts } from '../../testing/test-pc'
 import { DataLinks } from './data-links'
 
 const REQUEST = { id: 'a', method: 'session.send' }
@@ -174,7 +174,7 @@ test('without an engine the link closes, but the device is not told that it is u
 test('a silent device is put out after 20 s, and a ready one stays', async () => {
   const { pair, relay } = await testPc()
   const paired = await pair()
-  holdTimers()
+  useFakeTimeouts()
   const ready = await PhoneLink.open(paired)
   const silent = PhoneLink.open(paired, { silent: true })
   await until(() => relay.seen.filter(({ text }) => text.includes('host-data-auth')).length === 2)

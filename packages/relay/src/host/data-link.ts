@@ -50,7 +50,7 @@ export class DataLink {
   readonly #handshakeTimer: NodeJS.Timeout
   readonly #pings: NodeJS.Timeout
   /** Time of the last message or pong; `Infinity` until the first pong, since some relays answer no pings. */
-  #heardAt = Infinity
+  #activeAt = Infinity
   /** The number of unsent bytes at the last ping. */
   #waiting = 0
   #closed = false
@@ -70,7 +70,7 @@ export class DataLink {
     this.#pings = setInterval(() => this.#ping(), PING_MS)
 
     this.#socket.on('pong', () => {
-      this.#heardAt = Date.now()
+      this.#activeAt = Date.now()
     })
     this.#socket.on('open', () => {
       clearTimeout(this.#attachTimer)
@@ -79,7 +79,7 @@ export class DataLink {
       )
     })
     this.#socket.on('message', (data, isBinary) => {
-      if (this.#heardAt < Infinity) this.#heardAt = Date.now()
+      if (this.#activeAt < Infinity) this.#activeAt = Date.now()
       this.#chain = this.#chain
         .then(() => (isBinary ? this.#fail() : this.#handle(String(data))))
         .catch(this.#fail)
@@ -108,9 +108,9 @@ export class DataLink {
   #ping(): void {
     const { bufferedAmount } = this.#socket
     // Bytes were sent since the last ping: a long reply is on its way and delays the pings.
-    if (bufferedAmount < this.#waiting && this.#heardAt < Infinity) this.#heardAt = Date.now()
+    if (bufferedAmount < this.#waiting && this.#activeAt < Infinity) this.#activeAt = Date.now()
     this.#waiting = bufferedAmount
-    if (Date.now() - this.#heardAt >= SILENCE_MS) this.close(HOST_CLOSE_REASON.silent)
+    if (Date.now() - this.#activeAt >= SILENCE_MS) this.close(HOST_CLOSE_REASON.silent)
     else if (this.#socket.readyState === this.#socket.OPEN) this.#socket.ping()
   }
 

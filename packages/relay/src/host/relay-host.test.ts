@@ -1,6 +1,6 @@
 import { PhoneLink } from '@pelmoria/stand-ins/phone'
 import { expect, test, vi } from 'vitest'
-import { gate, holdTimers, type TestPc, testPc, until } from '../../testing/test-pc'
+import { gate, type TestPc, testPc, until, useFakeTimeouts } from '../../testing/test-pc'
 import { backoffDelay } from './relay-host'
 
 const HOUR = 3_600_000
@@ -100,7 +100,7 @@ test('a drain keeps the data links, and after a restart of the relay the phone g
   const { host, relay, pair, phone, states, log } = await testPc()
   const paired = await pair()
   const link = await phone.connect(paired)
-  relay.tellHosts({ type: 'drain' })
+  relay.sendToHosts({ type: 'drain' })
   await until(() => states.length === 5)
   expect(states.slice(2)).toEqual(['error', 'connecting', 'online'])
   expect(await link.call('project.list')).toEqual({})
@@ -125,7 +125,7 @@ test('when its token has run out at the relay it comes back with a new one', asy
 test('the relay is given a new token before the old one runs out', async () => {
   const { host, cloud, relay } = await testPc()
   cloud.settings.relayTokenLifeMs = 30_000
-  holdTimers()
+  useFakeTimeouts()
   await host.online()
   vi.advanceTimersByTime(5000)
   await until(() => relay.seen.at(-1)?.text.includes('auth-refresh'))

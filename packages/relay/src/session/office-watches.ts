@@ -33,7 +33,7 @@ export class OfficeWatches {
   }
 
   /** Ends all open watches, including those that are just being started. */
-  giveBack(): void {
+  unwatchAll(): void {
     void this.#inTurn(() =>
       Promise.allSettled(Array.from({ length: this.#count }, async () => this.#call('office.unwatch', {}))),
     )

@@ -36,17 +36,17 @@ export const authRoutes = ({ settings, accounts, relayTokens }: CloudState): Rou
     },
 
     [`POST ${AUTH}/session`]: ({ body }) => {
-      const grant = codes.take(body.code)
+      const grant = codes.redeem(body.code)
       if (grant?.challenge !== hashOf(String(body.codeVerifier)))
         throw new Refusal(400, { error: 'invalid_grant' })
       return sessionAnswer(grant.email)
     },
     [`POST ${AUTH}/refresh`]: ({ body }) => {
-      const user = accounts.refreshTokens.take(body.refreshToken)
+      const user = accounts.refreshTokens.redeem(body.refreshToken)
       if (!user) throw new Refusal(401, { error: 'invalid_grant' })
       return sessionAnswer(user.email)
     },
-    [`POST ${AUTH}/logout`]: (request) => void accounts.accessTokens.take(bearerOf(request)),
+    [`POST ${AUTH}/logout`]: (request) => void accounts.accessTokens.redeem(bearerOf(request)),
 
     [`POST ${AUTH}/relay-token`]: (request) => {
       const grant = {

@@ -98,7 +98,7 @@ export class Traffic {
     })
   }
 
-  private takeFault({ method, path }: Request): Fault {
+  private nextFault({ method, path }: Request): Fault {
     const index = this.faults.findIndex(
       ({ pathEnd, fault }) => path.endsWith(pathEnd) && (fault.method ?? method) === method,
     )
@@ -110,7 +110,7 @@ export class Traffic {
     const request = await read(incoming)
     if (this.offline) return void response.destroy()
     this.requests.push(request)
-    const fault = this.takeFault(request)
+    const fault = this.nextFault(request)
     if (fault.cut === 'before') return void response.destroy()
 
     const { status, body } = fault.status

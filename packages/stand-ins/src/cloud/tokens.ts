@@ -22,7 +22,7 @@ export class Tokens<Value> {
   }
 
   /** Like `get`, but the token can be used only once. */
-  take(token: unknown): Value | undefined {
+  redeem(token: unknown): Value | undefined {
     const value = this.get(token)
     this.entries.delete(String(token))
     return value

@@ -66,7 +66,7 @@ export class SignIn {
     },
     'POST /token': ({ body }) => {
       const byCode = body.grant_type === 'authorization_code'
-      const grant = byCode ? this.takeCode(body) : this.refreshTokens.get(body.refresh_token)
+      const grant = byCode ? this.redeemCode(body) : this.refreshTokens.get(body.refresh_token)
       if (!grant) throw new Refusal(400, { error: 'invalid_grant' })
       const { email, scope } = grant
       const answer = {
@@ -87,7 +87,11 @@ export class SignIn {
     },
   }
 
-  private takeCode({ code, code_verifier: verifier, redirect_uri: redirectUri }: Fields): Grant | undefined {
+  private redeemCode({
+    code,
+    code_verifier: verifier,
+    redirect_uri: redirectUri,
+  }: Fields): Grant | undefined {
     const grant = this.codes.get(code)
     this.codes.delete(code)
     const challenge = createHash('sha256').update(String(verifier)).digest('base64url')

@@ -24,7 +24,7 @@ export class Jobs {
   }
 
   /** Handles one status request. */
-  look(id: string): { state: 'queued' | 'working' | 'done'; url: string } {
+  poll(id: string): { state: 'queued' | 'working' | 'done'; url: string } {
     const job = this.jobs.get(id)
     if (!job) throw new Refused(404, 'no such job')
     job.looks += 1

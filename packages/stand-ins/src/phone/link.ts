@@ -120,13 +120,13 @@ export class PhoneLink {
 
   private async read(next: () => Promise<string>): Promise<void> {
     try {
-      for (;;) this.take(JSON.parse(this.cipher.open(await next())))
+      for (;;) this.handle(JSON.parse(this.cipher.open(await next())))
     } catch {
       this.socket.terminate() // closed, or a frame could not be decrypted; `closed` reports it to the callers
     }
   }
 
-  private take(record: Message): void {
+  private handle(record: Message): void {
     if ('parts' in record) {
       const texts = this.parts.get(record.id) ?? []
       if (record.part !== texts.length) throw new Error('parts out of order')
@@ -134,7 +134,7 @@ export class PhoneLink {
       this.parts.set(record.id, texts)
       if (texts.length !== record.parts) return
       this.parts.delete(record.id)
-      this.take(JSON.parse(texts.join('')))
+      this.handle(JSON.parse(texts.join('')))
     } else if ('event' in record) {
       this.events.push(record.event as Message)
     } else {

@@ -1,7 +1,7 @@
 // The canvas around a design can also be panned and zoomed while the pointer is over the design.
 
 import { type Point, targetOf } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 
 /** After a scroll reaches its end, the wheel must rest this long before it moves the canvas. */
 const REST_MS = 300
@@ -12,17 +12,17 @@ const PINCH_WHEEL = 100
 /** Whether the element can still scroll in this direction. */
 const scrolls = (element: Element, dx: number, dy: number): boolean => {
   const { overflowX, overflowY } = getComputedStyle(element)
-  const takes = (overflow: string) =>
+  const isScrollable = (overflow: string) =>
     element === document.scrollingElement ? !/hidden|clip/.test(overflow) : /auto|scroll/.test(overflow)
   const hasRoom = (by: number, at: number, view: number, all: number) =>
     by < 0 ? at > 0 : at + view < all - 1
   return Math.abs(dx) > Math.abs(dy)
-    ? takes(overflowX) && hasRoom(dx, element.scrollLeft, element.clientWidth, element.scrollWidth)
-    : takes(overflowY) && hasRoom(dy, element.scrollTop, element.clientHeight, element.scrollHeight)
+    ? isScrollable(overflowX) && hasRoom(dx, element.scrollLeft, element.clientWidth, element.scrollWidth)
+    : isScrollable(overflowY) && hasRoom(dy, element.scrollTop, element.clientHeight, element.scrollHeight)
 }
 
 /** Sends each wheel event to the host that scrolls nothing in the design. */
-const passWheelOn = () => {
+const forwardWheel = () => {
   let scrolledAt = Number.NEGATIVE_INFINITY
   const turn = (event: WheelEvent) => {
     const { timeStamp, shiftKey, clientX: x, clientY: y } = event
@@ -36,20 +36,20 @@ const passWheelOn = () => {
       if (timeStamp - scrolledAt < REST_MS) return
     }
     event.preventDefault()
-    tell({ type: 'wheel', dx, dy, zooms, x, y })
+    postToHost({ type: 'wheel', dx, dy, zooms, x, y })
   }
   addEventListener('wheel', turn, { passive: false })
 }
 
 /** Two fingers pan and zoom the canvas; one finger uses the design. */
-const passFingersOn = () => {
+const forwardTouches = () => {
   // In screen coordinates, since the design moves under the fingers.
   const fingers = new Map<number, Point>()
   const grip = () => {
     const [a = { x: 0, y: 0 }, b = a] = fingers.values()
     return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2, spread: Math.hypot(a.x - b.x, a.y - b.y) }
   }
-  const follow = (event: PointerEvent) => {
+  const trackFinger = (event: PointerEvent) => {
     const { pointerId, pointerType, type, clientX: x, clientY: y } = event
     if (pointerType !== 'touch' || !document.documentElement.matches('[data-pmx-gestures]')) return
     if (type === 'pointerup' || type === 'pointercancel') return void fingers.delete(pointerId)
@@ -57,15 +57,15 @@ const passFingersOn = () => {
     fingers.set(pointerId, { x: event.screenX, y: event.screenY })
     if (type === 'pointerdown' || fingers.size !== 2) return
     const now = grip()
-    tell({ type: 'wheel', dx: before.x - now.x, dy: before.y - now.y, zooms: false, x, y })
+    postToHost({ type: 'wheel', dx: before.x - now.x, dy: before.y - now.y, zooms: false, x, y })
     const factor = Math.max(1, now.spread) / Math.max(1, before.spread)
-    tell({ type: 'wheel', dx: 0, dy: -PINCH_WHEEL * Math.log(factor), zooms: true, x, y })
+    postToHost({ type: 'wheel', dx: 0, dy: -PINCH_WHEEL * Math.log(factor), zooms: true, x, y })
   }
   for (const type of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const)
-    addEventListener(type, follow, true)
+    addEventListener(type, trackFinger, true)
 }
 
-export const passMovesOn = () => {
-  passWheelOn()
-  passFingersOn()
+export const forwardMoves = () => {
+  forwardWheel()
+  forwardTouches()
 }

@@ -8,7 +8,7 @@ import {
   type MorphRect,
 } from '@pelmoria/contract'
 import { all, rounded, shownText, viewBox } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 
 const stepOf = (element: Element): number =>
   clamp(Number.parseInt(element.getAttribute('data-step') ?? '', 10) || 0, 0, LIMITS.steps)
@@ -20,7 +20,7 @@ export const showSteps = (step: number) => {
 }
 
 export const deck = () =>
-  tell({
+  postToHost({
     type: 'deck',
     steps: all('[data-step]').reduce((most, element) => Math.max(most, stepOf(element)), 0),
     notes: all('aside[data-notes]').map(shownText).join('\n').trim().slice(0, MAX_SLIDE_NOTES),
@@ -40,7 +40,7 @@ export const morphs = () => {
   const items = [...sharedElements()]
     .slice(0, LIMITS.morphs)
     .map(([id, element]): MorphRect => ({ id: id.slice(0, LIMITS.morphId), ...rounded(viewBox(element)) }))
-  if (items.length > 0) tell({ type: 'morph', items })
+  if (items.length > 0) postToHost({ type: 'morph', items })
 }
 
 /** Animates each shared element from its box on the previous slide to its own. */

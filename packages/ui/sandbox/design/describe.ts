@@ -18,7 +18,7 @@ import {
   shownText,
   viewBox,
 } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 import { translateOf } from './placement'
 import { writtenStyles } from './view-units'
 
@@ -61,7 +61,7 @@ const htmlOf = (element: Element): string => {
 }
 
 export const reportPicked = (element: Element) =>
-  tell({
+  postToHost({
     type: 'picked',
     at: offsetOf(element),
     tag: tagOf(element),
@@ -77,7 +77,7 @@ export const reportRegion = (region: PageBox) => {
     .filter(Boolean)
     .slice(0, REGION_WORDS)
   const text = words.join(' | ').slice(0, LIMITS.regionText)
-  tell({ type: 'region', ...rounded(onPage(region)), text, count: words.length })
+  postToHost({ type: 'region', ...rounded(onPage(region)), text, count: words.length })
 }
 
 export const info = (element: Marked, at: number): SelectionItem => {

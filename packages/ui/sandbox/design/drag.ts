@@ -1,6 +1,6 @@
 import type { PageBox } from '@pelmoria/contract'
 import { distance, type Marked, type Point, rounded, viewBox } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 import { setSize, setTranslate, translateOf } from './placement'
 import type { Selected } from './selection'
 import { type DragKind, type Lines, snapBox, targetsOf } from './snapping'
@@ -31,7 +31,7 @@ export class Drag {
   }
 
   /** Handles a pointer move. Returns the guide lines to show, or null while the pointer has hardly moved. */
-  follow(pointer: Point, snaps: boolean): Lines | null {
+  update(pointer: Point, snaps: boolean): Lines | null {
     this.moved ||= distance(pointer, this.start) > SLACK
     if (!this.moved) return null
     const { box, kind } = this
@@ -55,6 +55,6 @@ export class Drag {
       return { at, edit: this.kind === 'move' ? { move: { x, y } } : { size: { w, h } } }
     })
     const [first] = items
-    tell(first && items.length === 1 ? { type: 'edit', ...first } : { type: 'edits', items })
+    postToHost(first && items.length === 1 ? { type: 'edit', ...first } : { type: 'edits', items })
   }
 }

@@ -17,7 +17,7 @@ import {
   targetOf,
   viewBox,
 } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 import type { Overlays } from './overlays'
 import { setTranslate, translateOf } from './placement'
 import { normalize, type Selected } from './selection'
@@ -66,7 +66,7 @@ export class EditTool implements Tool {
   }
 
   report(): void {
-    tell({ type: 'selection', items: this.selection.map(({ element, at }) => info(element, at)) })
+    postToHost({ type: 'selection', items: this.selection.map(({ element, at }) => info(element, at)) })
   }
 
   nudge(dx: number, dy: number): void {
@@ -80,7 +80,7 @@ export class EditTool implements Tool {
   startText(element: Marked | null): void {
     // The browser cannot edit text inside an SVG in place.
     if (!(element instanceof HTMLElement) || !onlyText(element)) {
-      tell({ type: 'edit-miss', text: true })
+      postToHost({ type: 'edit-miss', text: true })
       return
     }
     if (this.selection.length > 0) this.select([])
@@ -96,7 +96,7 @@ export class EditTool implements Tool {
   }
 
   press(event: PointerEvent): void {
-    if (this.text.holds(event)) return
+    if (this.text.contains(event)) return
     swallow(event)
     this.text.finish(true)
     const element = nearestMarked(event)
@@ -126,7 +126,7 @@ export class EditTool implements Tool {
     if (event.buttons === 0) this.cancel()
     const { drag, marquee } = this
     if (drag) {
-      const guides = drag.follow(pointOf(event), !event.altKey)
+      const guides = drag.update(pointOf(event), !event.altKey)
       if (!guides) return
       capturePointer(event)
       this.overlays.drawGuides(guides.xs, guides.ys)
@@ -152,16 +152,16 @@ export class EditTool implements Tool {
     const box = between(start, end)
     const found = on ? allMarked().filter((element) => liesInside(element, box)) : [fallback]
     const drawnByScript = !on && !fallback && hit !== document.body && hit !== document.documentElement
-    if (drawnByScript) tell({ type: 'edit-miss', text: false })
+    if (drawnByScript) postToHost({ type: 'edit-miss', text: false })
     this.select([...(add ? this.selected : []), ...found])
   }
 
   click(event: MouseEvent): void {
-    if (!this.text.holds(event)) swallow(event)
+    if (!this.text.contains(event)) swallow(event)
   }
 
   doubleClick(event: MouseEvent): void {
-    if (this.text.holds(event)) return
+    if (this.text.contains(event)) return
     swallow(event)
     if (!this.touch) this.startText(nearestMarked(event))
   }

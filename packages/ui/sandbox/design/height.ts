@@ -1,6 +1,6 @@
 import { DESIGN_VIEW_HEIGHT } from '@pelmoria/contract'
 import { documentHeight, viewSize } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 import { addRules } from './styles'
 import { fixViewUnits } from './view-units'
 
@@ -11,13 +11,13 @@ let scriptsView: number | undefined
 
 /** Returns a function that measures the page and reports its height when it has changed. */
 export const heightReporter = (autoHeight: boolean): (() => void) => {
-  let told = 0
+  let reported = 0
   const measure = autoHeight ? autoHeightMeasure() : documentHeight
   const report = () => {
     const height = measure()
-    if (height === told) return
-    told = height
-    tell({ type: 'height', height })
+    if (height === reported) return
+    reported = height
+    postToHost({ type: 'height', height })
   }
   if (autoHeight) {
     // A stylesheet that loads late can change a page without changing the size of its root, if that has a fixed height.
@@ -27,7 +27,7 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
     let scrolls = 0
     addEventListener('resize', () => {
       // Limited, since an endless list loads more each time.
-      if (scrolls++ < SCROLLS) seemToScroll()
+      if (scrolls++ < SCROLLS) simulateScroll()
       report()
     })
   }
@@ -73,7 +73,7 @@ const autoHeightMeasure = (): (() => number) => {
  * Makes content appear that is only shown after scrolling, since nothing scrolls in a frame that shows everything. Such
  * content appears when it is some way inside the window. So scripts see a window that ends far below the page.
  */
-const seemToScroll = () => {
+const simulateScroll = () => {
   const before = scriptsView
   scriptsView = 2 * viewSize().h
   document.dispatchEvent(new Event('scroll', { bubbles: true }))

@@ -1,7 +1,7 @@
 import type { DesignMode } from '@pelmoria/contract'
 import { EditTool } from './edit-tool'
 import { markedAt } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 import { frameKeyOf } from './keys'
 import { Overlays } from './overlays'
 import { PickTool } from './pick-tool'
@@ -31,8 +31,8 @@ export class Interaction {
     this.listen('click', (tool, event) => tool.click(event))
     this.listen('dblclick', (tool, event) => tool.doubleClick(event))
     this.listen('keydown', (_, event) => this.key(event))
-    this.listen('input', (_, event) => this.text.holds(event) && this.text.report())
-    this.listen('focusout', (_, event) => this.text.holds(event) && this.text.leave())
+    this.listen('input', (_, event) => this.text.contains(event) && this.text.report())
+    this.listen('focusout', (_, event) => this.text.contains(event) && this.text.leave())
     this.listen('scroll', () => {}) // only redraws
   }
 
@@ -58,13 +58,13 @@ export class Interaction {
     if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.busy)) {
       clearTimeout(this.idleTimer)
       this.idleTimer = undefined
-      if (pressed || !this.toldBusy) tell({ type: 'busy', busy: true })
+      if (pressed || !this.toldBusy) postToHost({ type: 'busy', busy: true })
       this.toldBusy = true
     } else if (this.toldBusy) {
       this.idleTimer ??= setTimeout(() => {
         this.idleTimer = undefined
         this.toldBusy = false
-        tell({ type: 'busy', busy: false })
+        postToHost({ type: 'busy', busy: false })
       }, pause)
     }
   }
@@ -117,6 +117,6 @@ export class Interaction {
     if (!key) return
     event.preventDefault()
     if (key === 'escape') this.select([])
-    tell({ type: 'key', key, shift: event.shiftKey })
+    postToHost({ type: 'key', key, shift: event.shiftKey })
   }
 }

@@ -23,7 +23,7 @@ const methods = {
  * A page without an origin has no storage: accessing it throws, which often stops the page's script before it has drawn
  * anything. So each design gets an empty storage in memory.
  */
-export const giveMemoryStorage = () => {
+export const installMemoryStorage = () => {
   for (const name of ['localStorage', 'sessionStorage'])
     Object.defineProperty(window, name, { value: Object.create(methods) })
   Object.defineProperty(document, 'cookie', { value: '', writable: true })

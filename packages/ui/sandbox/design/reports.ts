@@ -2,7 +2,7 @@
 
 import { DESIGN_PAGE_LIMITS as LIMITS } from '@pelmoria/contract'
 import { markedAt, onPage, viewBox } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 
 export const boxes = (pins: number[]) => {
   if (pins.length === 0) return
@@ -10,20 +10,20 @@ export const boxes = (pins: number[]) => {
     const element = markedAt(at)
     return element ? [{ at, ...onPage(viewBox(element)) }] : []
   })
-  tell({ type: 'boxes', items })
+  postToHost({ type: 'boxes', items })
 }
 
 /** Returns a function that reports the visible embedded websites when they have changed. */
 export const embedsReporter = (): (() => void) => {
-  let told: string | undefined
+  let reported: string | undefined
   return () => {
     const items = [...document.querySelectorAll<HTMLIFrameElement>('iframe[src]')]
       .filter((frame) => /^https:/i.test(frame.src) && !frame.closest('[data-pmx-hidden]'))
       .map((frame) => ({ url: frame.src.slice(0, LIMITS.embedUrl), ...onPage(viewBox(frame)) }))
       .filter(({ w, h }) => w > 0 && h > 0)
       .slice(0, LIMITS.embeds)
-    if (JSON.stringify(items) === told) return
-    told = JSON.stringify(items)
-    tell({ type: 'embeds', items })
+    if (JSON.stringify(items) === reported) return
+    reported = JSON.stringify(items)
+    postToHost({ type: 'embeds', items })
   }
 }

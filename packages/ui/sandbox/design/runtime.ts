@@ -1,9 +1,9 @@
 import { DESIGN_MODES, type Fields, fields, finite, isElementOffset } from '@pelmoria/contract'
-import { passMovesOn } from './canvas-moves'
+import { forwardMoves } from './canvas-moves'
 import { deck, morphFrom, morphs, showSteps } from './deck'
 import { offsetsIn, targetOf } from './elements'
 import { heightReporter } from './height'
-import { host, tell } from './host'
+import { host, postToHost } from './host'
 import { Interaction } from './interaction'
 import { boxes, embedsReporter } from './reports'
 import { addRules } from './styles'
@@ -30,7 +30,7 @@ export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
   addRules()
   const height = heightReporter(autoHeight)
   const embeds = embedsReporter()
-  if (onCanvas) passMovesOn() // first, since the tools swallow their events
+  if (onCanvas) forwardMoves() // first, since the tools swallow their events
   const interaction = new Interaction()
   addEventListener('click', stayOnPage)
 
@@ -101,7 +101,7 @@ export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
     if (source === host) obey(fields(data))
   })
 
-  tell({ type: 'live' })
+  postToHost({ type: 'live' })
 }
 
 /** Blocks links to other pages, which would replace the design with an error page. */

@@ -1,6 +1,6 @@
 import { TYPED_BREAK } from '@pelmoria/contract'
 import { offsetOf, swallow } from './elements'
-import { tell } from './host'
+import { postToHost } from './host'
 
 interface OpenText {
   element: HTMLElement
@@ -25,7 +25,7 @@ export class TextEditor {
   }
 
   /** Whether the event happened inside the element that is being edited. */
-  holds({ target }: Event): boolean {
+  contains({ target }: Event): boolean {
     return target instanceof Node && this.open?.element.contains(target) === true
   }
 
@@ -46,7 +46,7 @@ export class TextEditor {
   report(): void {
     if (!this.open) return
     const at = offsetOf(this.open.element)
-    if (at !== null) tell({ type: 'typing', words: { at, edit: { text: wordsOf(this.open) } } })
+    if (at !== null) postToHost({ type: 'typing', words: { at, edit: { text: wordsOf(this.open) } } })
   }
 
   /** Called on blur. If the whole window lost the focus, the person can continue here when they return. */
@@ -61,7 +61,7 @@ export class TextEditor {
     const at = offsetOf(element)
     if (text === shown || at === null) return
     this.open = { ...this.open, before: element.textContent ?? '', shown: text }
-    tell({ type: 'edit', at, edit: { text } })
+    postToHost({ type: 'edit', at, edit: { text } })
   }
 
   finish(keep: boolean): void {
@@ -76,10 +76,10 @@ export class TextEditor {
     const isNew = keep && text !== shown && at !== null
     // the file will have this style too
     if ((isNew ? text : shown).includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line'
-    if (isNew) tell({ type: 'edit', at, edit: { text } })
+    if (isNew) postToHost({ type: 'edit', at, edit: { text } })
     else {
       element.textContent = before
-      tell({ type: 'typing', words: null })
+      postToHost({ type: 'typing', words: null })
     }
   }
 

@@ -76,7 +76,7 @@ export const startRelay = async (state: CloudState) => {
       if (down) wire.drop()
     },
     /** Sends a message to every host on its control link, for example `{ type: 'drain' }`. */
-    tellHosts(message: string | object): void {
+    sendToHosts(message: string | object): void {
       for (const { control } of hosts.values()) control?.send(message)
     },
     /** Makes every invite and resume token expire. */

@@ -13,7 +13,7 @@ const [SETTLED, ADDED, REMOVED, CURRENT, RESET] = [0, 1, 2, 3, 4]
  */
 export const serveListen = (documents: Documents, userId: string, stream: ListenStream): void => {
   /** Each target, with the documents that were last sent for it. */
-  const targets = new Map<number, { target: WireTarget; told: Set<Document> }>()
+  const targets = new Map<number, { target: WireTarget; sent: Set<Document> }>()
 
   const change = (targetChangeType: number, targetIds: number[], more = {}) =>
     stream.write({ targetChange: { targetChangeType, targetIds, ...more } })
@@ -21,7 +21,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     const time = documents.tick()
     return { resumeToken: Buffer.from(String(time.micros)), readTime: wireTime(time) }
   }
-  const tell = ({ path, data, created, updated }: Document, ids: object) => {
+  const sendDocument = ({ path, data, created, updated }: Document, ids: object) => {
     const document = {
       name: nameOf(path),
       fields: wireFields(data),
@@ -30,13 +30,13 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     }
     stream.write({ documentChange: { document, ...ids } })
   }
-  const tellGone = (path: string, id: number) =>
+  const sendRemoval = (path: string, id: number) =>
     stream.write({
       documentDelete: { document: nameOf(path), readTime: moment().readTime, removedTargetIds: [id] },
     })
 
   /** Sends the differences since the last update; returns whether there were any. */
-  const update = (target: WireTarget, told: Set<Document>): boolean => {
+  const update = (target: WireTarget, sent: Set<Document>): boolean => {
     const id = target.targetId
     const found = readTarget(documents, userId, target)
     if (!found) {
@@ -47,15 +47,15 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
       return false
     }
     const paths = new Set(found.map(({ path }) => path))
-    const changed = found.filter((document) => !told.has(document))
-    const gone = [...told].filter(({ path }) => !paths.has(path))
-    for (const document of changed) tell(document, { targetIds: [id] })
+    const changed = found.filter((document) => !sent.has(document))
+    const gone = [...sent].filter(({ path }) => !paths.has(path))
+    for (const document of changed) sendDocument(document, { targetIds: [id] })
     for (const { path } of gone) {
       const standing = documents.get(path)
-      if (standing) tell(standing, { removedTargetIds: [id] })
-      else tellGone(path, id)
+      if (standing) sendDocument(standing, { removedTargetIds: [id] })
+      else sendRemoval(path, id)
     }
-    targets.set(id, { target, told: new Set(found) })
+    targets.set(id, { target, sent: new Set(found) })
     return changed.length + gone.length > 0
   }
 
@@ -67,7 +67,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     update(target, new Set())
     if (!targets.has(id)) return
     for (const path of target.documents?.documents.map(pathOf) ?? [])
-      if (!documents.get(path)) tellGone(path, id)
+      if (!documents.get(path)) sendRemoval(path, id)
     change(CURRENT, [id], moment())
     change(SETTLED, [], moment())
   }
@@ -80,7 +80,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
   const stop = documents.onCommit((paths) => {
     if (!stream.writable) return
     const changed = [...targets.values()].filter(
-      ({ target, told }) => paths.some((path) => concerns(target, path)) && update(target, told),
+      ({ target, sent }) => paths.some((path) => concerns(target, path)) && update(target, sent),
     )
     if (changed.length > 0) change(SETTLED, [], moment())
   })

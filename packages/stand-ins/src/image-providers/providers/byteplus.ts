@@ -28,7 +28,7 @@ export const byteplusRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] 
       'GET',
       /^\/api\/v3\/contents\/generations\/tasks\/([^/]+)$/,
       (_, id = '') => {
-        const { state, url } = jobs.look(id)
+        const { state, url } = jobs.poll(id)
         if (state !== 'done') return { id, status: state === 'queued' ? 'queued' : 'running' }
         return {
           id,

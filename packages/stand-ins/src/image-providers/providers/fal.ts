@@ -48,7 +48,7 @@ export const falRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => {
       'GET',
       /^\/fal-ai\/.+\/requests\/([^/]+)\/status$/,
       (_, id = '') => {
-        const { state } = jobs.look(id)
+        const { state } = jobs.poll(id)
         if (state === 'queued') return { status: 'IN_QUEUE', queue_position: 0 }
         return { status: state === 'done' ? 'COMPLETED' : 'IN_PROGRESS' }
       },
@@ -57,7 +57,7 @@ export const falRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => {
       'GET',
       /^\/fal-ai\/.+\/requests\/([^/]+)$/,
       (_, id = '') => {
-        const { state, url } = jobs.look(id)
+        const { state, url } = jobs.poll(id)
         if (state !== 'done') throw new Refused(400, 'Request is still in progress')
         return { [url.endsWith('.mp3') ? 'audio' : 'video']: { url } }
       },

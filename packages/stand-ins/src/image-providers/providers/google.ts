@@ -76,7 +76,7 @@ export const googleRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] =>
       'GET',
       /^\/v1beta\/interactions\/([^/]+)$/,
       async (_, id = '') => {
-        const { state, url } = jobs.look(id)
+        const { state, url } = jobs.poll(id)
         if (state !== 'done') return { id, status: 'in_progress' }
         const type = url.endsWith('.mp4') ? 'video' : 'audio'
         const bytes = type === 'audio' && !switches.soundByAddress && (await jobs.file(new URL(url)))

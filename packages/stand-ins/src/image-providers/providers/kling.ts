@@ -42,7 +42,7 @@ export const klingRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => 
     /^\/v1\/videos\/(?:text2video|image2video)\/([^/]+)$/,
     (request, id = '') => {
       check(request)
-      const { state, url } = jobs.look(id)
+      const { state, url } = jobs.poll(id)
       const status = { queued: 'submitted', working: 'processing', done: 'succeed' }[state]
       const result = state === 'done' && { task_result: { videos: [{ id, url }] } }
       return { code: 0, message: 'SUCCEED', data: { task_id: id, task_status: status, ...result } }
