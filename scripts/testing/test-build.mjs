@@ -1,10 +1,10 @@
-// A build in a folder of its own, so that tests neither disturb a started application nor each other.
+// Builds the application in a separate folder, so that tests disturb neither a running application nor each other.
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from '../build.mjs'
 
-/** Below the repository, because the built programs find their packages in its node_modules. */
+/** Inside the repository, so that the built programs find their packages in its node_modules. */
 const builds = fileURLToPath(new URL('../../.cache/builds', import.meta.url))
 
 /** @param {string} processId */
