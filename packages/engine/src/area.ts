@@ -15,9 +15,9 @@ export interface Area {
   sessionHooks?: Partial<SessionHooks>
   /** Each member may come from one area only; a second one fails at start. */
   permissionHooks?: PermissionHooks
-  /** Hears every event before the pages do. */
+  /** Called with every event before the pages get it. */
   onEvent?: EventListener
-  /** Whether it works without the person watching, which holds an update back. */
+  /** Whether it is working without the person watching. An update waits for that. */
   workingAlone?: () => boolean
   /** Needs a place in the start order of `createEngine`. */
   start?: () => unknown
@@ -31,7 +31,7 @@ export interface AppServer extends OwnServer {
   tool?: ProjectToolId
   /** Whether conversations of this kind can have it now. */
   available(kind: ConversationKind): boolean
-  /** A further condition on the single conversation. */
+  /** A further condition on a single conversation. */
   offeredTo?(conversation: Conversation): boolean
   /** The factory may return nothing, so it is also called to find out whether the server is offered. */
   optional?: true
@@ -42,13 +42,13 @@ export interface AppServer extends OwnServer {
 /** Areas are called in the order of their list. */
 export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
-  /** The agent tells of work that it had left in the background when its turn ended. */
+  /** The agent reports on work that was still running in the background when its turn ended. */
   backgroundReported(conversation: Conversation, end: TurnEnd): void
   /** What the area keeps for a conversation now belongs to its successor. */
   handedOver(from: string, to: string): void
   /** The assistant's conversation began anew under the same key. */
   startedOver(key: string): void
-  /** Around the removal of a project conversation; the second is called after a failure too. */
+  /** Called before and after the removal of a project conversation. The second is called after a failure too. */
   sessionRemoving(key: string): void
   sessionRemoved(key: string): void
   /** Before the project's conversations are removed. The second is called only when that failed. */
@@ -56,7 +56,7 @@ export interface SessionHooks {
   projectKept(projectId: string): void
   /** The conversation was removed. */
   forgetConversation(key: string): void
-  /** True from any area keeps the conversation from being archived or handed over. */
+  /** If any area returns true, the conversation is neither archived nor handed over. */
   threadsBusy(key: string): boolean
   /** Rewrites a message for the agent. Each area gets the result of the one before. */
   forAi(text: string, conversation: Conversation): string

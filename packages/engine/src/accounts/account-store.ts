@@ -88,7 +88,7 @@ export class AccountStore {
     return row.dir
   }
 
-  /** Takes over the login in a folder. One that is known already is renewed by it. */
+  /** Stores the login of a folder. If the same login is stored already, only its credentials are replaced. */
   async add(folder: string): Promise<AccountView> {
     const credentials = join(folder, CREDENTIALS_FILE)
     const identity = await this.deps.identity(credentials)
@@ -99,14 +99,14 @@ export class AccountStore {
     mkdirSync(dir, { recursive: true, mode: 0o700 })
     if (organization) writePrivateFile(join(dir, ORGANIZATION_FILE), organization)
     const file = join(dir, CREDENTIALS_FILE)
-    // Sign-ins to tool servers lie beside the login, and stay when it is renewed.
+    // The file also holds sign-ins to tool servers. They stay when the login is renewed.
     const older =
       known && (parseJson((await readKeychainCredentials(dir, this.system)) ?? '') ?? readJson(file))
     writePrivateFile(file, JSON.stringify({ ...fields(older), ...fields(readJson(credentials)) }))
     rmSync(credentials)
     if (known) this.statements.renewed.run(id)
     else this.insert(id, dir, identity.email)
-    // What the keychain holds for the folder would win over the new file.
+    // The program would prefer an old keychain item of this folder to the new file.
     await removeKeychainCredentials(dir, this.system)
     return this.view(id) as AccountView
   }
@@ -114,7 +114,7 @@ export class AccountStore {
   async remove(id: string): Promise<void> {
     const row = this.row(id)
     if (!row) return
-    // First, so that a login whose credentials could not be removed is still there to be removed.
+    // Delete the folder first: if that fails, the row remains and the person can try again.
     rmSync(row.dir, { recursive: true, force: true, maxRetries: 3 })
     this.statements.remove.run(id)
     this.removedLabels.set(id, row.label)
@@ -159,7 +159,7 @@ export class AccountStore {
     this.deps.settings.set(AUTO, auto ? '1' : '0')
   }
 
-  /** Many use one address for their own subscription and for their company's. */
+  /** Compares the organisation too: one address can have a personal and a company subscription. */
   private async knownLogin(address: string, organization?: string): Promise<AccountRow | undefined> {
     for (const row of this.rows()) {
       if (row.email.toLowerCase() !== address.toLowerCase()) continue
@@ -168,7 +168,7 @@ export class AccountStore {
     return undefined
   }
 
-  /** A login that an older version added tells it only while it is accepted. */
+  /** Older versions did not store the organisation. The vendor tells it only while the token is valid. */
   private async organizationOf(dir: string): Promise<string | undefined> {
     const file = join(dir, ORGANIZATION_FILE)
     const noted = readIfPresent(file)?.toString()
@@ -192,7 +192,7 @@ export class AccountStore {
     return join(this.deps.root, id)
   }
 
-  /** The stored path names another folder once the data has moved, as to a new PC. */
+  /** Derives the folder from the id: the stored path is wrong once the data folder has moved, as to a new PC. */
   private readonly here = (row: AccountRow): AccountRow => ({ ...row, dir: this.folderOf(row.id) })
 
   private insert(id: string, dir: string, email: string): void {

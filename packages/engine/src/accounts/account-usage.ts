@@ -4,9 +4,9 @@ import type { AccountStore } from './account-store'
 import { CREDENTIALS_FILE } from './login-token'
 import type { UsageRead } from './usage'
 
-/** A reading counts for this long. */
+/** How long a reading stays in the cache. */
 const USAGE_TTL_MS = 60_000
-/** Nobody waits longer for one; the last known value serves until it is there. */
+/** How long callers wait for a new reading before they get the cached one. */
 const USAGE_WAIT_MS = 400
 
 interface AccountUsageDeps {
@@ -15,7 +15,7 @@ interface AccountUsageDeps {
   log: Log
   /** Reads the usage of the login in a credentials file. */
   read(credentials: string): Promise<UsageRead>
-  /** A login can be used again before its limit was said to end. */
+  /** Called when a login can be used again before its reported limit ends. */
   freed(accountId: string): void
 }
 
@@ -23,7 +23,7 @@ interface AccountUsageDeps {
 export class AccountUsage {
   private readonly known = new Map<string, { at: number; pct: number | null }>()
   private readonly asks = new Map<string, Promise<number | null>>()
-  /** Those that reached a limit after their latest reading began, which says nothing about it. */
+  /** Logins that reached a limit after their latest reading began, which is therefore out of date. */
   private readonly limitedSince = new Set<string>()
 
   constructor(private readonly deps: AccountUsageDeps) {}
@@ -46,12 +46,12 @@ export class AccountUsage {
     await this.ask(accountId)
   }
 
-  /** Callers that come while an ask runs share it. It never fails. */
+  /** Concurrent callers share one request. Never rejects. */
   private ask(accountId: string): Promise<number | null> {
     let ask = this.asks.get(accountId)
     if (!ask) {
       ask = this.read(accountId)
-        .catch(() => null) // The login has gone, or the engine has stopped.
+        .catch(() => null) // The login was removed, or the engine has stopped.
         .finally(() => this.asks.delete(accountId))
       this.asks.set(accountId, ask)
     }

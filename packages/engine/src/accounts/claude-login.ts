@@ -31,7 +31,7 @@ export const loginNewAccount = async ({
     const { code, stderr } = await system.run(claudePath, ['auth', 'login', '--claudeai'], {
       cwd: folder,
       env: { ...loginEnvironment(folder), CLAUDE_CONFIG_DIR: folder },
-      // It may read an answer, but must not meet the end of its input.
+      // Standard input stays open: the program may wait for an answer, and must not read an end of file.
       stdio: ['pipe', 'pipe', 'pipe'],
       timeout: LOGIN_MS,
       alone: true, // It opens the browser, which the person may go on using.

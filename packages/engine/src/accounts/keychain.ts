@@ -14,7 +14,7 @@ export const thisSystem: System = { platform: process.platform, run: runProcess 
 
 const READ_MS = 5000
 
-/** The keychain knows the person by this name. */
+/** The account name under which the Claude program stores its keychain items. */
 const keychainUser = (): string => {
   let name = process.env.USER
   try {
@@ -61,7 +61,7 @@ export const removeKeychainCredentials = async (
   await security(system, 'delete-generic-password', folder)
 }
 
-/** Takes as long as the person needs to allow the reading. */
+/** Waits until the person has allowed access to the keychain. */
 export const moveKeychainToFile = async (
   folder: string,
   file: string,

@@ -10,12 +10,12 @@ interface ApiRequest {
   body?: object
 }
 
-/** The AI vendor's service, asked in the name of a login. */
+/** The AI vendor's API, called with the token of a login. */
 export class LoginApi {
   constructor(private readonly address: string) {}
 
   async ask(token: string, path: string, { timeout, headers, body }: ApiRequest): Promise<Response> {
-    // Refused here, since the refusal of the request itself would quote the header.
+    // Check first: the error that `fetch` throws for an invalid header contains the token.
     if (!/^[!-~]+$/.test(token)) throw new Error('malformed token')
     return fetch(this.address.replace(/\/+$/, '') + path, {
       signal: AbortSignal.timeout(timeout),
@@ -30,7 +30,7 @@ export class LoginApi {
   }
 }
 
-/** What went wrong, without the token that an answer may have echoed. */
+/** The error text, without the token that the vendor's answer may contain. */
 export const failureText = (error: unknown, login: LoginToken | null): string => {
   const said = error instanceof Error ? error.message : String(error)
   return login ? said.replaceAll(login.token, '<token>') : said

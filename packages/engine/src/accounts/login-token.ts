@@ -11,7 +11,7 @@ export interface LoginToken {
   expiresAt: number | null
 }
 
-/** Reads the text of a credentials file. A damaged one is as good as none; the person signs in again. */
+/** Reads the text of a credentials file. Null when it is damaged: the person then signs in again. */
 const tokenOf = (credentials: string | null): LoginToken | null => {
   const { accessToken, expiresAt } = fields(fields(parseJson(credentials ?? '')).claudeAiOauth)
   const token = text(accessToken)

@@ -11,7 +11,7 @@ interface AccountMethodDeps {
   inUse(): ReadonlySet<string>
   /** Lets the person sign in; the answer is a temporary folder with the new login. */
   login(): Promise<string>
-  /** Conversations may wait for this login, or for any. */
+  /** Called when conversations that wait for a login may be able to continue. */
   freed(accountId: string): void
 }
 
@@ -41,7 +41,7 @@ export const accountMethods = ({
       freed(account.id)
       return { account }
     } finally {
-      await removeTempFolder(folder) // on Windows the browser may still stand in it
+      await removeTempFolder(folder) // On Windows the browser may still use it as its working directory.
     }
   },
   'accounts.remove': async ({ id }) => {

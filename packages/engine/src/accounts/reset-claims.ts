@@ -32,7 +32,9 @@ export class ResetClaims {
 
   constructor(private readonly deps: ResetClaimsDeps) {}
 
-  /** The login has reached its limit. One after the other, never within the event that told it. */
+  /**
+   * Called when a login has reached its limit. Logins are handled one after the other, in a later task than the event.
+   */
   async useCoupon(trigger: string): Promise<void> {
     if (this.stopped) return
     if (this.running) {
@@ -51,7 +53,7 @@ export class ResetClaims {
     if (next !== undefined) await this.useCoupon(next)
   }
 
-  /** No new claim starts, and one that is under way changes nothing any more. */
+  /** Starts no new claim, and ignores the result of a running one. */
   stop(): void {
     this.stopped = true
     if (this.pause) this.deps.clock.clearTimeout(this.pause)
@@ -95,7 +97,7 @@ export class ResetClaims {
     return outcome
   }
 
-  /** Reads the usage until it shows the login free, which lets the conversations that wait for it go on. */
+  /** Reads the usage until the login is no longer limited, which resumes the conversations that wait for it. */
   private async reread(id: string, waits: number[]): Promise<void> {
     const settled = () => this.stopped || !this.isLimited(id)
     for (const wait of waits) {

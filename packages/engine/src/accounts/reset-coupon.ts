@@ -15,9 +15,9 @@ export type ClaimOutcome =
 export interface ClaimDeps {
   api: LoginApi
   now: number
-  /** This week's claim was tried already, as long as this lies ahead. */
+  /** The end of the week for which a claim was already tried. No second one is made before it. */
   triedFor: number | null
-  /** Told right before a claim is made, with the time at which the week ends. */
+  /** Called right before a claim is made, with the time at which the week ends. */
   claiming?(weeklyResetsAt: number): void
   system?: System
 }
@@ -53,7 +53,7 @@ const claim = async (token: string, { api, now, triedFor, claiming }: ClaimDeps)
   }
   if (triedFor !== null && triedFor > now) return { kind: 'skipped', why: 'tried_this_week' }
 
-  // Both become part of the request, so neither is taken as it comes.
+  // Both become part of the request, so their form is checked.
   const organization = text(fields(fields(await get('/api/oauth/profile')).organization).uuid) ?? ''
   if (!/^[0-9a-f-]{36}$/.test(organization)) throw new Error('no organization')
   const { grant, weeklyResetsAt } = choice

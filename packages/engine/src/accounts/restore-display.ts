@@ -25,7 +25,7 @@ export const restoreDisplay = async (
     log('display restore skipped: no readable token identity in the user config dir')
     return 'skipped'
   }
-  // No waiting from here to the end: the program may write the file at any time.
+  // No `await` from here to the end: the program may write the file at any time.
   const text = readText(configFile)
   if (text === null) {
     log(`display restore skipped: cannot read ${configFile}`)
@@ -44,6 +44,6 @@ const readText = (file: string): string | null => {
   try {
     return readFileSync(file, 'utf8')
   } catch {
-    return null // Told by the caller.
+    return null // The caller logs this.
   }
 }

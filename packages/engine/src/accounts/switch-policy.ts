@@ -1,11 +1,11 @@
 import type { AgentEvent, AgentResult } from '../agents'
 import type { AccountStore } from './account-store'
 
-/** How long a usage limit counts whose end nobody told. */
+/** How long a usage limit is assumed to last when the agent gave no end. */
 export const SESSION_WINDOW_MS = 5 * 60 * 60_000
 const MAX_SWITCHES = 3
 
-/** What an agent says when its login can do no more. */
+/** What an agent reports when its login has reached a limit. */
 export type LimitEvent =
   Pick<AgentResult, 'kind' | 'error' | 'resetsAt'> | Extract<AgentEvent, { kind: 'rate-limit' }>
 

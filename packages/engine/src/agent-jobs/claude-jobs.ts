@@ -7,7 +7,7 @@ import { askCopilot, type CopilotRun } from './copilot/ask-copilot'
 import { type MailRun, readMailWithClaude } from './mail-reader/read-mail'
 import { type AskedAside, askSide } from './side-question'
 
-/** The single questions that the engine asks of the Claude program. */
+/** One-shot questions of the engine to the Claude program. */
 export class ClaudeJobs {
   private readonly stopping = new AbortController()
   private readonly running = new Set<Promise<unknown>>()
@@ -27,7 +27,7 @@ export class ClaudeJobs {
   readonly judgeCode = (question: CodeQuestion) =>
     this.run((program) => judgeCodeWithClaude(question, program))
 
-  /** Done when none of the programs is left. */
+  /** Resolves when all its programs have ended. */
   async stop(): Promise<void> {
     this.stopping.abort()
     await Promise.all(this.running)
@@ -44,7 +44,7 @@ export class ClaudeJobs {
   }
 }
 
-/** What the engine asks, by whatever means. */
+/** The one-shot questions as other areas use them, whatever answers them. */
 export type AgentJobs = Pick<
   ClaudeJobs,
   'writeBrief' | 'readMail' | 'readCard' | 'askSide' | 'askCopilot' | 'judgeCode'

@@ -16,7 +16,7 @@ export interface AskedAside {
 
 export type SideAnswer = JobAnswer<{ text: string }>
 
-/** Answers a question out of what a conversation knows, in a copy of it that leaves no trace. */
+/** Answers a question from a conversation's context, in a temporary fork that is not stored. */
 export const askSide = async (
   { question, cwd, accountDir, resume, codeMode, isAgreed }: AskedAside,
   program: OneShotProgram,

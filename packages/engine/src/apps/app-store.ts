@@ -6,17 +6,17 @@ import type { AppUse } from './used-apps'
 
 interface AppStoreDeps {
   settings: Settings
-  /** What the person has used so far; asked at most once on each PC. */
+  /** What the person has used so far. Called at most once on each PC. */
   used(): AppUse
   changed(apps: AppEntry[]): void
   log: Log
 }
 
 const KEY = 'apps.installed'
-/** Apps that came later than the first records of the choice: on there, or on where they were used. */
+/** Apps that were added after the choice was first stored. On such PCs these are on, or on if they were used. */
 const ON_FOR_EARLIER_PCS: readonly AppId[] = ['slides']
 const DETECTED_FOR_EARLIER_PCS: readonly AppId[] = ['meeting']
-/** Holds when nobody can tell what was used. */
+/** Used when the traces of earlier use cannot be read. */
 const USED_BY_DEFAULT: AppUse = {
   image: true,
   video: true,

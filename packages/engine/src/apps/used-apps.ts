@@ -4,7 +4,7 @@ import { type AppId, fields, records } from '@pelmoria/contract'
 import { type Db, readJson } from '../core'
 import type { ImageKeys } from '../vault'
 
-/** For each app, whether the person has used what it offers, or gets it in any case. */
+/** For each app, whether the person has used it, or gets it anyway. */
 export type AppUse = Record<AppId, boolean>
 
 interface Traces {

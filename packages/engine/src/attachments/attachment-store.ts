@@ -33,7 +33,7 @@ const READ_PIECE_BYTES = 768 * 1024
 const MEDIA_TYPE_MAX = 200
 const CHUNK_MAX_BASE64 = 3_000_000
 const UPLOADS_MAX = 20
-/** An upload that gets no bytes for so long is given up. */
+/** An upload that receives no bytes for this long is deleted. */
 const UPLOAD_KEPT_MS = 24 * 60 * 60_000
 
 export interface StoredFile {
@@ -54,8 +54,8 @@ const refuseIf = (wrong: boolean, why: string): void => {
 }
 
 /**
- * Keeps what the person attaches to messages: pictures as ID.EXTENSION, files each in a folder of its own, and
- * uploads that are still under way. Ids come from outside, and no other than its own reach a path.
+ * Stores what the person attaches to messages: pictures as ID.EXTENSION, files each in a folder of its own, and
+ * unfinished uploads. Ids come from outside and are checked before they become part of a path.
  */
 export class AttachmentStore {
   private readonly files: string
@@ -100,7 +100,7 @@ export class AttachmentStore {
     return join(this.files, id, name)
   }
 
-  /** The files of which a message's text tells where they lie. */
+  /** The stored files whose paths occur in a message's text. */
   pathsIn(text: string): string[] {
     const start = `: ${this.files}${sep}`
     return text.split('\n').flatMap((line) => {
@@ -144,7 +144,7 @@ export class AttachmentStore {
     return { id }
   }
 
-  /** Adds a piece. One whose answer was lost may come again. */
+  /** Appends a chunk. A page sends the same chunk again when the answer was lost. */
   chunkUpload({ id, offset, data }: { id: string; offset: number; data: string }): { received: number } {
     const { size, received } = this.upload(id)
     const sound = typeof data === 'string' && data.length <= CHUNK_MAX_BASE64 && isSize(offset)
@@ -198,7 +198,7 @@ export class AttachmentStore {
     }
   }
 
-  /** Gives up uploads that nobody goes on with. */
+  /** Deletes uploads that have received nothing for a day. */
   sweepUploads(): void {
     if (!existsSync(this.uploads)) return
     const oldest = this.clock.now() - UPLOAD_KEPT_MS
@@ -207,7 +207,7 @@ export class AttachmentStore {
         const data = statSync(this.uploadData(id), { throwIfNoEntry: false })
         if (!data || data.mtimeMs < oldest) rmSync(join(this.uploads, id), { recursive: true, force: true })
       } catch {
-        // Another program holds it, such as a virus scanner. The next sweep tries again.
+        // Another program has the file open, such as a virus scanner. The next sweep tries again.
       }
     }
   }

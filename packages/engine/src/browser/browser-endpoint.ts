@@ -19,7 +19,7 @@ import {
 
 const MAX_BODY = 1_000_000
 
-/** The signal comes when the program no longer waits for the call. */
+/** The signal aborts when the program no longer waits for the call. */
 type Gate = (
   sessionKey: string,
   tool: string,
@@ -31,7 +31,7 @@ type Gate = (
 export interface BrowserEndpoint {
   url: string
   tokenFor(sessionKey: string): string
-  /** The old token is refused from now on. */
+  /** Replaces the conversation's token. The old one is refused from now on. */
   rotate(sessionKey: string): void
   setGate(gate: Gate): void
   close(): Promise<void>
@@ -52,7 +52,7 @@ export const startBrowserEndpoint = async (
     return access
   }
 
-  /** Gives the call as it may run. */
+  /** Asks the gate, and returns the call with the input that was allowed. */
   const consent = async ({ sessionKey }: Access, call: Fields, gone: AbortSignal): Promise<Fields> => {
     const params = isRecord(call.params) ? call.params : {}
     const decision = await gate(
@@ -79,7 +79,7 @@ export const startBrowserEndpoint = async (
       message.method === 'tools/call'
         ? await consent(access, message, calls.open(access.token, message.id, response))
         : message
-    // The decision may have taken hours.
+    // The decision may have taken hours, so the token is checked again.
     if (!tokens.isValid(access)) throw unknownToken()
     if (response.destroyed || response.writableEnded) return
     await serveMessage(await serverFor(access.sessionKey), request, response, allowed)

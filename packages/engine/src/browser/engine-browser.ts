@@ -7,9 +7,9 @@ const BROWSER_TOKEN_ENV = 'PELMORIA_BROWSER_MCP_TOKEN'
 /** The desktop shell's embedded browser. `key` names a conversation. */
 export interface EngineBrowser {
   mcp(key: string): Promise<ToolServer>
-  /** Of the page in the AI's tab. */
+  /** The origin of the page in the AI's tab. */
   origin(key: string): string | null
-  /** The AI's next such call may act only on that site. */
+  /** The AI's next call of this tool may act only on that site. */
   allowedOn(key: string, tool: string, input: unknown, site: string | null): void
   external?: BrowserEndpoint
 }

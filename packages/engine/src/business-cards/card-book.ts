@@ -23,7 +23,7 @@ export interface CardBookNeeds {
   readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
 }
 
-/** The store with its readers, and the reads that are under way. */
+/** The card store, the readers of card photos, and the reads that are running. */
 export class CardBook {
   readonly store: CardStore
   readonly keys: OcrKeys
@@ -58,7 +58,7 @@ export class CardBook {
     )
   }
 
-  /** Done when no reader is left. It does not wait for a keychain that the person has yet to unlock. */
+  /** Resolves when all reads have ended. Does not wait for a keychain that the person has yet to unlock. */
   async stop(): Promise<void> {
     this.stopping.abort()
     await Promise.allSettled(this.reads)

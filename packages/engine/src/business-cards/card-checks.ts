@@ -17,7 +17,10 @@ const CONTROLS = /[^ -~\x80-\uffff]/g
 const CONTROLS_BUT_LINE_FEED = /[^\n -~\x80-\uffff]/g
 const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/
 
-/** All fields, cleaned; those left out come from `base`. With `clip`, what would be refused is dropped or cut. */
+/**
+ * All fields, cleaned. Missing ones come from `base`. With `clip`, invalid values are dropped or cut instead of
+ * refused.
+ */
 export const checkFields = (
   value: unknown,
   base: CardFields = EMPTY_CARD_FIELDS,

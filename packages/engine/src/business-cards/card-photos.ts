@@ -53,7 +53,7 @@ export class CardPhotos {
   /** Makes the scan a photo too. It stays pending until `dropScan`. */
   linkImage({ file }: PendingScan, name: string): void {
     const target = this.placeFor(name)
-    rmSync(target, { force: true }) // left by a save that was killed
+    rmSync(target, { force: true }) // A save that was killed may have left this file.
     try {
       linkSync(file, target)
     } catch {
@@ -75,7 +75,7 @@ export class CardPhotos {
     if (photo) attempt(() => rmSync(photo.file))
   }
 
-  /** Nothing for a name that the store did not make. */
+  /** Undefined for a name that the store did not create. */
   photo(name: string | null): PhotoFile | undefined {
     const [match, extension] = PHOTO_NAME.exec(name ?? '') ?? []
     return match && extension ? { file: path.join(this.imagesDir, match), extension } : undefined

@@ -96,8 +96,8 @@ export class CardStore {
   }
 
   /**
-   * Neither the scan nor the old photo goes before the row is committed: a full disk shows only at the commit, and
-   * nothing could bring them back after a kill.
+   * Deletes the scan and the old photo only after the row is committed. A full disk shows only at the commit, and
+   * deleted files could not be restored.
    */
   private putWithPhoto(row: Row, scan: PendingScan): void {
     const image = `${row.id}.${scan.extension}`

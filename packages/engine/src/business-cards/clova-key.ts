@@ -10,7 +10,7 @@ export interface ClovaKey {
   secret: string
 }
 
-/** The normalized URL. Photos and the secret go to it, so it must be the vendor's own. */
+/** Checks and normalizes the URL. Photos and the secret are sent to it, so it must be the vendor's own. */
 export const checkInvokeUrl = (value: unknown): string => {
   const url = typeof value === 'string' && value.length <= URL_MAX ? URL.parse(value.trim()) : null
   if (!url || !isInvokeUrl(url)) throw new Error(CLOVA_COPY.badUrl)

@@ -45,7 +45,7 @@ export const readWithClova = async (
     const response = await fetch(origin ? origin + url.pathname : url, {
       method: 'POST',
       headers,
-      redirect: 'error', // which would take the secret elsewhere
+      redirect: 'error', // A redirect would send the secret to another server.
       signal: signal ? AbortSignal.any([late.signal, signal]) : late.signal,
       body: JSON.stringify({
         version: 'V2',
@@ -66,7 +66,7 @@ export const readWithClova = async (
 
 const refusal = (status: number): string => {
   if (status === 401) return CLOVA_COPY.badKey
-  // The service answers 400 at its limits too.
+  // The service also answers 400 when a rate limit is reached.
   return status === 400 || status === 429 ? CLOVA_COPY.busy : CLOVA_COPY.http(status)
 }
 

@@ -3,18 +3,18 @@ import type { CardKeys } from '../vault'
 import { type ClovaKey, checkInvokeUrl, checkSecret } from './clova-key'
 import { NO_KEY_STORE } from './texts'
 
-/** The person's key of the OCR service. No page ever gets it back. */
+/** The person's key of the OCR service. It is never sent to a page. */
 export class OcrKeys {
   constructor(private readonly keys: CardKeys | undefined) {}
 
   async get(): Promise<ClovaKey | null> {
     try {
-      // Reaching the keychain may ask the person to unlock it.
+      // `ready` may ask the person to unlock the keychain, so it is called only when there is a key.
       if (!this.keys?.exists()) return null
       await this.keys.ready()
       return this.keys.get()
     } catch {
-      return null // Claude reads instead.
+      return null // Without a readable key, Claude reads the card.
     }
   }
 

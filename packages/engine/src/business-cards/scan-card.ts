@@ -24,8 +24,8 @@ type Read = Omit<CardScan, 'scanId'>
 const NOTHING_READ: Read = { fields: EMPTY_CARD_FIELDS, reader: 'none', language: null, note: SCAN_COPY.none }
 
 /**
- * Asks the OCR service, if there is a key, and then Claude; neither when the reader is to be "none". The photo is kept
- * whatever they make of it.
+ * Reads a card photo with the OCR service if there is a key, and with Claude if that gives nothing. Reader "claude"
+ * skips the first, and "none" both. The photo is stored in any case.
  */
 export const scanCard = async (
   deps: ScanDeps,

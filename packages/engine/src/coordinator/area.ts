@@ -17,7 +17,7 @@ interface CoordinatorNeeds {
   gh: Pick<GhApi, 'pmSignals'>
   remotes: Pick<GithubRemotes, 'lastKnown'>
   pmWakes: boolean
-  /** What the cloud says of the person's main PC; null while it says nothing. */
+  /** What the cloud reports about the person's main PC; null while it is unknown. */
   mainPc(): MainPc | null
   /** Nothing where there is no team network. */
   remoteWork?(): ComputerWork | undefined
@@ -25,7 +25,7 @@ interface CoordinatorNeeds {
   seatsChanged?(): void
 }
 
-/** Conversations that hand work to others, and those among them that manage a project. */
+/** Conversations that delegate work to others, and those among them that manage a project. */
 export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
   const { projects, gh, remotes } = needs
   const memo = new MainPcMemo(core.settings, needs.mainPc)
@@ -79,7 +79,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
       if (event.type === 'approval.decided') pm.questions.decided(event.approval)
       if (event.type === 'auth.changed' && !event.status.signedIn) memo.forget()
     },
-    /** Belongs right before the conversations' start, as `start` belongs right after it. */
+    /** Must be called right before the conversations start, and `start` right after. */
     beforeResume: () => coordinator.beforeResume(),
     start() {
       coordinator.afterResume()

@@ -13,7 +13,7 @@ import { type ThreadRow, type ThreadStore, threadStore } from './thread-store'
 interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions' | 'refreshViews'>
   projects: Pick<ProjectStore, 'list'>
-  /** Whether the conversation is a project manager's seat that wakes as such. */
+  /** Whether the conversation is a project manager's seat that gets its memos as one. */
   isSeat(key: string): boolean
 }
 
@@ -21,10 +21,12 @@ type Coordinator = Conversation & { projectId: string }
 
 const THREAD_TAG = /^thread:([\w-]{1,40})$/
 const SETTLED: readonly ThreadState[] = ['done', 'failed', 'removed']
-/** A manager has opened hundreds after some months, and reads the list at every wake. */
+/**
+ * How many finished threads the list shows. A manager has hundreds after some months, and reads the list at every wake.
+ */
 const SETTLED_LISTED = 50
 
-/** Lets a project conversation hand work to others, its threads, and wakes it with their reports. */
+/** Lets a project conversation delegate work to other conversations, its threads, and wakes it with their reports. */
 export class CoordinatorService {
   private readonly store: ThreadStore
   /** The latest memo of each coordinator, by message id. */
@@ -45,7 +47,7 @@ export class CoordinatorService {
     return conversation && this.isCoordinator(conversation) ? conversation : undefined
   }
 
-  /** Whether one of its threads has work left. A conversation that is not loaded has none. */
+  /** Whether one of its threads is still working. A conversation that is not loaded has no running work. */
   busy(key: string): boolean {
     const live = this.store.of(key).filter(({ removedAt }) => removedAt === null)
     return live.some(({ id }) => this.deps.sessions.sessions.some((one) => one.hasTag(threadTag(id))))
@@ -135,20 +137,20 @@ export class CoordinatorService {
     const { title } = thread
     const { status, answer, endedAt } = report
     const earlier = this.store.unreadAnswers(id).slice(1)
-    // The thread may have read what others wrote, and so does its coordinator now.
+    // The thread may have read untrusted text, and its report passes that on to the coordinator.
     const origins = this.store.unread(key).flatMap((row) => (row.id === id ? row.origin : []))
     if ([report.origin, ...origins].some(followsOthers)) coordinator.raiseOrigin('exposed')
     this.store.markRead(id)
     const state = this.stateOf(thread)
     const facts = { thread: id, title, status, ended_at: endedAt, state, earlier_unread: earlier.length }
-    // Nothing else would ever give the earlier ones.
+    // Earlier unread reports are marked as read too, so their answers must be part of this result.
     const others = earlier.flatMap((one) => one ?? [])
     return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer, ...others)
   }
 
   turnEnded(conversation: Conversation, end: TurnEnd): void {
     const { key } = conversation
-    // The thread's work had asked for what the person has allowed late.
+    // A tool call that the person allowed late starts a turn of its own. It still counts as the thread's work.
     const isLateCall = lateCallOf(end.tag) !== null && !isWatched(end.network)
     const id = end.tag?.match(THREAD_TAG)?.[1]
     const thread = isLateCall ? this.store.ofConversation(key) : id && this.store.get(id)
@@ -158,11 +160,11 @@ export class CoordinatorService {
     this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))
   }
 
-  /** Sends one memo about the unread reports, and for a project manager about the events with these keys. */
+  /** Sends one memo about the unread reports. For a project manager it also lists the events with these keys. */
   wake(coordinator: Conversation, eventKeys?: readonly string[]): void {
     const { key, cwd } = coordinator
     const rows = this.store.unread(key)
-    // In a folder that is gone the turn would only fail; a later wake tells what is unread.
+    // A turn would fail in a folder that no longer exists. The reports stay unread for a later wake.
     if ((rows.length === 0 && !eventKeys) || !folderExists(cwd)) return
     const least: TurnOrigin = eventKeys ? 'pm' : 'coordinated'
     const network = rows.map(({ origin }) => origin).reduce(stricter, least)
@@ -185,7 +187,7 @@ export class CoordinatorService {
     this.deps.log('coordinator.wake', key, { reports: rows.length, held, pm: eventKeys?.length })
   }
 
-  /** Gives all threads to another coordinator. True when a memo that waited in the old one was dropped. */
+  /** Moves all threads to another coordinator. Returns true when that dropped a memo still queued in the old one. */
   moveSeat(from: string, to: string): boolean {
     const threads = this.store.of(from)
     this.store.move(from, to)
@@ -201,7 +203,7 @@ export class CoordinatorService {
     return memo !== undefined && this.deps.sessions.get(key)?.dropHeld(memo) === true
   }
 
-  /** Reports the work that the end of the application cut off, while its turns still count as running. */
+  /** Stores reports for work that the end of the application interrupted. Must run before those turns are resumed. */
   beforeResume(): void {
     for (const report of this.store.unreported()) this.store.addReport(report)
   }
@@ -226,7 +228,8 @@ export class CoordinatorService {
     this.store.removeConversation(key)
     this.wakes.delete(key)
     this.refreshViews(orphans)
-    if (cut) this.tellCoordinator(cut, 'interrupted', { kind: 'thread' }) // nothing is left to open
+    // No link to the thread: its conversation is being removed.
+    if (cut) this.tellCoordinator(cut, 'interrupted', { kind: 'thread' })
   }
 
   projectRemoving(projectId: string): void {
@@ -268,7 +271,7 @@ export class CoordinatorService {
     this.wake(coordinator)
   }
 
-  /** The thread in this conversation, when its coordinator still waits for work that is going on there. */
+  /** The thread of this conversation, if it is still working for a coordinator. */
   private cutThread(key: string): ThreadRow | undefined {
     const thread = this.store.ofConversation(key)
     if (!thread || thread.removedAt !== null || thread.coordinator === null) return undefined

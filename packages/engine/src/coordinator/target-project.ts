@@ -11,7 +11,7 @@ type Known = Pick<Project, 'id' | 'name' | 'dir'>
 /** `name` is given only for another project than the coordinator's own. */
 type Target = { id: string; name?: string } | { refusal: string }
 
-/** Only the person's own turn can open the way to another project or computer. */
+/** Only a message that the person wrote, and tagged this way, gives access to another project or computer. */
 export const taggedNow = ({ origin, ownerTagged }: Asker, tag: string): boolean =>
   origin === false && ownerTagged.includes(tag)
 

@@ -4,7 +4,7 @@ import { COORDINATOR_COPY } from './texts'
 export const TITLE_MAX = 80
 export const THREAD_TEXT_MAX_BYTES = 20_000
 
-/** Titles stand inside the quotes and brackets of notes for an agent, and must not be able to close them. */
+/** Titles are quoted in notes for an agent, so characters that could end the quotes or brackets are removed. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
 const NOT_IN_TITLES = /[\u0000-\u001f\u007f\u2028\u2029"'`“”‘’[\]()]/g
 

@@ -150,7 +150,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
         for (const statement of orphan('coordinator = ?')) statement.run(key)
       })
     },
-    /** Threads that work for another project go like single ones, so that their coordinators hear of it. */
+    /** Leaves out threads of a coordinator in another project: the removal of their conversations reports to it. */
     removeProject(projectId: string): void {
       const own = `project_id = ? AND NOT EXISTS (
         SELECT 1 FROM sessions s

@@ -25,7 +25,7 @@ interface BoxDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>
   placeOf(sessionKey: string): WaitContext
   projects(): Pick<Project, 'id' | 'name'>[]
   seat(projectId: string): PmSeatBrief | null
-  /** Tells the project manager that its question was set aside, or brought back. */
+  /** Informs the project manager that its question was snoozed, or that the snooze has ended. */
   aside(approvalId: string, on: boolean): void
   pmElsewhere(projectId: string): boolean
 }
@@ -40,7 +40,7 @@ interface StateRow {
 
 const keyOf = (approvalId: string): string => `approval:${approvalId}`
 
-/** Every approval that waits for the person, with whether it was put off and how often they were reminded. */
+/** Every approval that waits for the person, with its snooze and the number of reminders. */
 export class DecisionBox {
   private readonly statements
 
@@ -101,7 +101,7 @@ export class DecisionBox {
     }
   }
 
-  /** Loads no conversation, since every list of the projects asks for it. */
+  /** Reads only the database: every project list calls this, and it must not load conversations. */
   open(): number {
     const now = this.deps.clock.now()
     return this.pending().filter(({ approval }) => isOpen(this.stateOf(approval, now))).length

@@ -9,10 +9,10 @@ const NUDGE_TIMES = [
   [16, 30],
 ] as const
 const NUDGE_AFTER_MS = 2 * HOUR_MS
-/** The same decisions are pushed this often in a row. */
+/** How often the same set of decisions is pushed. */
 const REPEATS = 2
 const MORNING_LOOK_MS = 10 * 60_000
-/** A morning card that the PC slept through for longer is not made up. */
+/** If the PC slept through the briefing time for longer than this, the morning card is skipped. */
 const MORNING_LATE_MS = HOUR_MS / 2
 const HHMM = /^([01]\d|2[0-3]):([0-5]\d)$/
 export const MORNING_CHECK = { id: '__decisions', title: DECISIONS_COPY.title }
@@ -111,7 +111,7 @@ export class Nudger {
   private morningAt(day: string): void {
     const { box, settings, post, log } = this.deps
     if (settings.get(MORNING_KEY) === day) return
-    settings.set(MORNING_KEY, day) // first, so that the day is handled once whatever follows
+    settings.set(MORNING_KEY, day) // Stored first, so that a failure below does not repeat the card on the same day.
     const digest = box.morning()
     if (!digest) return
     const { text, old, named } = digest

@@ -4,7 +4,7 @@ import { localTime } from '../core'
 const MORNING = 8
 const EVENING = 18
 
-/** Null when the evening has begun. */
+/** Null for "this evening" when the evening has already begun. */
 export const snoozeUntil = (choice: Snooze, now: number): number | null => {
   const today = (hour: number) => (localTime(now, 0, hour) > now ? localTime(now, 0, hour) : null)
   switch (choice) {

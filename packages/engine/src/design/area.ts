@@ -25,7 +25,10 @@ export const designArea = (
 
   let canvas: Promise<Canvas> | undefined
   const calls = new SerialQueue()
-  /** Loads the canvas on first use. An edit does not wait for a listing, which takes seconds in a large project. */
+  /**
+   * Loads the canvas on first use. Edits and listings queue separately, since a listing takes seconds in a large
+   * project.
+   */
   const withCanvas: WithCanvas = (work, turn = 'edits') =>
     calls.run(turn, async () => {
       canvas ??= import('./canvas').then(({ Canvas }) => new Canvas(cwdOf))
@@ -35,7 +38,7 @@ export const designArea = (
   const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
     if (!isOwn(kind)) return text
     const brief = designBrief(text)
-    // With every message, since the agent may write designs without the command.
+    // Watch from every message on, since the agent may write designs without the command.
     designs.watch(key, cwd, brief !== null)
     designSystems.watch(key, cwd)
     return brief === null ? text : designPrompt(brief, designDir(cwd))
@@ -59,7 +62,7 @@ export const designArea = (
   } satisfies Area
   return {
     ...area,
-    /** For whatever else shows the design tokens. */
+    /** For other features that show the design tokens. */
     watchDesignSystem: (key: string, cwd: string): void => designSystems.watch(key, cwd),
   }
 }

@@ -29,8 +29,8 @@ const MAX_FRAMES = 40
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * The frames that the canvas can run at once, in their order. A project of months has hundreds. The work of its last
- * days comes first then, so that what is being made now can be seen.
+ * The frames that the canvas shows, at most `MAX_FRAMES`, in their order. In a larger project those changed in the last
+ * days come first.
  */
 const shownNames = (dir: string, names: string[]): string[] => {
   if (names.length <= MAX_FRAMES) return names
@@ -42,7 +42,7 @@ const shownNames = (dir: string, names: string[]): string[] => {
   return names.filter((name) => shown.has(name))
 }
 
-/** Made anew for each call: its frames share the stylesheets as read now, and one picture budget. */
+/** Created for each call, so that its frames share freshly read stylesheets and one limit on pictures. */
 const canvasPlace = (cwd: string): FramePlace => {
   const dir = designDir(cwd)
   const tokens = readTokens(cwd)
@@ -63,7 +63,7 @@ const marked = (frame: DesignFrame) => ({
   mark: createHash('sha1').update(frame.html).digest('base64'),
 })
 
-/** `edited` gets the files that the person edits meanwhile. */
+/** `edited` receives the files that the person edits during the listing. They are read again at its end. */
 const listFrames = async (place: FramePlace, edited?: ReadonlySet<string>): Promise<FrameListing> => {
   const { cwd, dir } = place
   const found: ReturnType<typeof marked>[] = []

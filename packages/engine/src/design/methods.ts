@@ -5,7 +5,7 @@ import type { FolderBoards } from '../folder-boards'
 import type { Canvas } from './canvas'
 import { designDir, designSystemDir } from './design-folders'
 
-/** Calls of one `turn` follow each other. */
+/** Calls with the same `turn` run one after the other. */
 export type WithCanvas = <T>(work: (canvas: Canvas) => T | Promise<T>, turn?: 'edits' | 'lists') => Promise<T>
 
 interface DesignDeps {
@@ -21,7 +21,7 @@ export const designMethods = ({
   designSystems,
   withCanvas,
 }: DesignDeps): Handlers<DesignMethods> => {
-  /** By folder: those that wait for their turn, and answer all who ask meanwhile. */
+  /** Queued listings by folder. Callers that ask for the same folder share one. */
   const waiting = new Map<string, Promise<FrameListing>>()
   const list = (dir: string, run: (canvas: Canvas) => Promise<FrameListing>): Promise<FrameListing> => {
     const answer =
@@ -49,7 +49,8 @@ export const designMethods = ({
     'designSystem.list': ({ sessionKey }) => {
       const cwd = cwdOf(sessionKey)
       designSystems.watch(sessionKey, cwd)
-      // Every chat asks when it opens, and mostly there is none: that must not load the canvas.
+      // Every chat asks for this when it opens, and most projects have no design system. Do not load the canvas for
+      // those.
       const dir = designSystemDir(cwd)
       return existsSync(dir) ? list(dir, (canvas) => canvas.listDesignSystem(cwd)) : { dir, frames: [] }
     },

@@ -24,7 +24,7 @@ export class DesktopLease {
     return this.holder
   }
 
-  /** Null grants the lease for one action, after which `end` must be called. */
+  /** Returns null when the lease is granted for one action, after which `end` must be called. */
   begin(key: string): LeaseRefusal | null {
     if (!this.deps.running(key)) return 'no-turn'
     if (this.holder !== null && this.holder !== key) return 'busy'
@@ -56,7 +56,7 @@ export class DesktopLease {
     try {
       this.deps.changed?.(holder)
     } catch (error) {
-      // Thrown on, it would leave an action begun that nobody ends.
+      // Rethrowing would skip the call of `end` for this action.
       console.error('[pelmoria] the change of the desktop lease could not be shown', error)
     }
   }

@@ -24,7 +24,7 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
   const { log } = core
   let stopped = false
   const central = daemon.installed ? new CentralLink(daemon.spawnCentral) : null
-  // After the stop a call would start a central that nobody ends.
+  // After the stop, a call would start a central process that nobody ends.
   const enabled = () => !stopped && apps.installed('dispatch')
   const hasState = () => existsSync(path.join(daemon.home, 'dispatch.db'))
   const { reads, handlers } = make({ central, hasState, enabled, log })

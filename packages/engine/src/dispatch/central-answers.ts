@@ -1,4 +1,4 @@
-// Readers of the central's answers. An entry that lacks what is needed of it is dropped.
+// Parses the central's answers. Entries that lack a required field are dropped.
 import {
   type DispatchAgent,
   type DispatchOrder,

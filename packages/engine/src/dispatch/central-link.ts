@@ -15,7 +15,7 @@ export class CentralLink {
   private child: ChildProcess | undefined
   private lastId = 0
   private readonly waiting = new Map<unknown, WaitingCall>()
-  /** The ends of the children that were started and still run. */
+  /** Every child that is still running, with the promise of its end. */
   private readonly living = new Map<ChildProcess, Promise<void>>()
 
   constructor(private readonly spawn: () => ChildProcess) {}
@@ -49,7 +49,7 @@ export class CentralLink {
     if (child.stdout) readLines(child.stdout, (line) => this.receive(child, line))
     child.stdin?.on('error', () => this.fail(child, 'the central stopped'))
     child.on('error', ({ message }) => this.fail(child, `the central could not start (${message})`))
-    // Not "exit", which may come before the last line, and that line may say why.
+    // Wait for "close", not "exit": the last line, which may explain the failure, can arrive after "exit".
     const end = new Promise<void>((resolve) =>
       child.on('close', (code) => {
         this.fail(child, `the central stopped (${code})`)
@@ -70,7 +70,10 @@ export class CentralLink {
     else call?.reject(new Error(text(error) ?? 'dispatch error'))
   }
 
-  /** The central exits when its input ends; without that, the next one would work on the same state beside it. */
+  /**
+   * Rejects open calls and closes the child's input, which ends it. Otherwise the next child would use the same state
+   * at the same time.
+   */
   private fail(child: ChildProcess, why: string): void {
     if (child !== this.child) return
     this.child = undefined

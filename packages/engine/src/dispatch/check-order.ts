@@ -5,7 +5,7 @@ interface Rule {
   expected: string
 }
 
-/** Whether it may stand in an agent's allow list. */
+/** Whether the name is valid in an agent's allow list. */
 export const isName = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9][\w.-]{0,63}$/.test(value)
 

@@ -24,7 +24,7 @@ export class DispatchAlerts {
   private stopped = false
 
   constructor(private readonly deps: AlertDeps) {
-    // Not at the start: the window opens before it, and the person may answer at once.
+    // Subscribe now, not in `start`: the window opens before that, and the person may answer at once.
     const { approvals, assistant } = deps
     for (const card of approvals.pending(assistant.key)) if (card.tool === RESEND_TOOL) this.watch(card)
   }

@@ -43,7 +43,7 @@ export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
   }
 
   const reads: DispatchReads = {
-    // Looking alone does not bring a central into being.
+    // Listing alone does not start a central that has never run.
     list: async () => toDispatchView(link().running || hasState() ? await link().call('list') : {}),
     async order(agent, action, args) {
       const checked = checkOrder(action, args)

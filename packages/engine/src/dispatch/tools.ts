@@ -5,7 +5,7 @@ import { type OwnServer, refused, toolServer, toolTexts } from '../tool-servers'
 import type { DispatchReads } from './dispatch-service'
 import { DISPATCH_MCP_COPY as COPY, DISPATCH_INSTRUCTIONS, DISPATCH_TOOL_TEXTS, UNNAMED_AGENT } from './texts'
 
-/** The assistant looks after the remote PCs; other conversations do so on demand. */
+/** The assistant looks after the remote PCs, so it always reads without asking. */
 const looks =
   (line: string): OwnServer['tools'][string] =>
   (_, { kind }) => ({ line, unasked: kind === 'zun' ? 'always' : 'auto' })

@@ -41,7 +41,7 @@ export class FolderBoards {
     this.clock = options.clock ?? systemClock
   }
 
-  /** Never throws: a folder that cannot be watched is tried again by the next call. */
+  /** Never throws. A folder that cannot be watched now is retried by the next call. */
   watch(sessionKey: string, cwd: string, create = this.options.create ?? false): void {
     if (!existsSync(cwd)) return
     const dir = this.options.dirOf(cwd)

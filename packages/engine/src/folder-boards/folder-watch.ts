@@ -32,12 +32,12 @@ const watchNatively = (folder: string, listener: WatchListener, recursive = fals
   )
 
 /**
- * One plain watch per folder. On Linux the recursive watch of Node.js 20 loses a file once another was renamed over it,
- * which is how editors and agents save. Links are not followed.
+ * One non-recursive watch per folder. On Linux, the recursive watch of Node.js 20 loses a file once another was renamed
+ * over it, which is how editors and agents save. Links are not followed.
  */
 const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
   const children = new Map<string, FolderWatch>()
-  // The folder's own name, when it is removed, is no news for the levels above: its parent reports that.
+  // Drop the folder's own name here: its parent already reports that it was removed.
   const below: WatchListener = { changed: () => listener.changed(), failed: listener.failed }
   const follow = (name: string): void => {
     children.get(name)?.close()

@@ -18,13 +18,13 @@ interface LiveWatch {
   identity: string | null
 }
 
-/** Follows one folder of a project through being missing, created, deleted and created again. Never throws. */
+/** Watches one folder of a project, also across its deletion and creation. Never throws. */
 export class WatchedFolder {
   private live: LiveWatch | null = null
 
   constructor(private readonly options: WatchedFolderOptions) {}
 
-  /** Starts the watch, or starts it anew when it is no longer on the right folder. */
+  /** Starts the watch, or restarts it when it no longer watches the right folder. */
   ensure(create: boolean): void {
     const { live } = this
     const { dir, changed } = this.options
@@ -61,14 +61,14 @@ export class WatchedFolder {
         identity,
         watcher: watch(target, listener, { recursive: recursive && target === dir }),
       }
-      // Another process may have made the next folder down before the watch began.
+      // Another process may have created the next folder on the path before the watch began.
       if (nearest(cwd, dir) !== target) this.onReport()
     } catch {
       // Left unwatched until the next `ensure`; listings still read the folder.
     }
   }
 
-  /** The end of the folder is a failure of its watch on Windows. */
+  /** On Windows, deleting the folder is reported as a failure of its watch. */
   private onFailure(): void {
     if (this.live && !this.isCurrent(this.live)) this.onReport()
     else this.close()
@@ -78,7 +78,8 @@ export class WatchedFolder {
     const { live } = this
     const { cwd, dir, changed } = this.options
     if (!live) return
-    // A folder that is deleted and made again within one clock tick has the same identity, but reports its own name.
+    // A folder that is deleted and created again within one clock tick has the same identity. Its deletion was reported
+    // under its own name, though.
     const stale = !this.isCurrent(live) || name === basename(live.target)
     if (live.target === dir) {
       if (stale) this.start(false)

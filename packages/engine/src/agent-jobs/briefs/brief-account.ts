@@ -7,9 +7,9 @@ interface Logins {
   /** The login of the conversation that the brief is about. */
   own: string | null
   accounts: AccountView[]
-  /** Conversations may change their login by themselves. */
+  /** Whether conversations may switch to another login automatically. */
   auto: boolean
-  /** Logins that a brief has met the limit of, and until when to leave them alone. */
+  /** Logins on which writing a brief has hit the limit, with the time until which they are not used. */
   skipUntil: ReadonlyMap<string, number>
   now: number
 }

@@ -6,7 +6,7 @@ import type { BriefInput } from './brief-prompt'
 import type { BriefStore } from './brief-store'
 import type { BriefAnswer } from './write-brief'
 
-/** Turns often follow each other; one brief after the last of them is enough. */
+/** Turns often follow each other closely. Waiting this long gives one brief for all of them. */
 const BRIEF_DELAY_MS = 4000
 const MOST_AT_ONCE = 2
 
@@ -31,7 +31,7 @@ interface BriefJobsDeps {
   log: Log
 }
 
-/** Keeps a short note for each project conversation: where the work got to, and what comes next. */
+/** Keeps a short summary of each project conversation: what was done, and what comes next. */
 export class BriefJobs {
   private readonly timers = new Map<string, Timer>()
   private queue: string[] = []
@@ -44,7 +44,7 @@ export class BriefJobs {
     if (!this.stopped && this.deps.session(key)) this.later(key)
   }
 
-  /** Somebody wants to see the brief now. */
+  /** Called when somebody opens the brief. */
   request(key: string): void {
     if (!this.stopped && this.deps.session(key)) this.enqueue(key, true)
   }
@@ -93,7 +93,7 @@ export class BriefJobs {
   private async run(key: string): Promise<void> {
     const { briefs, clock, session, projectName, write, changed, log } = this.deps
     const before = session(key)
-    if (!before || before.busy) return // The end of its turn brings it here again.
+    if (!before || before.busy) return // The end of the running turn requests the brief again.
     const { updatedAt, projectId, title, todos, accountId } = before
     if (briefs.briefSource(key) === updatedAt) return
     const messages = briefs.lastMessages(key)

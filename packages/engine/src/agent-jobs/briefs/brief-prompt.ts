@@ -58,7 +58,7 @@ const messageElement = ({ role, text }: BriefMessage): string =>
     ? `<message from="person">\n${safe(clip(text.trim(), BRIEF_MESSAGE_MAX))}\n</message>`
     : `<message from="ai">\n${safe(clipStart(text.trim(), BRIEF_MESSAGE_MAX))}\n</message>`
 
-/** An answer says at its end where the work got to. */
+/** Keeps the end of a long answer, which says where the work stands. */
 const clipStart = (text: string, length: number): string =>
   text.length <= length ? text : `…${text.slice(-length).replace(/^[\uDC00-\uDFFF]/, '')}`
 

@@ -15,7 +15,7 @@ interface BriefWriterDeps {
   run(brief: BriefRun): Promise<BriefAnswer>
 }
 
-/** Writes briefs on a login that can be used, and leaves one alone for a while that has met its limit. */
+/** Writes briefs on any usable login. A login that has reached its limit is skipped for a while. */
 export const briefWriter = ({ accounts, ownAccountDir, folder, clock, run }: BriefWriterDeps) => {
   const skipUntil = new Map<string, number>()
   return async (input: BriefInput, { accountId }: { accountId: string | null }): Promise<BriefAnswer> => {

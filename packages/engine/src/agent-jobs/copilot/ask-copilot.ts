@@ -30,7 +30,8 @@ export const askCopilot = (
         settingSources: [],
         settings: {
           disableAllHooks: true,
-          // The program lets reads inside its folder pass by itself; told to ask, it brings each one to the gate.
+          // By default the program allows reads inside its folder without asking. With "ask", each one reaches
+          // `decide`.
           permissions: { deny: COPILOT_SECRET_DENY, ask: COPILOT_TOOLS },
         },
         maxTurns: MAX_TURNS,
@@ -39,6 +40,6 @@ export const askCopilot = (
       limitMs: COPILOT_TIMEOUT_MS,
     },
     program,
-    // What was said between tool calls is no part of the answer.
+    // Only the last text is the answer; earlier ones were written between tool calls.
     (end) => answerOf({ ...end, said: end.said.slice(-1) }),
   )

@@ -35,7 +35,7 @@ export const COPILOT_SECRET_DENY = [
   ...SECRET_WORDS.map((word) => `*${word}*`),
 ].map((name) => `Read(**/${name})`)
 
-/** Decides about the copilot's tool calls: it may only look around in the folder. */
+/** Decides about the copilot's tool calls: it may only read and search in the folder. */
 export const copilotToolGate = (
   folder: string,
   secrets: SecretPaths,

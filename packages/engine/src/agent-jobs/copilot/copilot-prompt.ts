@@ -39,7 +39,7 @@ export const buildCopilotPrompt = ({ title, lines, minutes, earlier, question }:
   ].join('\n\n')
 }
 
-/** As a text that cannot open or close a block. */
+/** Replaces angle brackets, so that the text cannot open or close a block of the prompt. */
 const plain = (text: string): string => text.replaceAll('<', '‹').replaceAll('>', '›')
 
 const timed = (lines: CopilotQuestion['lines']): string =>

@@ -10,13 +10,13 @@ interface Memo {
 
 const KEY = 'pm.main'
 
-/** Knows whether a project's manager runs on the main PC, also while the cloud or GitHub cannot be asked. */
+/** Remembers whether a project's manager runs on the main PC, for when the cloud or GitHub cannot be reached. */
 export class MainPcMemo {
   private memo: Memo
 
   constructor(
     private readonly settings: Settings,
-    /** Null while signed out, or before the cloud has told. */
+    /** Null while signed out, or before the cloud has answered. */
     private readonly live: () => MainPc | null,
   ) {
     this.memo = readMemo(settings.getJson(KEY))

@@ -23,7 +23,7 @@ const NEW_EVENT = `INSERT INTO pm_events (id, project_id, kind, key, created_at)
   ON CONFLICT (project_id, kind, key)`
 const UNREAD = 'project_id = ? AND read_at IS NULL'
 
-/** What the project managers have to read: their projects' events, and their questions to the owner. */
+/** What the project managers have to read: events of their projects, and the owner's answers to their questions. */
 export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clock'>) => {
   const addOnce = db.prepare(`${NEW_EVENT} DO NOTHING`)
   const addAgain = db.prepare(`${NEW_EVENT} DO UPDATE SET read_at = NULL, created_at = excluded.created_at`)
@@ -41,7 +41,7 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
     `INSERT INTO pm_asks (id, project_id, approval_id, asked_in, question, options, created_at, status)
      VALUES (@id, @projectId, @approvalId, @askedIn, @question, @options, @askedAt, 'open')`,
   )
-  // The owner has decided, whether or not the disk has room.
+  // Must also succeed on a full disk, since the owner has decided.
   const settle = writes.prepare('UPDATE pm_asks SET status = ?, answer = ?, answered_at = ? WHERE id = ?')
   const removeAsk = db.prepare('DELETE FROM pm_asks WHERE id = ?')
   const setAside = db.prepare(
@@ -49,13 +49,13 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
   )
 
   return {
-    /** A signal is told once; the hour and a change of mind are told each time. */
+    /** A signal with the same key is stored once. The hour and a snooze are stored again each time. */
     record(projectId: string, kind: 'pr' | 'ci' | typeof HOUR_KIND | typeof ASIDE_KIND, key: string): void {
       const statement = kind === HOUR_KIND || kind === ASIDE_KIND ? addAgain : addOnce
       statement.run(randomUUID(), projectId, kind, key, clock.now())
     },
     withdraw: (projectId: string, kind: string, key: string): void => void withdraw.run(projectId, kind, key),
-    /** `any` also counts the hour, which has no key to tell. */
+    /** `any` also counts the wake at the hour, which is not listed in `events`. */
     unread(projectId: string): { events: string[]; answers: Ask[]; any: boolean } {
       const all = events.all(projectId)
       const answered = answers.all(projectId)

@@ -17,7 +17,7 @@ export interface QuestionDeps extends Pick<Core, 'writes' | 'emit' | 'log'> {
   sessions: Pick<SessionManager, 'get'>
 }
 
-/** The choices that a project manager puts to the owner. Each is a card for which nobody waits. */
+/** The questions of project managers to the owner. Each is a card, and no turn waits for the answer. */
 export class PmQuestions {
   constructor(
     private readonly deps: QuestionDeps,
@@ -46,7 +46,7 @@ export class PmQuestions {
     return toolTexts(PM_COPY.asked(id))
   }
 
-  /** Gives each event and each answer once. */
+  /** Returns unread events and answers, and marks them as read. */
   inbox(key: string): ToolResult {
     const projectId = this.seats.seatProject(key)
     if (projectId === null) return refused(PM_COPY.notSeat)
@@ -69,7 +69,7 @@ export class PmQuestions {
     })
   }
 
-  /** The owner set a card aside, or brought it back. The seat learns it at its next wake. */
+  /** The owner snoozed a card or ended the snooze. The manager reads that at its next wake. */
   aside(approvalId: string, on: boolean): void {
     const ask = this.openOn(approvalId)
     if (!ask) return
@@ -102,7 +102,7 @@ export class PmQuestions {
     }
   }
 
-  /** Settles the open questions whose cards were decided, closed or removed while the engine was down. */
+  /** Updates open questions whose cards were decided, closed or removed while the engine was down. */
   settleAfterRestart(): void {
     for (const { id, approvalId } of this.store.openAsks()) {
       const card = this.deps.approvals.get(approvalId)
@@ -137,7 +137,7 @@ export class PmQuestions {
         return card
       })
     } catch (error) {
-      if (card) approvals.closeOne(card.id, 'interrupted') // the rollback does not reach the store's memory
+      if (card) approvals.closeOne(card.id, 'interrupted') // The rollback does not reach the approvals held in memory.
       throw error
     }
   }

@@ -4,7 +4,7 @@ import type { CoordinatorService } from '../coordinator-service'
 import type { PmInbox } from './pm-inbox'
 import { PM_COPY } from './texts'
 
-/** What led to a wake, for the event log. */
+/** The reason for a wake, for the event log. */
 type Path = 'tick' | 'ask' | 'seat' | 'handoff' | 'start' | 'answer'
 
 export interface SeatDeps extends Pick<Core, 'db' | 'emit' | 'log'> {
@@ -12,7 +12,7 @@ export interface SeatDeps extends Pick<Core, 'db' | 'emit' | 'log'> {
   coordinator: Pick<CoordinatorService, 'wake' | 'moveSeat' | 'dropWake'>
   /** Whether the project's manager runs on another PC. */
   elsewhere(projectId: string): boolean
-  /** Seats are left off the team network. */
+  /** Called when a seat changes, since seats are not offered on the team network. */
   seatsChanged?(): void
 }
 
@@ -48,7 +48,7 @@ export class PmSeats {
     }
   }
 
-  /** A seat that is no longer valid is cleared. */
+  /** Also clears a stored seat that is no longer valid. */
   seatOf(projectId: string): string | null {
     const key = this.statements.project.get(projectId)?.seat ?? null
     if (key === null || this.validSeat(projectId, key)) return key
@@ -66,12 +66,12 @@ export class PmSeats {
     return projectId !== undefined && !this.deps.elsewhere(projectId)
   }
 
-  /** Whether the project is there to stay, and has its manager switched on. */
+  /** Whether the project has its manager switched on and is not being removed. */
   isManaged(projectId: string): boolean {
     return !this.removingProjects.has(projectId) && this.statements.project.get(projectId)?.off === 0
   }
 
-  /** As `elsewhere`, with a row in the log. */
+  /** As `elsewhere`; also logs a wake that is skipped for that reason. */
   away(projectId: string, path: Path): boolean {
     const away = this.deps.elsewhere(projectId)
     if (away) this.deps.log('pm.skip-main', null, { project: projectId, path })
@@ -101,7 +101,7 @@ export class PmSeats {
     return true
   }
 
-  /** Makes a seat when there is none. False when nobody was woken. */
+  /** Wakes the manager, and creates its conversation when there is none. False when nobody was woken. */
   wakeSeat(projectId: string, path: Path): boolean {
     const seat = this.away(projectId, path) ? undefined : this.ensureSeat(projectId)
     if (!seat) return false
@@ -126,7 +126,7 @@ export class PmSeats {
     if (!woken) this.wakeForReports(to)
   }
 
-  /** The manager stays on: the next wake finds or makes another seat. */
+  /** The manager stays switched on: the next wake finds or creates another seat. */
   sessionRemoving(key: string): void {
     this.removingKeys.add(key)
     const projectId = this.statements.projectOf.get(key)
@@ -151,7 +151,7 @@ export class PmSeats {
     return !this.removingKeys.has(key) && this.statements.eligible.get(projectId, key) !== undefined
   }
 
-  /** Nothing in here waits, so no other path can take the seat between the look and the write. */
+  /** Must stay synchronous, so that no other call can create a seat in between. */
   private ensureSeat(projectId: string): Conversation | undefined {
     const { sessions, emit, log } = this.deps
     if (!this.isManaged(projectId)) return undefined

@@ -55,7 +55,7 @@ export class PmService {
     return true
   }
 
-  /** The conversation's other cards close with its removal. */
+  /** Only open questions are closed here; the removal itself closes the conversation's other cards. */
   sessionRemoving(key: string): void {
     this.seats.sessionRemoving(key)
     this.questions.closeAsks(({ askedIn }) => askedIn === key)
@@ -74,7 +74,7 @@ export class PmService {
         if (this.hasNews(id)) this.seats.wakeSeat(id, 'start')
       }
     } catch (error) {
-      // A full disk must not keep the engine from starting; what is unread waits for the next wake.
+      // A full disk must not keep the engine from starting. Unread events wait for the next wake.
       this.deps.log('pm.start-failed', null, { error: String(error) })
     }
     this.stopped = false
@@ -115,7 +115,8 @@ export class PmService {
   private async tickProject(id: string, dir: string): Promise<void> {
     const { seats, inbox } = this
     if (!(await canWake(dir)) || !folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick')) return
-    const keys = await this.deps.signals(dir).catch(() => null) // the seat has work without GitHub too
+    // The manager has other work even when GitHub cannot be reached.
+    const keys = await this.deps.signals(dir).catch(() => null)
     if (this.stopped || !seats.isManaged(id)) return
     for (const key of keys ?? []) inbox.record(id, key.startsWith('pr#') ? 'pr' : 'ci', key)
     inbox.record(id, HOUR_KIND, HOUR_KIND)
