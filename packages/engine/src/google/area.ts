@@ -68,7 +68,7 @@ interface MailboxNeeds extends Pick<MailboxDeps, 'google' | 'autopilotDraft'> {
   attachments: AttachmentStore
 }
 
-/** What the mail tab reads and writes. It is an area of its own, since it is built after the mail autopilot. */
+/** The methods of the mail tab. A separate area, since it is built after the mail autopilot. */
 export const mailboxArea = ({ emit }: Core, { attachments, ...needs }: MailboxNeeds) =>
   ({
     methods: [

@@ -8,11 +8,11 @@ import { runProcess } from '../process'
 /** A larger file is not downloaded. */
 export const DOWNLOAD_MAX = 50 * 1024 * 1024
 
-/** A file's name from outside. A slash in it, as in "A/B", is a letter. */
+/** Makes a name from outside safe. Slashes, as in "A/B", are replaced and do not separate folders. */
 export const safeName = (given: string): string =>
   safeFileName(given.replace(/[\\/]/g, '_').replace(/^\s*\.+/, '_'))
 
-/** Safe names that differ also where letter case does not count. */
+/** Makes the names safe, and distinct even where letter case does not count. */
 export const distinctNames = (names: string[]): string[] => {
   const taken = new Set<string>()
   return names.map(safeName).map((first) => {
@@ -37,7 +37,7 @@ export const saveDownload = async (
   return file
 }
 
-/** Tells the operating system that the file came from the internet. */
+/** Marks the file as downloaded from the internet, for the operating system's warnings. */
 export const markDownloaded = async (file: string): Promise<void> => {
   try {
     if (process.platform === 'darwin') {
@@ -47,6 +47,6 @@ export const markDownloaded = async (file: string): Promise<void> => {
       await writeFile(`${file}:Zone.Identifier`, '[ZoneTransfer]\r\nZoneId=3\r\n')
     }
   } catch {
-    // Not every file system keeps such marks; the file is saved all the same.
+    // Not every file system supports such marks. The file is saved anyway.
   }
 }

@@ -57,7 +57,9 @@ const withLocalTimes = (query: string): string =>
     return Number.isNaN(moment.getTime()) ? given : start + moment.toISOString()
   })
 
-/** A Drive query passes; anything else is searched as words. Neither finds the trash. */
+/**
+ * Passes a query in Drive's own syntax on, and searches any other text as words. Leaves out the trash in both cases.
+ */
 export const driveQuery = (query: string): string => {
   if (QUERY_SIGNS.some((sign) => sign.test(query))) return `(${withLocalTimes(query)}) and trashed = false`
   const words = query.trim().replace(/[\\']/g, '\\$&')

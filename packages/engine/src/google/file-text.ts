@@ -5,10 +5,10 @@ const UTF_16 = new Map([
   ['fffe', 'utf-16le'],
   ['feff', 'utf-16be'],
 ])
-/** Decoding 5 MB at once would hold the engine up for a tenth of a second. */
+/** Decoding 5 MB at once would block the engine for a tenth of a second. */
 const PIECE_BYTES = 256 * 1024
 
-/** What a text file says. Korean programs still write many in the Korean code page, and some in UTF-16. */
+/** Decodes a text file. Many Korean programs still write code page 949, and some write UTF-16. */
 export const fileText = async (bytes: Buffer): Promise<string> => {
   const marked = UTF_16.get(bytes.toString('hex', 0, 2))
   if (marked || isUtf8(bytes)) return new TextDecoder(marked).decode(bytes)

@@ -1,15 +1,15 @@
-// What all calls of Gmail and Drive share.
+// What all calls of Gmail and Drive have in common.
 import { fields, text } from '@pelmoria/contract'
 import { GOOGLE_COPY } from './texts'
 
-/** One account's way to Google. */
+/** Access to the Google API for one account. */
 export interface GoogleApiHandle {
-  /** Asked anew for every request. Never the one that Google has just refused. */
+  /** Called before every request. Never returns `refused`, the token that Google has just rejected. */
   token(refused?: string): Promise<string>
   fetch: typeof fetch
 }
 
-/** `status` is the HTTP status of Google's answer; a refusal on this PC has none. */
+/** `status` is the HTTP status of Google's answer. It is missing when the error arose on this PC. */
 export class GoogleApiError extends Error {
   constructor(
     message: string,
@@ -19,12 +19,12 @@ export class GoogleApiError extends Error {
   }
 }
 
-/** Google gave no answer at all. */
+/** Google did not answer. */
 export class GoogleUnreachable extends GoogleApiError {}
 
 export const isNotFound = (error: unknown): boolean => error instanceof GoogleApiError && error.status === 404
 
-/** For `catch`: what Google does not have counts as null. */
+/** For `catch`: returns null for "not found", and rethrows any other error. */
 export const orGone = (error: unknown): null => {
   if (isNotFound(error)) return null
   throw error
@@ -36,7 +36,7 @@ interface RequestOptions {
   body?: string | Blob
 }
 
-/** The members of a JSON answer; none when it cannot be read. */
+/** The fields of a JSON answer; none when it cannot be parsed. */
 export const answerFields = (answer: Response) => answer.json().then(fields, () => fields(null))
 
 export const call = async (
@@ -48,7 +48,8 @@ export const call = async (
     api.fetch(url, { ...init, headers: { ...init.headers, authorization: `Bearer ${token}` } })
   const token = await api.token()
   let answer = await send(token)
-  // A new password, or access that was taken away, ends a token before its time. Google has done nothing then.
+  // Google rejects a token early after a change of password or access. The request had no effect then, so it is
+  // repeated.
   if (answer.status === 401) answer = await send(await api.token(token))
   if (answer.ok) return answer
   const message = text(fields((await answerFields(answer)).error).message) ?? answer.statusText
@@ -84,7 +85,7 @@ export const multipart = (
   ]),
 })
 
-/** An id as one segment of a path. The refused ones would address another resource, however they were encoded. */
+/** Encodes an id as one segment of a path. An empty one and dots would address another resource even when encoded. */
 export const segment = (id: string): string => {
   if (['', '.', '..'].includes(id)) throw new GoogleApiError(GOOGLE_COPY.badId(id))
   return encodeURIComponent(id)

@@ -2,10 +2,13 @@ import { companyTrouble, isBlockPage, LINE_BLOCKED } from '../core'
 import { GoogleUnreachable } from './google-api'
 import { GOOGLE_COPY } from './texts'
 
-/** How long Google may take to begin an answer. A mail or a file also needs the time to be sent; a form is short. */
+/** Time limit for the start of an answer. It does not apply to requests that upload a mail or a file. */
 const ANSWER_MS = 30_000
 
-/** Sends to Google, and says in plain words when it cannot be reached. An answer that has begun may take its time. */
+/**
+ * `fetch` for Google, with an error that the person understands when it cannot be reached. Downloads have no time
+ * limit.
+ */
 export const reachGoogle =
   (send: typeof fetch): typeof fetch =>
   async (url, init) => {
@@ -18,7 +21,7 @@ export const reachGoogle =
         throw Object.assign(new GoogleUnreachable(why), { cause })
       })
       .finally(() => clearTimeout(timer))
-    // Only a file's own bytes may be a page.
+    // A company's network may answer with a page of its own. Only the download of a file may really be a page.
     if (!isBlockPage(answer) || /[?&]alt=media\b/.test(String(url))) return answer
     await answer.body?.cancel()
     throw new GoogleUnreachable(LINE_BLOCKED)

@@ -8,7 +8,7 @@ export interface AutoInstallDeps extends UpkeepDeps {
   gitBash(): string | null
 }
 
-/** Installs uv when it is missing, and answers whether it is there now. Only `force` tries again after a failure. */
+/** Installs uv when it is missing, and returns whether it is there now. After a failure only `force` tries again. */
 export const ensureUv = async (deps: AutoInstallDeps, force: boolean): Promise<boolean> => {
   const { programs, failures, platform, uvSite, log, changed } = deps
   if ((await programs.tool('uv')).installed) return true

@@ -20,7 +20,7 @@ interface AutoUpkeepDeps {
   log(kind: string, detail: object): void
 }
 
-/** Keeps the tools and the projects' graphs current, unasked, as long as the application runs. */
+/** Updates the tools and the projects' graphs automatically while the application runs. */
 export class AutoUpkeep {
   private readonly timers = new Map<object, Timer>()
 

@@ -7,11 +7,13 @@ import type { UpkeepDeps } from './upkeep-deps'
 
 const PROGRAM = 'gemini-api'
 
-/** The key of the program that makes pictures, speech and video. The program keeps it; nothing here does. */
+/**
+ * Manages the API key of the outside program that makes pictures, speech and video. Only that program stores the key.
+ */
 export class GeminiApi {
   constructor(private readonly deps: UpkeepDeps) {}
 
-  /** Whether it has a key, and whether that comes from the environment. */
+  /** Whether the program has a key, and whether that comes from the environment. */
   async geminiKey(): Promise<{ keySet: boolean; fromEnv: boolean }> {
     const { code, stdout } = await this.deps.programs.run(PROGRAM, ['whoami', '--output-format', 'json'])
     const credentials = code === 0 ? fields(fields(parseJson(stdout)).credentials) : {}

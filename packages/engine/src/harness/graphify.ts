@@ -8,18 +8,18 @@ import type { UpkeepDeps } from './upkeep-deps'
 
 const GRAPHIFY_PROBE = 'pelmoria-health-probe'
 const EMPTY_GRAPH = '{"directed":false,"multigraph":false,"graph":{},"nodes":[],"links":[]}'
-/** It ran and read the graph, whether or not it found the term there. */
+/** Exit codes that mean the graph was read, whether or not the term was found. */
 const READ_CODES = [0, 3, 4]
 
 interface GraphifyDeps extends UpkeepDeps {
-  /** Whether a project's graph is being built, which needs the program as it is. */
+  /** Whether a project's graph is being built. The program must not be replaced meanwhile. */
   building(): boolean
   ensureUv(force: boolean): Promise<boolean>
 }
 
 /** The program that builds the projects' knowledge graphs. */
 export class Graphify {
-  /** No graph may be built meanwhile. */
+  /** True during an update. No graph may be built meanwhile. */
   upgrading = false
   /** The version that the latest install or update left. */
   latest: string | null = null
@@ -59,7 +59,7 @@ export class Graphify {
     }
   }
 
-  /** Whether it can still read a graph. */
+  /** Whether the program can still read a graph, checked with a small one. */
   async graphifyReads(): Promise<boolean> {
     const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-graphify-probe-'))
     try {
@@ -72,7 +72,7 @@ export class Graphify {
     }
   }
 
-  /** An update after which graphs can no longer be read is taken back. */
+  /** Updates the program, and restores the old version when the new one cannot read graphs. */
   private async update(from: string | null) {
     const { programs, log } = this.deps
     if (!(await programs.tool('uv')).installed) return 'failed'

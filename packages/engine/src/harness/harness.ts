@@ -25,17 +25,17 @@ export interface HarnessDeps {
   log(kind: string, detail: object): void
   changed(): void
   sites: Sites
-  /** Address of the package registry that knows the newest Codex, if it is not the one of the person's npm. */
+  /** The package registry for the newest Codex version, if it is not that of the person's npm. */
   npmRegistry?: string
-  /** Where the system's own plug-in for the Claude program lies, if it came along. */
+  /** The folder of the system's own plug-in for the Claude program, if it was shipped. */
   harnessDir?: string
-  /** The plug-in leaves the results of its checks here. */
+  /** The plug-in writes the results of its checks here. */
   checksDir: string
   platform?: NodeJS.Platform
   gitBash?(): string | null
 }
 
-/** The system's own plug-in for the Claude program, and the tools that it and the agents lean on. */
+/** Manages the system's own plug-in for the Claude program, and the tools that it and the agents use. */
 export class Harness {
   /** As last read from the program. */
   claudeVersion: string | null = null
@@ -76,7 +76,7 @@ export class Harness {
     return this.deps.settings.get('harness_enabled') !== '0'
   }
 
-  /** Whether agents note down what they learn in a project. */
+  /** Whether agents write down lessons in a project. */
   get experience(): boolean {
     return this.deps.settings.get('harness_experience') !== '0'
   }
@@ -189,7 +189,7 @@ const lessonsOf = async ({ id, dir }: ProjectFolder): Promise<ProjectLessons> =>
   dir: path.join(dir, LIB),
 })
 
-/** The folder, while it has the file. */
+/** Returns the folder if it contains the file. */
 const holding = (folder: string | undefined, file: string): string | null =>
   folder && existsSync(path.join(folder, file)) ? folder : null
 

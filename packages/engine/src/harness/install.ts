@@ -27,16 +27,18 @@ export const plainCommand = (program: string, ...args: string[]): Command => ({
   shown: [program, ...args].join(' '),
 })
 
-/** Between the download of a script and its run: lets no web page through, but a script that begins with a comment. */
+/**
+ * Runs between the download and the script. Throws for a web page, but allows a script that begins with a "<#" comment.
+ */
 const NO_PAGE = `% { if ($_ -match '^\\s*<[^#]') { throw '${LINE_BLOCKED}' }; $_ }`
 
-/** As people do it by hand. */
+/** The usual "irm … | iex". `shown` leaves out the check for web pages. */
 export const powershellDownload = (address: string, before = ''): Command => {
   const { shown } = powershellCommand(`${before}irm ${address} | iex`)
   return { ...powershellCommand(`${before}irm ${address} | ${NO_PAGE} | iex`), shown }
 }
 
-/** A failure is told in one line and as UTF-8: by itself it would be a report in the PC's old code page. */
+/** Writes an error as one line of UTF-8. By default PowerShell prints a long report in the PC's code page. */
 const tellingFailure = (script: string): string =>
   `[Console]::OutputEncoding = [Text.Encoding]::UTF8; try { ${script} } catch { [Console]::Error.WriteLine($_.Exception.Message); exit 1 }`
 
@@ -49,13 +51,13 @@ export const powershellCommand = (script: string): Command => {
   }
 }
 
-/** A download that gets no connection, or nothing any more, gives up: else a lost network would hold it up for long. */
+/** Ends a download that gets no connection or no more data, so that a lost network does not block it for long. */
 export const CURL_LIMITS = '--connect-timeout 20 --speed-limit 1 --speed-time 30'
 
 /**
- * Downloads a maker's installer whole before it runs. Piped straight into the shell, as people do by hand, a download
- * cut short would run half a script, and a failed one would count as a success. Nor does a web page run, which a
- * company's network may send in its place.
+ * Downloads a maker's installer completely before it runs. With the usual pipe into the shell, an interrupted download
+ * would run half a script, and a failed one would count as a success. A web page, which a company's network may send
+ * instead, does not run either.
  */
 export const scriptCommand = (shell: string, download: string, run = shell): Command => ({
   program: shell,
@@ -78,7 +80,7 @@ export const GIT_INSTALL = plainCommand(
   ...['--accept-package-agreements', '--accept-source-agreements', '--disable-interactivity'],
 )
 
-/** Installs a tool with uv, over an executable that is already there. */
+/** Installs a tool with uv, and overwrites an existing executable. */
 export const uvToolInstall = async (
   run: (program: string, args: string[]) => Promise<RunResult>,
   args: string[],
@@ -89,7 +91,7 @@ export const uvToolInstall = async (
   return run('uv', [...args.slice(0, 2), '--force', ...args.slice(2)])
 }
 
-/** The most telling line of an installer's output. */
+/** The line of an installer's output that explains the failure best. */
 export const installError = (output: string): string => {
   const lines = output
     .split('\n')
@@ -100,7 +102,7 @@ export const installError = (output: string): string => {
   )
 }
 
-/** The same for a run, whose error output goes first. What the network is to blame for is told in words as well. */
+/** The same for a finished run; its error output is searched first. Known network problems are explained as well. */
 export const whyFailed = ({ stdout, stderr }: RunResult): string => {
   const said = installError(stderr) || installError(stdout)
   const trouble = lineTroubleIn(stderr)

@@ -1,6 +1,6 @@
 const LOOKUP_MS = 10_000
 
-/** The newest release of Codex in the package registry, or null when it cannot be told. */
+/** The newest release of Codex in the package registry, or null when it is unknown. */
 export const latestCodexOnNpm = async (registry: string): Promise<string | null> => {
   if (!registry) return null
   try {
@@ -10,6 +10,6 @@ export const latestCodexOnNpm = async (registry: string): Promise<string | null>
     const { version } = (await answer.json()) as { version?: unknown }
     return typeof version === 'string' && /^\d+\.\d+\.\d+$/.test(version) ? version : null
   } catch {
-    return null // No answer, or none that can be read.
+    return null // No answer, or none that can be parsed.
   }
 }

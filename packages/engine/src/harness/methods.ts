@@ -11,7 +11,7 @@ interface HarnessMethodDeps {
   projects: Pick<ProjectStore, 'list' | 'find'>
   clock: Clock
   emit: Emit
-  /** Where every part of the application keeps the Gemini key. */
+  /** Stores the Gemini key for the whole application. */
   saveGeminiKey(key: string): Promise<Outcome>
   clearGeminiKey(): Promise<Outcome>
 }

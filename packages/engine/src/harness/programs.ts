@@ -23,8 +23,8 @@ export const versionIn = (output: string): string | null => /\d+\.\d+\.\d+[\w.-]
 export const lastLine = (output: string): string => output.trim().split('\n').at(-1)?.trim() ?? ''
 
 /**
- * The program's file, or its bare name for the system to find. Never the bare name where it runs in a project's folder:
- * Windows looks there first, and would run whatever the project has brought along under that name.
+ * The program's file, or its bare name for the system to find. Never the bare name when it runs in a project's folder:
+ * Windows searches that folder first, and would run a program of that name in the project.
  */
 const fileOf = (program: string, cwd?: string): string | null => {
   const command = path.isAbsolute(program) ? program : toolCommand(program)
@@ -32,8 +32,8 @@ const fileOf = (program: string, cwd?: string): string | null => {
 }
 
 /**
- * Codex as npm installs it on Windows: its command is a script that only a shell could run, so what that stands for is
- * run instead.
+ * On Windows, npm installs Codex as a command script, which only a shell can run. Returns the program that the script
+ * starts.
  */
 const behindCommandScript = (program: string): Launch | null => {
   if (process.platform !== 'win32' || program !== 'codex' || path.isAbsolute(toolCommand(program)))
@@ -45,8 +45,8 @@ const behindCommandScript = (program: string): Launch | null => {
 export type Runner = (program: string, args: readonly string[], options: RunOptions) => Promise<RunResult>
 
 /**
- * The outside programs that are kept on this PC or asked for something. `stop` ends all that run; whoever waits for one
- * then fails with `Stopped` and so changes nothing any more.
+ * Runs outside programs. `stop` ends all that are running; their callers get the error `Stopped`, so that they change
+ * nothing afterwards.
  */
 export class Programs {
   private starts: Promise<void> = Promise.resolve()
@@ -56,10 +56,10 @@ export class Programs {
     private readonly stopping = new AbortController(),
     private readonly installing = new Map<string, Promise<RunResult>>(),
   ) {
-    setMaxListeners(0, this.stopped) // One for each program that runs: git alone looks at all projects at once.
+    setMaxListeners(0, this.stopped) // One listener for each running program: git alone runs for all projects at once.
   }
 
-  /** Programs that run through another runner, but share the stop and the running installs of these. */
+  /** A copy with another runner, which shares the stop and the running installs. */
   withRunner(runner: Runner = this.runner): Programs {
     return new Programs(runner, this.stopping, this.installing)
   }
@@ -68,13 +68,14 @@ export class Programs {
     return this.stopping.signal
   }
 
-  /** Runs a program, given by its path or its name. One that cannot start answers with the reason as error output. */
+  /** Runs a program, given by its path or name. One that cannot start returns the reason as its error output. */
   async run(
     program: string,
     args: readonly string[],
     { env, ...options }: { cwd?: string; env?: Environment; timeout?: number } = {},
   ): Promise<RunResult> {
-    // Each start holds the engine up for some milliseconds, and a list of the projects asks git for all of them at once.
+    // Each start blocks the engine for some milliseconds, and a list of the projects starts git for all of them at
+    // once.
     this.starts = this.starts.then(() => nextTurn())
     await this.starts
     this.stopped.throwIfAborted()
@@ -85,13 +86,13 @@ export class Programs {
       ...options,
       env: withoutAppSecrets({ ...process.env, ...launch?.env, ...env }),
       signal: this.stopped,
-      graceMs: 0, // Nobody waits for them when the engine stops.
+      graceMs: 0, // On a stop, kill at once instead of waiting for a clean exit.
     })
     this.stopped.throwIfAborted()
     return result
   }
 
-  /** Whether a program answers, and with which version. */
+  /** Whether a program runs, and its version. */
   async tool(
     program: string,
     args: readonly string[] = ['--version'],
@@ -102,14 +103,14 @@ export class Programs {
     return { installed: true, version: versionIn(stdout) ?? versionIn(stderr) }
   }
 
-  /** Runs an installer or updater, which has ten minutes. */
+  /** Runs an installer or updater, with a time limit of ten minutes. */
   install = async (program: string, args: readonly string[], env?: Environment): Promise<RunResult> => {
     const result = await this.run(program, args, { env, timeout: INSTALL_MS })
     const late = result.timedOut ? `\n${HARNESS_COPY.installTimedOut}` : ''
     return { ...result, stderr: result.stderr + late }
   }
 
-  /** Lets one install or update of a tool run at a time; who comes while it runs shares its result. */
+  /** Runs one install or update per tool at a time. Concurrent callers share its result. */
   installOnce(tool: string, start: () => Promise<RunResult>): Promise<RunResult> {
     const current = this.installing.get(tool)
     if (current) return current

@@ -6,10 +6,13 @@ import { lastLine } from './programs'
 import type { UpkeepDeps } from './upkeep-deps'
 
 const OUT = 'graphify-out'
-/** A folder without code never gets a graph, and building is asked for after every turn. */
+/**
+ * A folder without code never gets a graph, although a build is requested after every turn. So failures are retried
+ * rarely.
+ */
 const RETRY_MS = 6 * 3600_000
 const graphOf = (folder: string): string => path.join(folder, OUT, 'graph.json')
-/** Put there by whatever changes the project's files. */
+/** A file that marks the graph as outdated. Tools that change the project's files create it. */
 const markOf = (folder: string): string => path.join(folder, OUT, '.needs_update')
 const markedAt = (folder: string) => statSync(markOf(folder), { throwIfNoEntry: false })?.mtimeMs
 
@@ -23,11 +26,11 @@ interface GraphDeps extends UpkeepDeps {
   mayBuild(): boolean
 }
 
-/** The knowledge graphs of the projects, which lie in the projects' own folders. */
+/** The knowledge graphs of the projects, stored in the projects' own folders. */
 export class ProjectGraphs {
   /** Ids of the projects whose graph is being built. */
   readonly building = new Set<string>()
-  /** By folder, when a build was last in vain, and the mark that it found. */
+  /** Builds without a result, by folder: their time, and the time of the "outdated" mark then. */
   private readonly inVain = new Map<string, { at: number; marked: number | undefined }>()
 
   constructor(private readonly deps: GraphDeps) {}
@@ -41,7 +44,7 @@ export class ProjectGraphs {
     }
   }
 
-  /** Builds in the background; how it goes shows in the state. */
+  /** Builds in the background. Progress and result show in `graphState`. */
   buildGraph(projectId: string, folder: string): void {
     if (!this.deps.mayBuild() || this.building.has(projectId) || !existsSync(folder)) return
     const child = builtChild(folder)
@@ -76,11 +79,11 @@ export class ProjectGraphs {
     try {
       const { code, stderr } = await programs.run('graphify', ['update', folder], { cwd: folder })
       const built = code === 0
-      // Where the program is missing, it may be installed at any time.
+      // If the program is missing, do not count this as a failure: it may be installed at any time.
       if (code === null || (built && existsSync(graphOf(folder)))) this.inVain.delete(folder)
       else this.inVain.set(folder, { at: this.deps.clock.now(), marked })
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
-      // Only now, since the build may be cut off. A mark set meanwhile stays.
+      // Removed only after the build, which may be interrupted. A newer mark stays.
       if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
       log('graphify.build.end', { projectId, code, error: built ? undefined : lastLine(stderr) })
     } finally {
@@ -90,11 +93,11 @@ export class ProjectGraphs {
   }
 }
 
-/** The sub-folder with a graph of its own, if there is one: the folder only gathers projects then. */
+/** A sub-folder with a graph of its own. If there is one, the folder is only a collection of projects. */
 const builtChild = (folder: string): string | undefined => {
   try {
     return readdirSync(folder).find((name) => name !== OUT && existsSync(graphOf(path.join(folder, name))))
   } catch {
-    return undefined // The build will tell why the folder cannot be read.
+    return undefined // The build reports why the folder cannot be read.
   }
 }

@@ -13,7 +13,7 @@ const SITES = {
 /** Where outside programs come from, and GitHub itself. */
 export type Sites = Record<keyof typeof SITES, string>
 
-/** A variable such as PELMORIA_SITE_UV names another place, a company's own for example. */
+/** A variable such as PELMORIA_SITE_UV replaces an address, for example with a company's mirror. */
 export const sitesFrom = (env: Environment): Sites =>
   Object.fromEntries(
     Object.entries(SITES).map(([name, address]) => [

@@ -11,11 +11,11 @@ interface TerminalDeps extends UpkeepDeps {
   folders(): { dir: string | null; market: string | null }
 }
 
-/** Keeps the system's plug-in also in the Claude program that the person uses in a terminal. */
+/** Updates the system's plug-in in the Claude program that the person uses in a terminal. */
 export class TerminalPlugin {
   constructor(private readonly deps: TerminalDeps) {}
 
-  /** Leads an installed plug-in back to this application's folder when it is read from another one. */
+  /** If the installed plug-in is read from another folder, points it to this application's folder. */
   async refreshTerminal(claude: FindClaude): Promise<'absent' | 'failed' | 'current' | 'repointed'> {
     const { programs, log, folders } = this.deps
     const { dir, market } = folders()

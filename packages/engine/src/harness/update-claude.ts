@@ -3,7 +3,7 @@ import type { UpkeepDeps } from './upkeep-deps'
 
 type ClaudeUpdate = 'absent' | 'failed' | 'updated' | 'current'
 
-/** Lets the Claude program update itself. The version is the one that it has afterwards. */
+/** Runs the Claude program's own update. Returns the version after it. */
 export const updateClaude = async (
   { programs, log, changed }: UpkeepDeps,
   program: string | null,

@@ -5,7 +5,7 @@ import type { UpkeepDeps } from './upkeep-deps'
 
 type CodexUpdate = 'absent' | 'unknown' | 'current' | 'skipped' | 'broken' | 'failed' | 'updated'
 
-/** What the memory of failed installs calls it. */
+/** The key of this update in `FailedInstalls`. */
 const ATTEMPT = 'codex-update'
 
 interface CodexDeps extends UpkeepDeps {
@@ -13,7 +13,7 @@ interface CodexDeps extends UpkeepDeps {
   latestCodex(): Promise<string | null>
 }
 
-/** Lets Codex update itself when there is a newer release. */
+/** Runs Codex's own update when there is a newer release. */
 export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promise<CodexUpdate> => {
   const { programs, failures, platform, log, changed } = deps
   const env = launch ? codexSpawnEnv(launch) : {}

@@ -6,9 +6,9 @@ export interface UpkeepDeps {
   programs: Programs
   failures: FailedInstalls
   log(kind: string, detail: object): void
-  /** Something that the settings screens show is different now. */
+  /** Called when something has changed that the settings screens show. */
   changed(): void
 }
 
-/** Answers with the Claude program's path, and fails while there is none. */
+/** Returns the Claude program's path; throws when there is none. */
 export type FindClaude = () => string

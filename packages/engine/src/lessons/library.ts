@@ -1,4 +1,5 @@
-// The lessons that agents leave in a project. The plug-in's script writes them; the engine reads and settles them.
+// The lessons that agents write in a project through the plug-in's script. The engine reads them and marks them as
+// closed.
 
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { fields, type LessonEntry } from '@pelmoria/contract'
@@ -13,7 +14,7 @@ const EVOLVE_STATE = `${LIB}/evolve.json`
 const LESSON_NAME = /^\d{8}-\d{6}-[0-9a-z가-힣][0-9a-z가-힣-]{0,39}\.md$/
 const LESSON_MAX_BYTES = 64_000
 const MAX_LESSONS = 60
-/** The line that settles a lesson. */
+/** A lesson with this line is closed. */
 const STATUS = /^- 상태: /m
 
 export interface PendingLesson {
@@ -23,14 +24,14 @@ export interface PendingLesson {
 
 const ifOpen = (text: string | null) => (text === null || STATUS.test(text) ? null : text)
 
-/** The text of a well-named lesson that is not settled. */
+/** The text of an open lesson; null for a closed one, or for an invalid name. */
 const openLesson = (dir: string, name: string): string | null =>
   LESSON_NAME.test(name) ? ifOpen(readIn(dir, LESSONS + name, LESSON_MAX_BYTES)) : null
 
 /** Oldest first. */
 const lessonNames = (dir: string): string[] => namesIn(dir, LESSONS)
 
-/** Settled lessons stay in the folder for good, so the engine goes on between two files. */
+/** Closed lessons are never deleted, so there may be many. Other work gets a turn after each file. */
 const readLessons = async (dir: string, read: (name: string) => string | null): Promise<PendingLesson[]> => {
   const lessons: PendingLesson[] = []
   for (const name of lessonNames(dir)) {
@@ -90,7 +91,7 @@ export const dropLesson = (dir: string, name: unknown, status: string): boolean 
   return true
 }
 
-/** Stands for a set of lessons, so that the AI is asked about each set once. */
+/** Identifies a set of lessons, so that the AI is asked about each set only once. */
 export const signature = (lessons: readonly PendingLesson[]): string =>
   sha256(lessons.map(({ name }) => name).join('\n'))
 

@@ -1,4 +1,5 @@
-// Files of a project, by their "/"-separated path in it. A repository can hold links that lead anywhere, so none is followed.
+// Reads and writes files of a project by their "/"-separated path. Links are not followed, since a repository can
+// contain some that lead anywhere.
 import { accessSync, constants, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { linkOnTheWay, replaceFile, writeFileDurableSync } from '../core'

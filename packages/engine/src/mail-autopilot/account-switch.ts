@@ -1,4 +1,4 @@
-// Only one PC runs the autopilot for an account. It marks the mailbox with a hidden label of its own.
+// Switches the autopilot on and off for an account. Only one PC may run it: a hidden Gmail label names that PC.
 import { isDailyCap, MAIL_TONE_MAX, type MethodParams } from '@pelmoria/contract'
 import { type GmailLabel, gmail } from '../google'
 import { errText, type MailContext } from './mail-context'
@@ -49,13 +49,13 @@ const switchOn = async (context: MailContext, settings: Settings): Promise<void>
   const own =
     labels.find((label) => label.name === name) ?? (await gmail.createLabel(context.api(accountId), name))
   try {
-    // Another PC may have switched on at the same moment.
+    // Checked again: another PC may have switched it on at the same moment.
     refuseIfHeld(await gmail.listLabels(context.api(accountId)))
     const { historyId } = await gmail.getProfile(context.api(accountId))
     const on = { enabled: true, historyId, ownerLabelId: own.id, otherPc: null, enabledAt: clock.now() }
     context.store.saveAccount({ ...settings, ...on })
   } catch (error) {
-    await deleteLabel(context, accountId, own.id) // It would keep every other PC out.
+    await deleteLabel(context, accountId, own.id) // The label would keep every other PC from switching it on.
     throw error
   }
   context.log('mail.autopilot', { accountId, on: true })

@@ -2,14 +2,14 @@ import type { MailItem } from '@pelmoria/contract'
 import { addressesOf, type GmailMessage, gmail, hasLabel, header, orGone } from '../google'
 import type { MailContext } from './mail-context'
 
-/** Whether it reaches somebody of the list. A mail that was forwarded to others is not answered. */
+/** Whether the message is addressed to somebody of the list. Forwarding a mail to others is no answer to it. */
 const goesTo = ({ payload }: GmailMessage, list: string): boolean => {
   const wanted = addressesOf(list.toLowerCase())
   const recipients = ['To', 'Cc', 'Bcc'].flatMap((name) => addressesOf(header(payload, name).toLowerCase()))
   return recipients.some((address) => wanted.includes(address))
 }
 
-/** The latest message sent in the thread after the mail arrived, apart from this service's replies to other mails. */
+/** The latest message that was sent in the thread after the mail. Leaves out the autopilot's replies to other mails. */
 export const answeredAfter = async (
   context: MailContext,
   {
@@ -20,7 +20,7 @@ export const answeredAfter = async (
     replyTo,
   }: Pick<MailItem, 'accountId' | 'messageId' | 'threadId' | 'receivedAt' | 'replyTo'>,
 ): Promise<GmailMessage | undefined> => {
-  // A thread that the person deleted holds no reply.
+  // The thread was deleted, so it has no reply.
   const thread = await gmail.getThread(context.api(accountId), threadId).catch(orGone)
   const known = [
     messageId,

@@ -21,12 +21,12 @@ const ERROR_MAX = 300
 
 export const errText = (error: unknown): string => cut(errorText(error), ERROR_MAX)
 
-/** The mails of a thread share a key, since a send judges by the replies that the whole thread holds. */
+/** All mails of a thread share a queue, since a send checks the replies in the whole thread. */
 const itemKey = ({ accountId, threadId }: MailItem) => `item:${accountId}:${threadId}`
 
 /**
- * What all parts of the autopilot work with. After the stop the store and Gmail throw, so work that was under way ends
- * at its next step, as if the process had been killed there. The next start settles both in the same way.
+ * What all parts of the autopilot share. After the stop, `store` and `api` throw, so running work ends at its next step
+ * as if the process had been killed. The next start recovers from both in the same way.
  */
 export class MailContext {
   stopping = false
@@ -65,7 +65,7 @@ export class MailContext {
     return this.queue.run(`account:${accountId}`, work)
   }
 
-  /** Gives `work` the item as it stands when its turn has come. */
+  /** Runs `work` in the item's queue, with the item's state at that time. */
   withItem<Result>(item: MailItem, work: (current: MailItem) => Result | Promise<Result>): Promise<Result> {
     return this.queue.run(itemKey(item), () => work(this.current(item)))
   }
@@ -75,7 +75,7 @@ export class MailContext {
     return this.store.get(item.accountId, item.messageId) ?? item
   }
 
-  /** A draft that stays behind does no harm, so a failure is only logged. */
+  /** Only logs a failure, since a leftover draft does no harm. */
   async deleteDraft({ accountId, draftId }: Pick<MailItem, 'accountId' | 'draftId'>): Promise<void> {
     if (!draftId) return
     await gmail

@@ -19,9 +19,9 @@ import { MAIL_COPY } from './texts'
 
 const POLL_MS = 120_000
 const DIGEST_MS = 3_600_000
-/** How long nothing is read after a usage limit or a lost login, which a further login may end early. */
+/** How long reading pauses after a usage limit or a lost login. Another login ends the pause early. */
 const LIMIT_REST_MS = 15 * 60_000
-/** How long a mail rests before its last try, so that a short outage does not use up all of them. */
+/** The wait before a mail's last try, so that a short outage does not use up all tries. */
 const LAST_TRY_MS = 3_600_000
 
 /** The mail autopilot: reads new inbox mail, and drafts replies that only the person sends. */
@@ -32,7 +32,7 @@ export class MailService {
   private running: Promise<void> | undefined
   private digestAt = 0
   private restUntil = 0
-  /** Accounts whose lost sign-in the person has been told of. */
+  /** Accounts for which the person was already told that the sign-in is lost. */
   private readonly signedOut = new Set<string>()
   /** The same for Claude, which reads the mails. */
   private readerSignedOut = false
@@ -55,13 +55,13 @@ export class MailService {
     this.tickAndRepeat()
   }
 
-  /** Waits for nothing, since a read may take 90 seconds. */
+  /** Does not wait for running reads, which may take 90 seconds. */
   stop(): void {
     this.context.stopping = true
     if (this.timer) this.deps.clock.clearTimeout(this.timer)
   }
 
-  /** Runs a round, or joins the one that is under way. */
+  /** Runs a round, or returns the one that is running. */
   tick(): Promise<void> {
     this.running ??= this.round()
       .catch((error) => this.context.log('mail.round.failed', { error: errText(error) }))
@@ -138,7 +138,7 @@ export class MailService {
         }
       }
     }
-    if (reached) await this.read() // Offline, every mail would only use up its tries.
+    if (reached) await this.read() // Without a network, every mail would only use up its tries.
     this.digest()
   }
 

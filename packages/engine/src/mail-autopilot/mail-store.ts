@@ -60,7 +60,7 @@ const UNSET_ACCOUNT: Omit<MailAutopilotAccount, 'accountId'> = {
   enabledAt: null,
 }
 
-/** The autopilot's two tables. A change names the state it expects, and returns false when it lost a race. */
+/** The autopilot's two tables. An update names the state that it expects, and returns false when that has changed. */
 export class MailStore {
   /** Prepared on first use, since most people never switch the autopilot on. */
   private readonly statements = new Map<string, Statement>()
@@ -105,7 +105,7 @@ export class MailStore {
     return this.items('WHERE state = ? AND account_id = ? AND thread_id = ?', state, accountId, threadId)
   }
 
-  /** A move to the same state writes a guarded patch. */
+  /** Moves the item to another state. The same state only updates its fields, if it still has that state. */
   move(
     { accountId, messageId }: MailRef,
     from: MailState,
@@ -131,7 +131,7 @@ export class MailStore {
     )
   }
 
-  /** Capped mails do not count. */
+  /** Leaves out mails that were skipped because of the daily limit. */
   countSince(accountId: string, since: number): number {
     const count = `SELECT count(*) AS n FROM mail_item WHERE account_id = ? AND created_at >= ? AND state != 'capped'`
     return this.all<{ n: number }>(count, accountId, since)[0]?.n ?? 0
@@ -154,7 +154,7 @@ export class MailStore {
     return this.accounts('WHERE enabled = 1 ORDER BY account_id')
   }
 
-  /** Changes only the given fields, so that work which waited for Gmail cannot undo what happened meanwhile. */
+  /** Updates only the given fields, so that a slow Gmail request does not overwrite newer changes of the others. */
   saveAccount(change: Partial<MailAutopilotAccount> & { accountId: string }): void {
     const account = { ...this.account(change.accountId), ...change }
     const replace = `INSERT OR REPLACE INTO mail_account (account_id, enabled, daily_cap, tone, history_id,

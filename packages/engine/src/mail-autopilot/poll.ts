@@ -9,7 +9,7 @@ const RESYNC_QUERY = 'in:inbox newer_than:1d'
 const RESYNC_MAX = 50
 const HEADER_MAX = 300
 
-/** Takes the mail that arrived since the last poll. After a failure the next poll reads the same history again. */
+/** Stores the mail that arrived since the last poll. After a failure the next poll reads the same history again. */
 export const poll = async (context: MailContext, accountId: string): Promise<void> => {
   const account = context.store.account(accountId)
   const { historyId, enabledAt } = account
@@ -35,7 +35,7 @@ const readHistory = async (context: MailContext, accountId: string, from: string
   return { added, last }
 }
 
-/** Gmail no longer knows the history id, so the last day's inbox is looked through instead. */
+/** Reads the last day's inbox instead when Gmail no longer knows the history id. */
 const resync = async (
   context: MailContext,
   accountId: string,

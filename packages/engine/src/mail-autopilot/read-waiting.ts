@@ -6,9 +6,9 @@ import { errText, type MailContext } from './mail-context'
 import { draftHash, replyRaw } from './reply'
 import type { ReplyCards } from './reply-cards'
 
-/** How many reads of one mail are started at most. */
+/** How often reading one mail is tried. */
 export const TRIES_MAX = 3
-/** An older mail is only summarised. */
+/** A mail that is older than this is only summarised. */
 const DRAFT_WITHIN_MS = 86_400_000
 
 /** Why Claude reads no mail at all for now. */
@@ -24,8 +24,8 @@ class NoReader extends Error {
 }
 
 /**
- * Reads one mail at a time, so that the autopilot never runs more than one Claude program. Returns what keeps that from
- * reading any: every mail would only use up its tries.
+ * Reads one mail at a time, so that the autopilot never runs more than one Claude program. Returns the obstacle when
+ * Claude can read no mail now, since every mail would only use up its tries.
  */
 export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<Obstacle | null> => {
   let obstacle: Obstacle | null = null
@@ -39,7 +39,8 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
     } catch (failure) {
       if (failure instanceof NoReader) {
         obstacle = failure.obstacle
-        // A limit for the week must not hide mail for days. Of a lost login the person is told at once.
+        // A weekly limit would hide a mail for days, so an older one becomes "failed", which the person sees. A lost
+        // login is reported at once instead.
         if (obstacle === 'signed out' || context.deps.clock.now() - item.createdAt <= SESSION_WINDOW_MS) {
           context.store.move(item, 'reading', 'new', { tries: item.tries })
           context.changed()
@@ -87,7 +88,7 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
 
   const { body } = answer.draft
   const raw = replyRaw(mail, { from: email, to, subject, body })
-  context.store.move(item, 'reading', 'reading', { draftBody: body }) // for `removeLeftDraft`
+  context.store.move(item, 'reading', 'reading', { draftBody: body }) // `removeLeftDraft` finds the draft by this text.
   const { id: draftId } = await gmail.createDraft(context.api(accountId), raw, threadId)
   const draft = { draftId, draftVersion: 1, draftHash: draftHash(body), draftBody: body, replyTo: to }
   if (!context.store.move(item, 'reading', 'drafted', { ...read, ...draft })) {
@@ -98,14 +99,14 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
   context.log('mail.drafted', { accountId, messageId })
 }
 
-/** Within the minutes until it is read, the person may have answered it. */
+/** Whether the person has answered the mail before it was read. */
 const isAnswered = async (context: MailContext, item: MailItem): Promise<boolean> => {
   const answer = await answeredAfter(context, item)
-  // One that we are just sending for another mail of the thread would pass for the person's.
+  // While we send a reply to another mail of the thread, that reply would look like the person's.
   return answer !== undefined && context.store.inThread(item.accountId, item.threadId, 'sending').length === 0
 }
 
-/** An earlier read may have ended after Gmail had saved its draft, but before the draft's id was stored. */
+/** Deletes the Gmail draft of an earlier read that was interrupted before it had stored the draft's id. */
 const removeLeftDraft = async (
   context: MailContext,
   { accountId, threadId }: MailItem,

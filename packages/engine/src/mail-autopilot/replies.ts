@@ -23,7 +23,7 @@ export class Replies {
     this.sender = new ReplySender(context, this.cards)
   }
 
-  /** A send that is still under way ends first, and leaves nothing to do. */
+  /** Waits for a send that is still running, after which there is nothing to recover. */
   recoverSending(item: MailItem): Promise<void> {
     return this.context.withItem(item, () => this.sender.recoverSending(item))
   }
@@ -51,7 +51,7 @@ export class Replies {
     const { context } = this
     const { accountId, messageId } = fields(approval.input)
     try {
-      // An approved card that was replaced meanwhile still gets its answer.
+      // An approved card may have been replaced meanwhile. The person is still told what came of it.
       const item =
         context.store.byApproval(approval.id) ??
         (approval.status === 'approved' && context.store.get(String(accountId), String(messageId)))

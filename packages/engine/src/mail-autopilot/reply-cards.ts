@@ -10,17 +10,17 @@ export const showsDraft = ({ input }: Approval, item: MailItem): boolean => {
   )
 }
 
-/** Keeps one pending card for each drafted item. */
+/** Manages the approval cards: one pending card for each drafted item. */
 export class ReplyCards {
   constructor(
     private readonly context: MailContext,
     private readonly decided: (approval: Approval) => void,
   ) {
-    // Not at the start: the window opens before it, and the person may answer at once.
+    // Subscribe now, not in `restore`: the window opens before that, and the person may answer at once.
     for (const { id } of this.pending()) this.watch(id)
   }
 
-  /** At the start. A kill may have left a draft without its card, or a card without its draft. */
+  /** Called at the start. A kill may have left a draft without its card, or a card without its draft. */
   restore(): void {
     const cards = this.pending()
     const kept = new Set<Approval>()
@@ -33,7 +33,7 @@ export class ReplyCards {
     for (const card of cards) if (!kept.has(card)) this.closeCard(card.id)
   }
 
-  /** Opens a card for the item's draft as it is stored now. From then on no earlier card counts. */
+  /** Opens a card for the item's current draft. All earlier cards become invalid. */
   openCard(of: MailItem): void {
     const { context } = this
     const { approvals, cardSession } = context.deps

@@ -7,8 +7,8 @@ import { type ReplyCards, showsDraft } from './reply-cards'
 import { MAIL_COPY } from './texts'
 
 /**
- * Sends approved replies. A reply goes out only as its Gmail draft, which can be sent once, and a send is never repeated:
- * when its outcome is unknown, the mailbox is asked what happened. The callers hold the item's queue.
+ * Sends approved replies. A reply is sent only as its Gmail draft, which can be sent once. A send is never repeated:
+ * when its result is unknown, the mailbox is checked. Callers must run in the item's queue.
  */
 export class ReplySender {
   constructor(
@@ -32,7 +32,9 @@ export class ReplySender {
     }
   }
 
-  /** Settles an item that was left "sending". When Gmail cannot be asked it stays so, and the next round tries again. */
+  /**
+   * Finds out what became of an item that was left "sending". If Gmail cannot be reached, the next round tries again.
+   */
   async recoverSending(item: MailItem): Promise<void> {
     const { accountId, messageId } = item
     try {
@@ -57,7 +59,7 @@ export class ReplySender {
     const { accountId, messageId, threadId } = item
     let answer: GmailMessage | undefined
     try {
-      // An unsettled reply of ours in this thread would pass for one that the person wrote.
+      // First resolve our own unfinished replies in this thread: they would look like the person's.
       for (const other of context.store.inThread(accountId, threadId, 'sending')) {
         if (other.messageId !== messageId) await this.settle(other)
       }
@@ -90,7 +92,8 @@ export class ReplySender {
     const item = context.current(of)
     const { accountId, messageId, draftId } = item
     if (item.state !== 'sending') return
-    // The draft first: a send that Gmail completes between the two questions must not look like a deleted draft.
+    // Read the draft first. If Gmail finished the send between the two requests, the draft would otherwise look
+    // deleted.
     const draft = draftId && (await gmail.getDraft(context.api(accountId), draftId).catch(orGone))
     const answer = await answeredAfter(context, item)
 
@@ -108,7 +111,7 @@ export class ReplySender {
   private markSent(item: MailItem, sentId: string): void {
     const { store, deps } = this.context
     store.move(item, 'sending', 'sent', { approvalId: null, draftId: sentId, error: null })
-    // An open thread in the mail tab would go on showing the draft.
+    // Makes the mail tab reload an open thread, which still shows the draft.
     deps.emit({ type: 'mailbox.changed' })
   }
 
@@ -119,7 +122,7 @@ export class ReplySender {
     context.notify(MAIL_COPY.answeredElsewhere(context.labelOf(item.accountId), item))
   }
 
-  /** Without an error, nothing failed: the application ended during the send. */
+  /** A null error means that the application ended during the send. */
   private backToCard(item: MailItem, error: string | null): void {
     const { context } = this
     context.store.move(item, 'sending', 'drafted', { error })

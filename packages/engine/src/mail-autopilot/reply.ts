@@ -10,7 +10,7 @@ export const draftHash = (body: string): string => sha256(body)
 export const replySubject = (subject: string): string =>
   /^\s*re\s*:/i.test(subject) ? subject.trim() : `Re: ${subject.trim()}`
 
-/** Recipients, subject and thread come from the mail's headers, never from what the reader wrote. */
+/** Takes recipients, subject and thread from the mail's headers, never from the AI's answer. */
 export const replyRaw = (
   { payload }: GmailMessage,
   reply: { from: string; to: string; subject: string; body: string },
@@ -20,7 +20,7 @@ export const replyRaw = (
     references: header(payload, 'References'),
   })
 
-/** Replaces whatever the item's Gmail draft holds with the reply that has this text. */
+/** Replaces the content of the item's Gmail draft with the reply. */
 export const writeReply = async (context: MailContext, item: MailItem, body: string): Promise<void> => {
   const { accountId, messageId, threadId, draftId, replyTo: to, subject } = item
   if (!draftId || !to) throw new Error(MAIL_COPY.notDrafted)

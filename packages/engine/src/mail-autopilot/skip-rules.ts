@@ -1,6 +1,6 @@
 import { addressOf, type GmailMessage, hasLabel, header } from '../google'
 
-/** The headers that are asked for when a mail is fetched without its body. */
+/** The headers that are requested when a mail is fetched without its body. */
 export const MAIL_META_HEADERS = [
   'From',
   'Reply-To',
@@ -22,7 +22,7 @@ const NO_REPLY = /(?:^|[._+-])(?:no|do[-_]?not)[-_]?reply(?:$|[._+-])|^mailer-da
 export const inInbox = (message: GmailMessage): boolean =>
   hasLabel(message, 'INBOX') && !OUTSIDE_INBOX.some((label) => hasLabel(message, label))
 
-/** Why a mail needs no human answer; null when it is taken. */
+/** Why a mail needs no answer from a person; null when it may need one. */
 export const skipReason = (message: GmailMessage, ownAddresses: readonly string[]) => {
   const value = (name: string) => header(message.payload, name).trim().toLowerCase()
   if (!inInbox(message)) return 'not-inbox'

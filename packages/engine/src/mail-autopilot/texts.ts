@@ -1,9 +1,9 @@
 import { DRAFT_MAX, MAIL_TONE_MAX, type MailItem } from '@pelmoria/contract'
 
-/** Followed by a PC's id, it names the Gmail label with which that PC holds an account. */
+/** The prefix of the Gmail label that reserves an account for one PC. The PC's id follows. */
 export const LABEL_PREFIX = 'pelmoria/autopilot-'
 
-/** A value from a mail on one line, so that it cannot pose as a line of ours. */
+/** A value from a mail on one line, so that it cannot imitate our own lines. */
 export const line = (value: string | null): string =>
   (value ?? '').replace(/[^ -~\x80-\u2027\u202a-\uffff]+/g, ' ').trim()
 

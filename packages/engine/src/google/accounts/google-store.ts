@@ -28,7 +28,7 @@ interface GoogleAccount extends GoogleAccountView {
 interface GoogleStoreDeps extends Pick<SignInDeps, 'fetch' | 'openUrl' | 'now'> {
   changed(): void
   builtIn: OAuthClient | null
-  /** Without it nothing can be linked. */
+  /** Without it no account can be linked. */
   sealer?: Sealer
   loginTimeoutMs?: number
 }
@@ -37,13 +37,16 @@ const same = (one: string, other: string) => one.toLowerCase() === other.toLower
 
 const writeJson = (file: string, value: object) => writePrivateFile(file, JSON.stringify(value, null, 2))
 
-/** The OAuth client and the linked accounts with their sealed tokens. All state is on the disk. */
+/** The OAuth client and the linked accounts with their sealed tokens. Every call reads them from the disk. */
 export class GoogleStore {
   private readonly clientFile: string
   private readonly accountsDir: string
   private readonly refreshing = new Map<string, Promise<GoogleTokens>>()
   private readonly stopping = new AbortController()
-  /** By address. Who is signed out removes the account and adds it again, and drafts and settings name it by its id. */
+  /**
+   * Ids of removed accounts by address. An account that is added again gets its old id, which drafts and settings refer
+   * to.
+   */
   private readonly removedIds = new Map<string, string>()
 
   constructor(
@@ -55,7 +58,7 @@ export class GoogleStore {
     mkdirSync(this.accountsDir, { recursive: true })
   }
 
-  /** The client in force. The keychain is reached only when the person has one of their own. */
+  /** The client in use. The keychain is read only when the person has entered a client of their own. */
   async client(): Promise<OAuthClient | null> {
     if (!existsSync(this.clientFile)) return this.deps.builtIn
     await this.deps.sealer?.ready?.()
@@ -106,7 +109,7 @@ export class GoogleStore {
       signal: stopping.signal,
     })
     if (this.list().some((other) => same(other.email, email))) throw new Error(GOOGLE_COPY.emailTaken(email))
-    this.refuseTakenLabel(label) // another sign-in may have ended meanwhile
+    this.refuseTakenLabel(label) // Checked again: another sign-in may have taken the label meanwhile.
 
     const account = { id: this.removedIds.get(email.toLowerCase()) ?? randomUUID(), label, email }
     mkdirSync(this.accountDir(account.id), { recursive: true })
@@ -116,7 +119,7 @@ export class GoogleStore {
     return account
   }
 
-  /** Only this PC forgets the account; Google is not told. */
+  /** Removes the account from this PC only. Google is not informed. */
   remove(id: string): void {
     if (!/^[0-9a-f-]{36}$/.test(id)) return
     const account = this.readAccount(id)
@@ -138,7 +141,7 @@ export class GoogleStore {
     return (await refresh).accessToken
   }
 
-  /** What every call of Gmail and Drive takes. */
+  /** The handle that every call of Gmail and Drive needs. */
   api = (id: string): GoogleApiHandle => ({
     token: (refused) => this.accessToken(id, refused),
     fetch: this.deps.fetch,

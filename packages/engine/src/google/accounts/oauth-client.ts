@@ -15,7 +15,7 @@ const clientIn = (value: unknown): OAuthClient | null => {
   return clientId?.endsWith('.apps.googleusercontent.com') && clientSecret ? { clientId, clientSecret } : null
 }
 
-/** Reads a client as Google's console offers it for download. */
+/** Parses the JSON file that Google's console offers for download. */
 export const parseClientJson = (json: string): OAuthClient => {
   const client = clientIn(parseJson(json))
   if (!client) throw new Error(OAUTH_COPY.badClient)

@@ -1,22 +1,22 @@
-// The people in a header, or in a list that was typed or pasted.
+// Parses the people in a mail header, or in a typed or pasted list.
 import { header } from './message-parts'
 import type { GmailMessage } from './records'
 
 /**
- * One entry of an address list, up to a comma, a semicolon or the end of its address in brackets. Quotation marks and
- * comments may hold any of these, and ":;" ends an empty group.
+ * One entry of an address list. It ends at a comma, at a semicolon or after an address in angle brackets. Quoted names
+ * and comments may contain any of these, and ":;" ends an empty group.
  */
 const ENTRY =
   /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
 
-/** With the comments behind it. */
+/** A word with the comments that follow it. */
 const WORD = /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|\S)+(?:\s+\([^()]*\))*/g
 
 const ADDRESS = /^[^<>"()@\s]+@[^<>"()@\s]+(?=(?:\s*\([^()]*\))*$)/
 
 /**
- * The people of a pasted column or sheet come with only blanks between them, where an address ends each. One right before
- * brackets is their name.
+ * Splits an entry that was pasted from a column or sheet, where only blanks separate the people. Each ends with an
+ * address. A bare address right before one in angle brackets is part of that person's name.
  */
 const separate = (entry: string): string[] => {
   const words = entry.match(WORD) ?? []
@@ -31,11 +31,11 @@ const separate = (entry: string): string[] => {
   return people.length > 0 ? [...people, words.slice(begin).join(' ')] : [entry]
 }
 
-/** The people of a list, each with the name and comments that stand with the address. */
+/** The people of a list, each with name, address and comments. */
 export const entriesOf = (list: string): string[] =>
   (list.match(ENTRY) ?? []).flatMap((entry) => separate(entry.trim())).filter(Boolean)
 
-/** Without names in quotation marks and comments, which may hold the address of someone else. */
+/** Quoted names and comments. They are removed first, since they may contain someone else's address. */
 const QUOTED = /(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)/g
 
 const addressIn = (entry: string): string => {

@@ -1,14 +1,14 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type Token, Tokenizer, TokenizerMode } from 'parse5'
 
-/** Their content is no text that anyone sees. The tokenizer must be told how to find its end. */
+/** Elements whose content is not shown. The tokenizer must be told how to find their ends. */
 const HIDDEN = new Map<string, Tokenizer['state']>([
   ['script', TokenizerMode.SCRIPT_DATA],
   ['style', TokenizerMode.RAWTEXT],
   ['title', TokenizerMode.RCDATA],
 ])
 
-/** Stands where a block begins or ends, which makes a new line only between two texts. */
+/** Marks where a block begins or ends. It becomes a line break only between two texts. */
 const EDGE = '\u0001'
 const LINES = /^(?:p|div|tr|li|h\d)$/
 const BLOCKS = /^(?:blockquote|center|section|article|header|footer|address|d[dt]|hr|table|[uo]l)$/
@@ -31,10 +31,10 @@ const linesOf = (line: string): string =>
     .filter(Boolean)
     .join('\n')
 
-/** How many characters are read without a pause for the engine's other work. */
+/** How many characters are parsed before the engine's other work gets a turn. */
 const PIECE = 65_536
 
-/** Line breaks and blanks of the source only lay it out, except in "pre". */
+/** Line breaks and blanks of the source collapse, except in "pre". */
 export const htmlToText = async (html: string): Promise<string> => {
   let text = ''
   let isHidden = false
@@ -43,7 +43,7 @@ export const htmlToText = async (html: string): Promise<string> => {
     if (!isHidden) text += isPre ? chars : chars.replace(/[\t\r\n\f]+/g, ' ')
   }
   const skip = () => {}
-  // The tags in their order are enough. To build a tree of them takes ten times as long.
+  // The order of the tags is enough. Building a tree of them takes ten times as long.
   const tokenizer = new Tokenizer(
     { sourceCodeLocationInfo: false },
     {
@@ -73,7 +73,7 @@ export const htmlToText = async (html: string): Promise<string> => {
   }
   return text
     .replaceAll('\u00A0', ' ')
-    .replace(/[\u00AD\u200C]/g, '') // newsletters fill the line that a list shows with them
+    .replace(/[\u00AD\u200C]/g, '') // Newsletters pad their preview text with these invisible characters.
     .split('\n')
     .map(linesOf)
     .join('\n')

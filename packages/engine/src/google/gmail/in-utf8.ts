@@ -2,10 +2,10 @@ import { isAscii, isUtf8 } from 'node:buffer'
 import { allParts, header } from './message-parts'
 import type { GmailMessage } from './records'
 
-/** Their bytes are ASCII, and so pass for UTF-8. */
+/** Encodings whose bytes are all ASCII, so that they would pass as UTF-8. */
 const SEVEN_BIT = /^(?:(?:cs)?iso-?2022-?(jp|kr)|utf-?7$)/i
 
-/** ISO-2022-KR is the Korean code page without its highest bit, between the bytes 0E and 0F. */
+/** ISO-2022-KR is code page 949 without the highest bit. The bytes 0E and 0F switch it on and off. */
 const withHighBits = (bytes: Buffer): Buffer => {
   let highBit = 0
   const letters = bytes.map((byte) => {
@@ -24,7 +24,10 @@ const decode = async (bytes: Buffer, charset: string): Promise<string> => {
   return iconv.decode(bytes, known ? charset : 'cp949')
 }
 
-/** A text may come as its sender wrote it, which at Korean banks and offices is often the Korean code page. */
+/**
+ * Converts the message's texts to UTF-8. Gmail passes some on in the sender's encoding, which at Korean banks and
+ * offices is often code page 949.
+ */
 export const inUtf8 = async (message: GmailMessage): Promise<GmailMessage> => {
   for (const part of allParts(message.payload ?? {})) {
     const { mimeType = '', filename, body } = part

@@ -1,4 +1,4 @@
-// Files of this PC that go out with a mail.
+// Files of this PC that are attached to a mail.
 import { lstat, readFile, realpath } from 'node:fs/promises'
 import path from 'node:path'
 import { MAIL_FILES_MAX, typeOfName } from '@pelmoria/contract'

@@ -1,4 +1,4 @@
-// What a Gmail message holds: headers, text and files.
+// Reads headers, text and files from a Gmail message.
 import { type FilePart, UNKNOWN_TYPE } from '@pelmoria/contract'
 import type { GmailMessage, GmailPart } from './records'
 
@@ -10,7 +10,9 @@ export const hasLabel = ({ labelIds = [] }: GmailMessage, label: string): boolea
 
 export const allParts = (part: GmailPart): GmailPart[] => [part, ...(part.parts ?? []).flatMap(allParts)]
 
-/** What was written in a part. A picture between two paragraphs makes several texts of them. */
+/**
+ * The text of a part and its children. Mail programs split a text at each inserted picture, so the pieces are joined.
+ */
 const textOf = async ({ mimeType, filename, body, parts = [] }: GmailPart): Promise<string> => {
   if (filename || mimeType === 'message/rfc822') return ''
   const own = Buffer.from(body?.data ?? '', 'base64url').toString()
@@ -18,18 +20,18 @@ const textOf = async ({ mimeType, filename, body, parts = [] }: GmailPart): Prom
   if (mimeType === 'text/html') return (await import('./html-to-text')).htmlToText(own)
 
   const texts = await Promise.all(parts.map(textOf))
-  // Many senders put a blank plain part beside the HTML.
+  // Many senders add an empty plain-text part beside the HTML.
   const isPlain = (at: number) => parts[at]?.mimeType === 'text/plain' && /\S/.test(texts[at] ?? '')
   if (mimeType === 'multipart/alternative')
     return texts.find((_, at) => isPlain(at)) ?? texts.find((text) => /\S/.test(text)) ?? ''
-  // Some scripts do not mark their two forms of one text as alternatives.
+  // Some scripts send plain text and HTML of one text without marking them as alternatives.
   const repeats = (at: number) => parts[at]?.mimeType === 'text/html' && isPlain(at - 1)
   return texts.filter((text, at) => /\S/.test(text) && !repeats(at)).join('\n')
 }
 
 export const bodyOf = async (payload: GmailPart = {}): Promise<{ text: string; attachments: string[] }> => {
   const parts = allParts(payload)
-  // A mail that only passes others on is read as these.
+  // A mail without own text that only forwards others is read as those mails.
   const others = () => parts.flatMap((part) => (part.mimeType === 'message/rfc822' ? (part.parts ?? []) : []))
   return {
     text: (await textOf(payload)) || (await textOf({ parts: others() })),
@@ -37,11 +39,11 @@ export const bodyOf = async (payload: GmailPart = {}): Promise<{ text: string; a
   }
 }
 
-/** The parts that are files. What lies inside a file, such as a forwarded mail, is not looked at. */
+/** The parts that are files. Files within a file, such as a forwarded mail, are not listed. */
 export const namedParts = (part: GmailPart = {}): GmailPart[] =>
   part.filename ? [part] : (part.parts ?? []).flatMap((child) => namedParts(child))
 
-/** A Mac takes Korean letters in names apart; other systems show, and agents write, whole ones. */
+/** macOS splits Korean letters in file names into parts. They are joined, as other systems and agents write them. */
 export const filePartOf = ({ partId = '', filename = '', body, mimeType }: GmailPart): FilePart => ({
   partId,
   name: filename.normalize('NFC'),

@@ -32,7 +32,7 @@ export interface ReplyRefs {
 }
 
 interface MimeOptions {
-  /** Marks a draft that an agent wrote, and that an agent may therefore rewrite. */
+  /** Marks the draft as written by an agent. Agents may replace only such drafts. */
   mark?: boolean
   files?: MailFile[]
 }
@@ -64,7 +64,7 @@ const ext5987 = (name: string): string => {
   return `UTF-8''${encoded.join('')}`
 }
 
-/** Moves the lines apart within one buffer: a pattern would hold the engine up on a large file. */
+/** Inserts the line breaks within one buffer: a regular expression would block the engine on a large file. */
 const b64lines = (bytes: Buffer): Buffer => {
   const text = bytes.toString('base64')
   const breaks = Math.floor(text.length / LINE)
@@ -90,11 +90,11 @@ const encodeEntry = (entry: string): string => {
   const name = entry.slice(0, bracket)
   const address = encodeComments(entry.slice(bracket))
   if (!isPlain(name)) return `${encodeWord(unquote(name.trim()))} ${address}`
-  // These may stand in a name only between quotation marks.
+  // A name may contain these characters only in quotes.
   return /[[\]:@]/.test(name) && !/["()\\]/.test(name) ? `"${name.trim()}" ${address}` : name + address
 }
 
-/** Web pages put them between what is copied from there. */
+/** Text that is copied from web pages often contains them. */
 const INVISIBLE = /\p{Cf}/gu
 
 /** Headers are ASCII, so names in other letters become encoded words. */
@@ -116,9 +116,9 @@ const content = (bytes: Buffer): Line[] => ['Content-Transfer-Encoding: base64',
 
 const filePart = ({ name: given, mimeType, data }: MailFile): Line[] => {
   const name = fileName(given)
-  // A part that is a mail itself may not be in base64: it would arrive empty.
+  // A mail as an attachment must not be sent in base64, or it arrives empty. So its type is replaced.
   const type = /^(?!message\/|multipart\/)[\w.+-]+\/[\w.+-]+$/i.test(mimeType) ? mimeType : UNKNOWN_TYPE
-  // Without it, a text counts as ASCII, and phones show its Korean letters garbled.
+  // Without a charset a text counts as ASCII, and phones garble its Korean letters.
   const charset = type.startsWith('text/') && isUtf8(data) ? 'charset=UTF-8; ' : ''
   return [
     `Content-Type: ${type}; ${charset}name="${encodeWord(name)}"`,

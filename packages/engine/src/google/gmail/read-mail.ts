@@ -9,7 +9,7 @@ import type { MailFile } from './mime'
 import type { GmailPart } from './records'
 import { getMessage, listMessageIds, partBytes, threadDrafts } from './requests'
 
-/** On this PC's clock. By that of the sender, an agent would take a mail of this morning for one of yesterday. */
+/** The date in this PC's time zone. In the sender's, an agent could take this morning's mail for yesterday's. */
 const dateOf = (payload: GmailPart | undefined): string => {
   const written = header(payload, 'Date')
   const date = new Date(written)
@@ -57,7 +57,7 @@ export const holdsText = async (api: GoogleApiHandle, messageId: string, text: s
   return found.replaceAll('\r', '').trim() === text.trim()
 }
 
-/** The thread's drafts that hold this text. A save whose answer was lost may have left one. */
+/** The thread's drafts with exactly this text, such as one from a save whose answer was lost. */
 export const draftsWithText = async (
   api: GoogleApiHandle,
   threadId: string,
@@ -115,7 +115,7 @@ export const readAttachments = async (
   const names = parts.map((part) => filePartOf(part).name)
   if (parts.length === 0) throw new GoogleApiError(READ_ATTACH_COPY.none)
   if (wanted && !names.includes(wanted)) throw new GoogleApiError(READ_ATTACH_COPY.noName(wanted, names))
-  // Chosen for all files, so that a file's name does not depend on which were asked for.
+  // Computed for all files, so that a file's name does not depend on which ones were requested.
   const savedNames = distinctNames(names)
 
   const read = async (part: GmailPart, savedName: string): Promise<AttachmentResult> => {
@@ -124,7 +124,7 @@ export const readAttachments = async (
     const bytes = await partBytes(api, messageId, part)
     const text = isText(mimeType) ? await fileText(bytes) : undefined
     const opened = { name, mimeType, size: bytes.length, ...(text !== undefined && { text: cut(text) }) }
-    // Of a text that is cut, such as a year of card payments, the rest is in the file.
+    // A longer text, such as a year of card payments, is cut in the answer. So it is also saved as a file.
     if (text !== undefined && text.length <= TEXT_MAX) return opened
     const file = await saveDownload(path.join(downloadDir, 'mail'), messageId, savedName, bytes)
     await markDownloaded(file)

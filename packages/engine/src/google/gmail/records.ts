@@ -1,4 +1,4 @@
-// Gmail's resources, as far as they are read here.
+// Gmail's resources, with only the fields that are used here.
 
 export interface GmailPart {
   partId?: string

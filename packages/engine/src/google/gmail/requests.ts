@@ -1,4 +1,4 @@
-// The plain requests of the Gmail interface. Nothing here retries.
+// The plain requests of the Gmail API, without retries.
 import { randomBytes } from 'node:crypto'
 import { call, type GoogleApiHandle, json, multipart, pageSize, post, queryOf, segment } from '../google-api'
 import { inUtf8 } from './in-utf8'
@@ -43,7 +43,7 @@ export const getThreadFull = async (api: Api, id: string) => {
   return Promise.all(messages.map(inUtf8))
 }
 
-/** The bytes of a file part. Its attachment id holds only for the read that it came from. */
+/** The bytes of a file part. Its attachment id is valid only together with the read that returned it. */
 export const partBytes = async (api: Api, messageId: string, { body = {} }: GmailPart): Promise<Buffer> => {
   const { data = '' } =
     body.data || !body.attachmentId
@@ -98,7 +98,7 @@ export const getProfile = (api: Api) => json<{ historyId: string }>(api, `${BASE
 export const listLabels = async (api: Api): Promise<GmailLabel[]> =>
   (await json<{ labels?: GmailLabel[] }>(api, `${BASE}/labels`)).labels ?? []
 
-/** The label stays out of the person's sight. */
+/** Creates a label that Gmail's own pages do not show. */
 export const createLabel = (api: Api, name: string) =>
   json<GmailLabel>(
     api,

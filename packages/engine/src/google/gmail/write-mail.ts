@@ -1,4 +1,4 @@
-// Sending and drafting. Every refusal comes before anything is changed at Google.
+// Sends and drafts mail. Everything is checked before anything is changed at Google.
 import { GoogleApiError, type GoogleApiHandle, GoogleUnreachable, isNotFound, orGone } from '../google-api'
 import { DRAFT_COPY, MAILBOX_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
@@ -8,7 +8,7 @@ import { draftsWithText, holdsText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
 import { deleteDraft, getDraft, getMessage, putMessage, threadDrafts } from './requests'
 
-/** Where a message stands in a conversation. */
+/** The message that a mail answers, and its thread. */
 interface Threading {
   reply: ReplyRefs
   threadId: string
@@ -43,10 +43,10 @@ const draftMessage = async (
   throw new GoogleApiError(gone)
 }
 
-/** Whether a save of `text` would write over a version of the draft that the person has not seen. */
+/** Whether saving `text` would overwrite a version of the draft that the person has not seen. */
 export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: string, text: string) => {
   const { id } = await draftMessage(api, draftId, MAILBOX_COPY.gone)
-  // A save whose answer was lost has put the text there already.
+  // An earlier save may have stored this text although its answer was lost.
   return id !== seen && !(await holdsText(api, id, text))
 }
 
@@ -83,12 +83,15 @@ export const sendMail = async (
   const files = await readMailFiles(mail.attachments ?? [], cwd, guard)
   const threading = await replyOf(api, mail.replyTo)
   return put(api, 'send', mail, { from, files, threading }).catch((error) => {
-    // An agent that hears of a failure sends the mail again.
+    // The mail may have been sent. "Unreachable" would make an agent send it again, so the error says that this is
+    // unknown.
     throw error instanceof GoogleUnreachable ? new GoogleApiError(SEND_COPY.unknown) : error
   })
 }
 
-/** An agent's draft. It replaces only a draft that an agent wrote: the one named, or the one in the thread it answers. */
+/**
+ * Saves an agent's draft. Replaces only a draft that an agent wrote: the given one, or the one in the answered thread.
+ */
 export const draftMail = async (
   api: GoogleApiHandle,
   mail: OutgoingMail,
@@ -113,13 +116,13 @@ export const draftMail = async (
   return { id, updated: target !== undefined, files: files.length }
 }
 
-/** Removes an agent's draft of a mail that has been sent, unless the person has changed it. */
+/** Deletes an agent's draft of a mail that has been sent, unless the person has changed it. */
 export const dropSentDraft = async (api: GoogleApiHandle, draftId: string, text: string): Promise<void> => {
   const message = await draftMessage(api, draftId)
   if (marked(message) && (await holdsText(api, message.id, text))) await deleteDraft(api, draftId)
 }
 
-/** The person's draft. It loses an agent's mark, so no agent writes over it afterwards. */
+/** Saves the person's draft. Removes the mark of an agent's draft, so that no agent replaces it afterwards. */
 export const saveDraft = async (
   api: GoogleApiHandle,
   mail: OutgoingMail,

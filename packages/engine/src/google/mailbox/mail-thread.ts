@@ -5,11 +5,14 @@ import type { GmailMessage } from '../gmail/records'
 import { getThreadFull, threadDrafts } from '../gmail/requests'
 import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
 
-/** A draft from another sending address would change its sender when it is saved here. */
+/**
+ * Whether the draft is sent from the account's main address. Saving a draft with another one here would change its
+ * sender.
+ */
 const fromSelf = (from: string, email: string): boolean =>
   ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())
 
-/** One person, behind any addresses that stand alone. */
+/** Puts the name of the last person in quotes. Bare addresses before it stay as they are. */
 const withQuotes = (people: string): string => {
   const [before = '', address, more] = people.split(/(?=<)/)
   const pieces = before.split(',')
@@ -19,7 +22,7 @@ const withQuotes = (people: string): string => {
   return [...pieces.slice(0, start), ` "${name}" ${address}`].join(',').trim()
 }
 
-/** Gmail takes the quotation marks off a name in other letters, and what they held would then part the list. */
+/** Gmail drops the quotes of non-ASCII names. A comma in such a name would then split the list. */
 const recipients = (list: string): string =>
   list
     .split(/(?<=>)\s*,\s*/)

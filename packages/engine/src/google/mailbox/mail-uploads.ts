@@ -4,7 +4,7 @@ import type { AttachmentStore } from '../../attachments'
 import { checkSizes } from '../gmail/mail-files'
 import type { MailFile } from '../gmail/mime'
 
-/** Finished uploads as the files of a mail. They leave the attachment store whatever happens next. */
+/** Turns finished uploads into files of a mail. They are removed from the attachment store even if the mail fails. */
 export const takeMailUploads = async (store: AttachmentStore, ids: string[]): Promise<MailFile[]> => {
   const taken = store.takeUploads(ids, (files) => files)
   try {

@@ -4,10 +4,10 @@ import { getMessage, listDrafts, listInLabel } from '../gmail/requests'
 import { type GoogleApiHandle, orGone } from '../google-api'
 
 const META = ['From', 'To', 'Subject']
-/** Gmail refuses an account that asks for much at once. */
+/** Gmail rejects requests of an account that sends many at once. */
 const READS_AT_ONCE = 5
 
-/** The results come in the order of the list. After a failure nothing more is begun. */
+/** Maps with limited concurrency. Results keep the order of the list; after a failure no further call starts. */
 const mapLimited = async <Entry, Result>(
   entries: Entry[],
   limit: number,
@@ -50,7 +50,7 @@ export const accountPage = async (
 ) => {
   const { entries, next } = await listed(api, query)
   const read = async ({ id, draftId }: Pick<MailboxItem, 'id' | 'draftId'>): Promise<MailboxItem[]> => {
-    // A draft's message is replaced with every write, which may come between the list and this read.
+    // Each write of a draft replaces its message, so the listed one may be gone.
     const message = await getMessage(api, id, 'metadata', META).catch(orGone)
     if (!message) return []
     const item = {

@@ -24,7 +24,7 @@ const FILES_MAX = 50
 
 export interface MailboxDeps {
   google: Pick<GoogleStore, 'list' | 'api'>
-  /** Whether the mail autopilot holds this draft. Only its card may change or send it. */
+  /** Whether the draft belongs to the mail autopilot. Only its card may change or send it. */
   autopilotDraft(accountId: string, draftId: string): boolean
   uploads(ids: string[]): Promise<MailFile[]>
   changed(): void
@@ -139,7 +139,7 @@ export const mailboxMethods = ({
         return sendDraft(api, draft)
       }
       const { id, threadId } = await send().catch((error) => {
-        if (isNotFound(error)) changed() // It was sent or deleted elsewhere, and the tab still shows it.
+        if (isNotFound(error)) changed() // The draft was sent or deleted elsewhere, so the tab has to reload.
         throw error
       })
       changed()

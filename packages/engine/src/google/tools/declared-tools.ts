@@ -3,13 +3,13 @@ import type { OwnCall, ServerTools } from '../../approvals'
 import type { FoundItems } from './found-items'
 import { hasAttachments, mailLines, oneLine, sharedLine, uploadLine } from './mail-card'
 
-/** What agents may do with the person's mail and files. Their answers hold what others wrote. */
+/** The agents' tools for the person's mail and files. Their results contain untrusted text. */
 export const googleTools = (found: FoundItems): ServerTools => {
-  // What is read, shared or trashed stands in the call as an id only.
+  // Calls that read, share or trash name the item only by its id.
   const title = (input: unknown) => oneLine(found.titleOf(fields(input).id))
   const reads: ServerTools[string] = (input) => ({
     unasked: 'auto',
-    // The service is asked for its own things by name or id; an address could be anybody's.
+    // Names and ids only reach Google itself, but an address in the input could send data anywhere.
     sends: JSON.stringify(input).includes('://'),
     more: (input) => [title(input)],
   })

@@ -2,11 +2,11 @@ import { fields, text } from '@pelmoria/contract'
 
 const MOST = 2000
 
-/** The mails and files that agents have found of late, so that a card can name what a call gives only by its id. */
+/** Titles of mails and files that agents found recently, so that a card can show them for a call with only an id. */
 export class FoundItems {
   private readonly titles = new Map<string, string>()
 
-  /** Takes a hit of a search in Gmail or Drive. */
+  /** Stores the title of a search result from Gmail or Drive. */
   note(hit: object): void {
     const { id, subject, name, from } = fields(hit)
     if (typeof id !== 'string') return

@@ -6,7 +6,7 @@ import { CARD_TEXTS } from './texts'
 
 const LINE_MAX = 4000
 
-/** A value on one line, so that it cannot pass for other lines of the card. */
+/** A value on one line, so that it cannot imitate other lines of the card. */
 export const oneLine = (value: unknown): string => {
   const text = typeof value === 'string' ? value : JSON.stringify(value)
   const flat = text.replace(/(?:[\s\x7f]|[^ -\u{10FFFF}])+/gu, ' ').trim()
@@ -50,7 +50,7 @@ const attachmentLines = (attachments: unknown, cwd: string): string[] => {
   return [CARD_TEXTS.files(files.length, size(total)), ...files.map(({ text }) => text)]
 }
 
-/** Whether files go out with a mail. A value that is no list of paths counts as some. */
+/** Whether the mail has attachments. A value that is not a list counts as some. */
 export const hasAttachments = ({ attachments }: Fields): boolean =>
   attachments !== undefined && !(Array.isArray(attachments) && attachments.length === 0)
 

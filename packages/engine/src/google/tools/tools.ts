@@ -50,7 +50,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       return work(google.api(id), email)
     })
 
-  /** Searches one account or all; an account that fails does not fail the others. */
+  /** Searches one account or all. One that fails does not make the others fail. */
   const search = (name: string | undefined, find: (api: GoogleApiHandle) => Promise<object[]>) =>
     answer(async () => {
       const hitsOf = ({ id, label }: GoogleAccountView) =>
@@ -64,12 +64,12 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       return (await Promise.all((name ? [accountOf(name)] : google.list()).map(hitsOf))).flat()
     })
 
-  /** A path that names a key was shown as one on the card. Any other must not lead to one by now. */
+  /** The card marked every path that names a secret. A path that did not must not lead to one now. */
   const attachGuard: AttachGuard = (path, realPath, given) => {
     if (secretPath(realPath) && !secretPath(path)) throw new Error(ATTACH_COPY.becameSecret(given))
   }
 
-  /** What each draft made here says to whom. */
+  /** Recipients and text of each draft that was made here, by draft id. */
   const drafted = new Map<string, string>()
   const wordsOf = ({ to, body }: OutgoingMail, email: string, files: number) =>
     JSON.stringify([email, to, body, files])
@@ -117,7 +117,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
           const files = input.attachments?.length ?? 0
           const { id } = await sendMail(api, input, email, cwd, attachGuard)
           const words = wordsOf(input, email, files)
-          // Left among the drafts, the same mail could be sent once more. That one stays there is no failure.
+          // Delete drafts of the same mail, so that it is not sent twice. A failure to do so is harmless.
           for (const [draftId, said] of drafted)
             if (said === words) await dropSentDraft(api, draftId, input.body).catch(() => {})
           changed()
