@@ -1,3 +1,3 @@
-// What the program that seals the jobs between PCs is made of. Importing it does not load the engine.
+// The parts of the program that encrypts jobs between PCs. Importing them does not load the engine.
 export { WIRE_JOBS, type WireJobName } from './image/other-pcs/wire-jobs'
 export { buffersIn } from './image/pixels/buffers-in'

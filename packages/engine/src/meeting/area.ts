@@ -14,7 +14,7 @@ import type { MeetingWorld } from './meeting-world'
 import { MINUTES_COPY } from './minutes/texts'
 import { shareMethod } from './share-method'
 
-/** Named here, since the service that answers them is loaded later. */
+/** The names are listed here, since the service with their handlers is loaded later. */
 const METHODS = [
   'meeting.start',
   'meeting.appendAudio',
@@ -78,7 +78,7 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   const unused = () => !loading && !core.db.prepare('SELECT 1 FROM meetings').get()
   const handlers: typeof served = {
     ...served,
-    // Every page asks for the list when it opens, which is no use of the meetings yet.
+    // Every page asks for the list when it opens. That must not load the service.
     'meeting.list': (params) => (unused() ? { meetings: [] } : served['meeting.list'](params)),
   }
 

@@ -17,11 +17,11 @@ export const emptyDetail = (id: string): MeetingDetail => ({
   log: { diarMs: 0, sttMs: 0, threads: 0 },
 })
 
-/** The record's file was missing or broken, so it no longer knows what was said. */
+/** Whether the record's file was missing or broken, so that the transcript is lost. */
 export const hasLostDetail = ({ models }: MeetingRecord): boolean =>
   !models.segmentation && !models.embedding && !models.stt
 
-/** Throws when the file cannot be read just now, which says nothing about its content. */
+/** Throws when the file cannot be read. It may still be intact. */
 export const readDetail = (file: string, id: string): MeetingDetail | 'missing' | 'broken' => {
   const bytes = readIfPresent(file)
   if (!bytes) return 'missing'

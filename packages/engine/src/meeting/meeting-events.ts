@@ -7,14 +7,14 @@ interface MeetingEventDeps {
   store: MeetingStore
   emit: Emit
   log(kind: string, detail: object): void
-  /** Of a recording that runs. */
+  /** The length of the running recording. */
   recordedSec(id: string): number | undefined
   notRecording(id: string): void
 }
 
 export type MeetingEvents = ReturnType<typeof createMeetingEvents>
 
-/** Tells the pages of each change of a meeting, and the event log of each change of its status. */
+/** Sends each change of a meeting to the pages, and each change of its status to the event log. */
 export const createMeetingEvents = ({ store, emit, log, recordedSec, notRecording }: MeetingEventDeps) => {
   const lastStatus = new Map(store.list().map(({ id, status }) => [id, status]))
   const view = (record: MeetingRecord): MeetingView => {

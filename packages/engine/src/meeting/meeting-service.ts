@@ -32,7 +32,7 @@ export interface MeetingServiceDeps {
 
 export type MeetingService = Awaited<ReturnType<typeof createMeetingService>>
 
-/** Builds the pieces of the meetings and joins them to one another. */
+/** Creates the parts of the meetings area and connects them. */
 export const createMeetingService = async (core: Core, deps: MeetingServiceDeps) => {
   const { db, clock, emit } = core
   const { meetingsDir, world } = deps
@@ -51,7 +51,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
     dim: EMBEDDING_DIM,
     now,
   })
-  /** A file that could not be read at the start is tried again at each use. */
+  /** If the file could not be read at the start, each use tries again. */
   const voices = () => {
     try {
       const { notice } = profiles.isLoaded() ? {} : profiles.load()
@@ -116,7 +116,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
   return {
     handlers: meetingMethods({ ...deps, store, events, voices, speech, live, recorder, processor, now, log }),
 
-    /** Nothing here fails: a meeting, a file or a folder that cannot be handled is logged and left. */
+    /** Never throws: a meeting, file or folder with an error is logged and skipped. */
     start(): void {
       voices()
       for (const record of store.recoverInterrupted(recorder.isLive)) events.recovered(record)

@@ -49,7 +49,7 @@ export class MeetingStore {
   private readonly newId: () => string
   private readonly log: (line: string) => void
   private readonly records = new Map<string, MeetingRecord>()
-  /** Meetings whose file could not be read, with the failure. It is tried again at each use, and never overwritten. */
+  /** Meetings whose file could not be read, with the error. Each use tries again, and the file is never overwritten. */
   private readonly unread = new Map<string, unknown>()
   /** Meetings whose file does not parse. It is moved aside before the next save. */
   private readonly broken = new Set<string>()
@@ -62,7 +62,7 @@ export class MeetingStore {
     this.log = log
   }
 
-  /** Reads one meeting at a time. */
+  /** A generator that yields after each meeting. */
   *load(): Generator<void> {
     for (const row of this.db.prepare('SELECT * FROM meetings').all() as Row[]) {
       if (STATUSES.includes(row.status)) this.loadDetail(recordOf(row))
@@ -91,7 +91,9 @@ export class MeetingStore {
     return structuredClone(this.stored(id))
   }
 
-  /** Latest start first. These are no copies, since copying every transcript would stall the engine. */
+  /**
+   * Latest start first. Returns the stored records themselves, since copying every transcript would block the engine.
+   */
   list(): Readonly<MeetingRecord>[] {
     return [...this.records.values()]
       .map((one) => this.withDetail(one))
@@ -133,8 +135,8 @@ export class MeetingStore {
   }
 
   /**
-   * For the end of a recording or a job, which must happen on a full disk too. When the save fails, the record (with
-   * `unsaved` laid over it) changes in memory only; the next start recovers the meeting from what is stored.
+   * Saves the end of a recording or a job, which must also work on a full disk. If the save fails, the record (with the
+   * fields of `unsaved`) changes in memory only, and the next start recovers the meeting from the stored state.
    */
   saveOrKeep(record: MeetingRecord, unsaved?: Partial<MeetingRecord>): MeetingRecord {
     try {
@@ -146,14 +148,14 @@ export class MeetingStore {
   }
 
   /**
-   * Makes the meeting "done" with its minutes, in one write of its row. Only then may the audio go; a failure there is
-   * logged. As with `list`, the answer is no copy.
+   * Sets the minutes and the status "done" in one write. Only after that may the audio be deleted; a failure to do so
+   * is logged. Returns the stored record itself, not a copy.
    */
   setMinutes(id: string, minutesPath: string): Readonly<MeetingRecord> {
     const saved: MeetingRecord = { ...this.stored(id), minutesPath, status: 'done' }
     this.saveRow(saved)
     this.records.set(id, saved)
-    // Without a word in the minutes, the audio is all that there is of the meeting.
+    // Without any words in the minutes, the audio is the only record of the meeting.
     const hasWords = saved.runs.some(({ text }) => text.trim())
     if (hasWords && this.getSettings().audioRetention === 'after-minutes') this.expireAudio(id)
     return saved
@@ -171,7 +173,7 @@ export class MeetingStore {
     for (const known of [this.records, this.unread, this.broken]) known.delete(id)
   }
 
-  /** Turns what a crash or a quit left "recording" or "processing" into "recorded". */
+  /** Sets meetings that a crash or a quit left "recording" or "processing" to "recorded". */
   recoverInterrupted(isLive: (id: string) => boolean): MeetingRecord[] {
     return this.list()
       .filter(({ id, status }) => (status === 'recording' || status === 'processing') && !isLive(id))
@@ -193,14 +195,14 @@ export class MeetingStore {
     return this.saveOrKeep({ ...record, status: 'recorded' })
   }
 
-  /** A recording that `recover` could not repair has no length yet, and its header lacks the last seconds. */
+  /** Repairs the audio if `recover` could not: the record has no length then, and the header lacks the last seconds. */
   withRepairedAudio(id: string): MeetingRecord {
     const record = this.getOrThrow(id)
     if (record.durationSec > 0) return record
     return this.saveOrKeep({ ...record, ...recoverTruncatedWav(this.audioPath(id)) })
   }
 
-  /** Answers the meetings whose audio it deleted. */
+  /** Returns the meetings whose audio was deleted. */
   sweepExpiredAudio(): string[] {
     if (this.getSettings().audioRetention !== 'after-30-days') return []
     return this.list()
@@ -215,7 +217,7 @@ export class MeetingStore {
       .filter((id) => this.expireAudio(id))
   }
 
-  /** The meeting of an imported recording can be long past. */
+  /** An imported recording counts from its import, since the meeting may be long past. */
   private audioSince({ id, source, startedAt }: MeetingRecord): number {
     return source === 'import' ? statSync(this.audioPath(id)).mtimeMs : startedAt
   }
@@ -256,7 +258,7 @@ export class MeetingStore {
       .run(id, meetingTitle(record), status, source, startedAt, durationSec, minutesPath, error)
   }
 
-  /** Keeps a copy, so the record stays the caller's own. */
+  /** Stores a copy, so that the caller can go on changing its own. */
   private remember(record: MeetingRecord): MeetingRecord {
     this.records.set(record.id, structuredClone(record))
     return record
@@ -266,7 +268,7 @@ export class MeetingStore {
     return this.unread.has(record.id) ? this.loadDetail(record) : record
   }
 
-  /** Lays the row's fields of `bare` over what the meeting's file holds. */
+  /** Combines the row's fields in `bare` with those of the meeting's file. */
   private loadDetail(bare: MeetingRecord): MeetingRecord {
     const { id, status, source, startedAt, durationSec, minutesPath, error } = bare
     let record = bare
@@ -311,7 +313,9 @@ export const createMeetingStore = (options: MeetingStoreOptions): MeetingStore =
   return store
 }
 
-/** Lets the engine go on between two meetings, since the transcripts of a year take a second to read. */
+/**
+ * Loads the store. The engine's other work gets a turn after each meeting, since a year of transcripts takes a second.
+ */
 export const openMeetingStore = async (options: MeetingStoreOptions): Promise<MeetingStore> => {
   const store = new MeetingStore(options)
   for (const _read of store.load()) await nextTurn()

@@ -101,7 +101,7 @@ const processingMethods = ({ speech, processor, world, installed }: MethodDeps) 
         throw meetingError('meeting_worker_missing')
       }
       processor.validate(id)
-      processor.process(id).catch(() => {}) // The record's status and error tell the outcome.
+      processor.process(id).catch(() => {}) // The result shows in the record's status and error.
       return OK
     },
     'meeting.cancel': ({ id }) => {
@@ -124,7 +124,7 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
     return record
   }
 
-  /** Another program may hold the file. The next change then writes this one too, and so does the next look at them. */
+  /** Another program may hold the file open. The next change or reading of the minutes then writes this change too. */
   const updateMinutes = (before: MeetingRecord, saved: MeetingRecord): MeetingRecord => {
     if (saved.status !== 'done') return saved
     const { inMinutes = { notes: before.notes ?? [], clusters: before.clusters }, ...record } = saved
@@ -137,14 +137,14 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
     }
   }
 
-  /** Once the record is saved the change has happened, whether or not the minutes can follow. */
+  /** Once the record is saved, the change counts even if the minutes cannot be written. */
   const saveWithMinutes = (before: MeetingRecord, changed: MeetingRecord) => ({
     meeting: events.changed(updateMinutes(before, store.save(changed))),
   })
 
   const saveNames = (before: MeetingRecord, change: (profiles: VoiceProfileStore) => MeetingRecord) => {
     const profiles = voices()
-    // Without the profiles, every matched speaker would look as if its profile were gone.
+    // Without the loaded profiles, every matched speaker would look as if the profile were deleted.
     if (!profiles.isLoaded()) throw meetingError('voice_profiles_not_loaded')
     const named = change(profiles)
     const answer = saveWithMinutes(before, named)

@@ -1,4 +1,4 @@
-/** The params of the meeting methods, which may come from any page or phone. */
+/** Validates the params of the meeting methods, which may come from any page or phone. */
 import {
   type AudioRetention,
   type Fields,

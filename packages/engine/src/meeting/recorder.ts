@@ -9,7 +9,7 @@ import { meetingError } from './meeting-error'
 import type { MeetingStore } from './meeting-store'
 import { MeetingWavWriter } from './wav'
 
-/** A device gives up after five minutes without a line, and its stop cannot reach us then either. */
+/** A device gives up after five minutes without a connection, and cannot tell us to stop then either. */
 const DEVICE_SILENCE_MS = 6 * 60_000
 
 interface RecorderDeps {
@@ -25,13 +25,13 @@ interface Recording {
   id: string
   writer: MeetingWavWriter
   lastSeq: number
-  /** A paired device started it. */
+  /** Whether a paired device started it. */
   device: boolean
 }
 
 export type MeetingRecorder = ReturnType<typeof createMeetingRecorder>
 
-/** Owns the one recording that may run at a time. */
+/** Manages the single recording that may run at a time. */
 export const createMeetingRecorder = (deps: RecorderDeps) => {
   const { store, models, clock, emitRecord, log, maxAudioSec = MAX_MEETING_SEC } = deps
   const silence = new Alarm(clock)
@@ -78,7 +78,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
   return {
     isLive: (id: string): boolean => active?.id === id,
 
-    /** How much the running recording holds; its record learns that only at the end. */
+    /** The length of the running recording. Its record gets the length only at the end. */
     secondsOf: (id: string): number | undefined =>
       active?.id === id ? active.writer.durationSec : undefined,
 
@@ -96,7 +96,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       return emitted(record)
     },
 
-    /** False: the chunk was a repeat. */
+    /** Returns false when the chunk was a repeat. */
     append(
       id: string,
       samples: Float32Array,
@@ -129,7 +129,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       emitRecord(store.save({ ...record, captureGaps: record.captureGaps + 1 }))
     },
 
-    /** A recording that has ended by itself can still be given its number of speakers. */
+    /** Can also be called after a recording has ended by itself, to set its number of speakers. */
     stop(id: string, numClusters: number | null, device: boolean): MeetingRecord {
       const hint = numClusters === null ? undefined : { numClustersHint: numClusters }
       if (active?.id === id) return finish(recordingFor(id, device), hint)

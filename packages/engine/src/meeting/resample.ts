@@ -1,6 +1,6 @@
 const isRate = (rate: number): boolean => Number.isFinite(rate) && rate > 0
 
-/** Linear interpolation of one chunk on its own; nothing carries over to the next. */
+/** Resamples one chunk by linear interpolation. No state is carried over to the next chunk. */
 export const resampleToRate = (samples: Float32Array, fromRate: number, toRate: number): Float32Array => {
   if (samples.length === 0 || !isRate(fromRate) || !isRate(toRate) || fromRate === toRate) return samples
   const out = new Float32Array(Math.max(1, Math.round((samples.length * toRate) / fromRate)))

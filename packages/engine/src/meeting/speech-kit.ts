@@ -24,7 +24,7 @@ interface SpeechKitDeps {
 
 export type SpeechKit = ReturnType<typeof createSpeechKit>
 
-/** What speech needs on this PC, the models and the Python environment, and the one job that downloads them. */
+/** What speech recognition needs on this PC: the models, the Python environment, and the job that downloads both. */
 export const createSpeechKit = ({ modelsDir, sttEnvDir, world, changed, log }: SpeechKitDeps) => {
   const script = world.meetingSttScript
   const env = new MeetingSttEnv({

@@ -26,7 +26,7 @@ export interface VoiceProfileFile {
   profiles: VoiceProfile[]
 }
 
-/** Undefined for a text that is no such file. */
+/** Undefined when the text is not a valid profile file. */
 export const parseProfileFile = (text: string): VoiceProfileFile | undefined => {
   const file = parseJson(text)
   return isProfileFile(file) ? file : undefined

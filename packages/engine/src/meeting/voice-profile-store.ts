@@ -28,7 +28,7 @@ interface VoiceProfileOptions {
 
 export type VoiceProfileStore = ReturnType<typeof createVoiceProfileStore>
 
-/** The voices learned from earlier meetings, in one file. */
+/** Stores the voices learned from earlier meetings, in one file. */
 export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
   const { filePath, embeddingModel, dim, now = Date.now, newId = randomUUID } = options
   let current: VoiceProfile[] | null = null
@@ -40,7 +40,7 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
     current = profiles
   }
 
-  /** Changes a copy, which becomes the store's state once it is written. */
+  /** Applies the change to a copy. The copy replaces the current state only after it was written. */
   const mutate = <T>(change: (profiles: VoiceProfile[]) => T): T => {
     if (!current) throw meetingError('voice_profiles_not_loaded')
     const profiles = structuredClone(current)
@@ -78,7 +78,7 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
   }
 
   return {
-    /** A file that cannot be read just now fails the load and stays; only one that does not parse is set aside. */
+    /** Throws when the file cannot be read, and leaves it alone. A file that does not parse is moved aside. */
     load(): { notice?: LoadNotice } {
       const bytes = readIfPresent(filePath)
       const file = bytes && parseProfileFile(bytes.toString())
@@ -110,7 +110,7 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
         lastMeetingAt: vectors.length > 0 ? Math.max(...vectors.map((one) => one.at)) : null,
       })),
 
-    /** Naming a speaker again moves its sample from the old profile to the new one. */
+    /** If the speaker was named before, moves the sample from the old profile to the new one. */
     enrol: (target: EnrolTarget, sample: VoiceSample): VoiceProfile =>
       mutate((profiles) => {
         if (sample.v.length !== dim || !sample.v.every(Number.isFinite))

@@ -34,7 +34,7 @@ export class MeetingWavWriter {
     this.lastPatchAt = now()
   }
 
-  /** Fails when the file exists. */
+  /** Throws when the file exists. */
   static create(file: string, now: () => number = Date.now): MeetingWavWriter {
     const handle = openSync(file, 'wx')
     try {
@@ -50,12 +50,12 @@ export class MeetingWavWriter {
     return secondsOf(this.dataBytes)
   }
 
-  /** Answers how many samples the file gained. */
+  /** Returns how many samples were added. */
   append(samples: Float32Array, sampleRate: number): number {
     if (this.closed) throw meetingError('meeting_wav_closed')
     const bytes = encodePcm16(resampleToRate(samples, sampleRate, MEETING_SAMPLE_RATE))
     const start = HEADER_BYTES + this.dataBytes
-    // A nearly full disk takes a part without an error; only the write of the rest fails.
+    // On a nearly full disk a write may store only a part without an error. The write of the rest then fails.
     for (let done = 0; done < bytes.length; ) {
       const written = writeSync(this.handle, bytes, done, bytes.length - done, start + done)
       done += written
@@ -66,7 +66,7 @@ export class MeetingWavWriter {
     return bytes.length / BYTES_PER_SAMPLE
   }
 
-  /** Brings the header's sizes up to date and forces the file to disk. */
+  /** Updates the sizes in the header and flushes the file to disk. */
   flushHeader(): void {
     if (this.closed) return
     this.writeSizes()
@@ -83,7 +83,10 @@ export class MeetingWavWriter {
     }
   }
 
-  /** A slow disk must not hold up the engine while sound arrives. A failure ends the next append. */
+  /**
+   * Asynchronous, so that a slow disk does not block the engine during a recording. A failure is thrown by the next
+   * append.
+   */
   private patchHeader(): void {
     this.writeSizes()
     if (this.syncing) return
@@ -101,7 +104,7 @@ export class MeetingWavWriter {
   }
 }
 
-/** Repairs a file whose header fell behind its samples. */
+/** Repairs a file whose header counts fewer samples than the file has. */
 export const recoverTruncatedWav = (file: string): { durationSec: number } => {
   const handle = openSync(file, 'r+')
   try {

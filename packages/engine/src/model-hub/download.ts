@@ -3,14 +3,14 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { isBlockPage, LINE_BLOCKED } from '../core'
 import { type Listing, readCommit, readListing, repoUrl } from './hub'
 
-/** The messages of a download's failures. */
+/** The error messages of a download. */
 export interface DownloadTexts {
   http(status: number): string
   tooLong(bytes: number, size: number, status: number): string
   endedEarly(bytes: number, size: number): string
 }
 
-/** How a caller talks to the hub. */
+/** How requests to the hub are retried. */
 export interface Tries {
   /** The wait before each further attempt. */
   retryDelaysMs: readonly number[]
@@ -23,23 +23,23 @@ export interface Tries {
 
 interface WantedFile {
   url: string
-  /** What it holds already is taken as the file's beginning. */
+  /** Bytes that it already contains are kept as the beginning of the file. */
   target: string
   size: number
   onBytes(bytes: number): void
 }
 
-/** A failure that another attempt would only repeat. */
+/** An error that a retry cannot fix. */
 class Final extends Error {}
 
-/** Fills the target up to its size; each attempt goes on where the last one ended. The bytes are not verified here. */
+/** Downloads the file up to its size. Each retry continues where the last one ended. Does not verify the bytes. */
 export const fetchFile = (file: WantedFile, tries: Tries): Promise<void> =>
   withRetries(() => fetchRest(file, tries), tries)
 
 export const fetchListing = async (url: string, tries: Tries): Promise<Listing> =>
   readListing(await fetchJson(url, tries))
 
-/** The present commit of a repository; null when the hub names none. */
+/** The current commit of a repository; null when the hub does not name one. */
 export const fetchCommit = async (repo: string, tries: Tries): Promise<string | null> =>
   readCommit(await fetchJson(repoUrl(repo), tries))
 
@@ -84,11 +84,11 @@ const fetchRest = async ({ url, target, size, onBytes }: WantedFile, tries: Trie
     for await (const chunk of body) {
       bytes += chunk.length
       if (bytes > size) throw new Final(tries.texts.tooLong(bytes, size, status))
-      await file.writeFile(chunk) // unlike `write`, it never stores only a part
+      await file.writeFile(chunk) // Unlike `write`, `writeFile` always stores the whole chunk.
       onBytes(bytes)
     }
     if (bytes < size) throw new Error(tries.texts.endedEarly(bytes, size))
-    // Later only its size is checked, so a power cut must not leave the size without the bytes.
+    // Later only the size is checked, so after a power cut the file must not have its size without its bytes.
     await file.sync()
   } finally {
     await file.close()

@@ -6,7 +6,7 @@ const HUB = 'https://huggingface.co'
 export const fileUrl = (repo: string, revision: string, file: string): string =>
   `${HUB}/${repo}/resolve/${revision}/${file.split('/').map(encodeURIComponent).join('/')}`
 
-/** For people. */
+/** The address of the page for people. */
 export const repoPage = (repo: string): string => `${HUB}/${repo}`
 
 export const repoUrl = (repo: string): string => `${HUB}/api/models/${repo}`
@@ -24,7 +24,7 @@ interface Item {
   lfs?: { oid?: unknown } | null
 }
 
-/** The commit that a repository stands at, from what the hub tells of it. */
+/** The repository's current commit, from the hub's answer. */
 export const readCommit = (answer: unknown): string | null => {
   const { sha } = Object(answer)
   return isHex(sha, 40) ? sha : null
@@ -33,7 +33,7 @@ export const readCommit = (answer: unknown): string | null => {
 const isHex = (value: unknown, digits: number): value is string =>
   typeof value === 'string' && value.length === digits && /^[0-9a-f]+$/.test(value)
 
-/** The git id of a large file is that of its pointer, not of its bytes. */
+/** The git id of a large file is the hash of its pointer file, not of its content. */
 const pinOf = ({ oid, lfs }: Item): Pin | null => {
   if (lfs) return isHex(lfs.oid, 64) ? `sha256:${lfs.oid}` : null
   return isHex(oid, 40) ? `git:${oid}` : null

@@ -4,7 +4,7 @@ import { createReadStream } from 'node:fs'
 /** What a file must hash to: the SHA-256 of its bytes, or its git blob id. */
 export type Pin = `sha256:${string}` | `git:${string}`
 
-/** Whether the file verifies against the pin. A pin of any other form verifies nothing. */
+/** Whether the file has the pinned hash. False for a pin of any other form. */
 export const matches = async (
   file: string,
   size: number,

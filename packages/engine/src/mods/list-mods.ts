@@ -10,7 +10,7 @@ const MODS_PER_ROOT = 20
 
 export const modsDir = (base: string): string => path.join(base, MODS_DIR)
 
-/** The mods folders that no link leads to, the project's first. */
+/** The mods folders, the project's first. Leaves out those with a link in their path. */
 const modRoots = ({ cwd, home }: ModContext, only?: string) =>
   [
     { source: 'project' as const, base: cwd, dir: modsDir(cwd) },
@@ -26,7 +26,7 @@ export const listMods = (context: ModContext, only?: ModSource): ModInfo[] => {
       .slice(0, MODS_PER_ROOT)
       .map((folder) => readMod(context, source, dir, folder)),
   )
-  // The first mod with a command name keeps it.
+  // If two mods have the same command name, the first one gets it.
   return mods.map((mod) => {
     const name = mod.command?.name
     const taken = name && mods.find(({ command }) => command?.name === name) !== mod

@@ -33,7 +33,7 @@ interface ModManifest {
   file?: string
 }
 
-/** A mod breaks a rule. The message is for its author. */
+/** The mod is invalid. The message is for its author. */
 export class InvalidMod extends Error {}
 
 /** Reads "mod.json"; throws `InvalidMod` for the first rule that it breaks. */
@@ -60,7 +60,7 @@ export const readManifest = (text: string): ModManifest => {
 export const isOneOf = <Value>(values: readonly Value[], value: unknown): value is Value =>
   values.includes(value as Value)
 
-/** Not `String`, which throws on an object with a key "toString". */
+/** `JSON.stringify` instead of `String`, which throws for an object with its own "toString". */
 const quoted = (value: unknown): string => cut(typeof value === 'string' ? value : JSON.stringify(value), 40)
 
 const requireKeys = (json: Fields, keys: string[]): void => {

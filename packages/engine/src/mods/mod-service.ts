@@ -23,11 +23,11 @@ export interface ModServiceDeps extends Pick<Core, 'settings' | 'clock' | 'emit'
   sessions: Pick<SessionManager, 'sessions'>
   reserved: ReservedCommands
   sources: ModDataSources
-  /** A change of the design tokens changes the views. */
+  /** Watches the design tokens, since the mods' views use them. */
   watchDesignSystem(sessionKey: string, cwd: string): void
 }
 
-/** The mods of this PC and their approvals. Every call reads the folders afresh. */
+/** The mods of this PC and their approvals. Every call reads the folders again. */
 export class ModService {
   private readonly projectBoards: FolderBoards
   private readonly personalBoards: FolderBoards
@@ -52,7 +52,7 @@ export class ModService {
     this.changed(sessions.sessions.map(({ key }) => key))
   }
 
-  /** From now on the conversation hears when its mods change. */
+  /** Also starts to watch the mods folders, so that the conversation gets an event when its mods change. */
   list(conversation: Conversation): ModInfo[] {
     const { key, cwd } = conversation
     this.projectBoards.watch(key, cwd)
@@ -61,7 +61,7 @@ export class ModService {
     return this.listWithViews(cwd, conversation)
   }
 
-  /** Stores the person's decision. It never waits, so no other call comes between the check and the store. */
+  /** Stores the person's decision. Synchronous, so that nothing can change between the check and the write. */
   trust(params: MethodParams<'mods.trust'>, conversation?: Conversation): ModInfo[] {
     const { settings, log, home } = this.deps
     const cwd = conversation?.cwd ?? this.folderOf(params.projectId)

@@ -11,7 +11,7 @@ export const MOD_FOLDER = /^[a-z0-9][a-z0-9-]{0,39}$/
 const MAX_VIEW_BYTES = 512 * 1024
 const VIEW_FILES = ['view.html', 'view.css', 'view.js']
 
-/** What decides the mods of one folder. */
+/** What a folder's mods depend on. */
 export interface ModContext {
   cwd: string
   home: string
@@ -23,7 +23,7 @@ export interface ModContext {
   isReserved(command: string): boolean
 }
 
-/** One mod of a mods folder. Its hash, state and view all come from one reading of its files. */
+/** Reads one mod of a mods folder. Each file is read once, so that hash, state and view belong together. */
 export const readMod = (context: ModContext, source: ModSource, modsDir: string, folder: string): ModInfo => {
   const identity = { id: `${source}:${cut(folder, 40)}`, source, folder: cut(folder, 40) }
   try {
@@ -76,7 +76,7 @@ const readFiles = (dir: string) => {
   return { manifest, view, hash: modHash([json.text, ...view]), updatedAt }
 }
 
-/** An absent file stands as null in the JSON. */
+/** A missing file becomes null in the JSON. */
 const modHash = (texts: (string | undefined)[]): string => sha256(JSON.stringify(texts))
 
 const readPart = (dir: string, name: string, max: number) => {

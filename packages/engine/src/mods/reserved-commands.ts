@@ -18,7 +18,7 @@ const CLAUDE_COMMANDS =
 const KNOWN_KEY = 'mods.knownCommands'
 const KNOWN_MAX = 2000
 const COMMAND_DEPTH = 3
-/** Running mods ask for their data often, and the names come from many folders. */
+/** How long the found names are cached. Running mods request their data often, and the names come from many folders. */
 const SCAN_KEPT_MS = 1000
 
 type Announcing = Pick<Conversation, 'slashCommands'>
@@ -27,14 +27,14 @@ interface ReservedDeps extends Pick<Core, 'settings' | 'clock'> {
   home: string
   /** The loaded conversations. */
   conversations(): Announcing[]
-  /** Of the Claude program: the person's own and each account's. */
+  /** The configuration folders of the Claude program: the person's own and one for each account. */
   configDirs(): string[]
   pluginDir(): string | null
 }
 
 /** The slash commands that the agent or a project already uses, which no mod may take. */
 export class ReservedCommands {
-  /** The plug-in commands that any conversation has announced; they stay reserved while no agent runs. */
+  /** Plug-in commands that any conversation has announced. They stay reserved while no agent runs. */
   private known: Set<string> | undefined
   private readonly scans = new Map<string, { at: number; names: string[] }>()
 
@@ -47,7 +47,7 @@ export class ReservedCommands {
     return new Set([...CLAUDE_COMMANDS, ...names.map((name) => name.toLowerCase())])
   }
 
-  /** Remembers the plug-in commands of the loaded conversations, and gives all that are known. */
+  /** Stores the plug-in commands of the loaded conversations, and returns all known ones. */
   learn(): Set<string> {
     const { settings, conversations } = this.deps
     this.known ??= new Set(texts(settings.getJson(KNOWN_KEY)).slice(0, KNOWN_MAX))

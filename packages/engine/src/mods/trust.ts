@@ -10,7 +10,7 @@ export interface ModTrust {
   hash?: string
 }
 
-/** What an approval covers. Only a project mod has a hash: its owner may edit a personal one without being asked. */
+/** What an approval applies to. Only project mods have a hash: a personal mod may be edited without a new approval. */
 type Covered = Pick<ModInfo, 'data' | 'file' | 'hash'>
 
 /** The key of the approval in the settings. A project mod has one for each folder. */
@@ -40,7 +40,7 @@ export const stateOf = (
   return trust.hash === undefined ? { state: 'ask' } : { state: 'ask', changed: true }
 }
 
-/** Whether the mod is still what the person was shown when they turned it on. */
+/** Whether the mod is still the one that the person saw when they switched it on. */
 export const isAsShown = (
   mod: Covered,
   { data, file, hash }: Partial<Record<keyof Covered, unknown>>,

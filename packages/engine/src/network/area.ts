@@ -21,7 +21,7 @@ export const networkArea = ({ log }: Core, places: NetworkPlaces) => {
   } satisfies Area & { daemon: NetworkDaemon; teamGate: TeamGate }
 }
 
-/** Brings teammates' messages into the conversations. `refresh` applies a change of `hidden` or `excluded` at once. */
+/** Delivers teammates' messages to the conversations. Call `refresh` after a change of `hidden` or `excluded`. */
 export const deliveryArea = ({ clock, log }: Core, needs: Omit<DeliveryDeps, keyof Core>) => {
   const delivery = new NetworkDelivery({ clock, log, ...needs })
   return {

@@ -10,7 +10,7 @@ interface WaitingCall {
 /** One connection to the daemon: a JSON record on each line, answers matched by their id. */
 export class DaemonConnection {
   private readonly waiting = new Map<unknown, WaitingCall>()
-  /** Why nothing more can be asked. */
+  /** The error for all further calls, once the connection has ended. */
   private over: Error | undefined
 
   constructor(

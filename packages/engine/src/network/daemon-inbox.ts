@@ -8,7 +8,7 @@ export interface DaemonMessage {
   sentAt?: number
 }
 
-/** What waits in a mailbox. It stays there until "delivered" names it. */
+/** The messages in a mailbox. They stay there until a "delivered" call names them. */
 export interface DaemonInbox {
   messages: DaemonMessage[]
   /** All messages as one text for an agent. */
@@ -34,7 +34,9 @@ export const readInbox = (value: unknown): DaemonInbox => {
   }
 }
 
-/** The daemon's word on the sender's account counts only when it is linked to the one that is signed in. */
+/**
+ * Whether the daemon's list of messages from the own account can be trusted: only if it is linked to the signed-in one.
+ */
 export const accountCounts = ({ account }: DaemonInbox, signedIn: string | null): boolean =>
   signedIn !== null && account === signedIn
 

@@ -5,7 +5,7 @@ import { belongsToOthers, openToOthers } from './own-files'
 
 const PROOF_CONTEXT = 'pelmoria-network daemon proof v1\n'
 
-/** The key that the daemon keeps in its home, and shows by it that it is the person's own. */
+/** Reads the key in the daemon's home folder. The daemon uses it to prove that it is the person's own. */
 export const readDaemonKey = (home: string): Buffer => {
   const file = path.join(home, 'ipc.key')
   const text = (process.platform === 'win32' ? readFileSync(file, 'utf8') : readOwn(file)).trim()
@@ -13,7 +13,7 @@ export const readDaemonKey = (home: string): Buffer => {
   return Buffer.from(text, 'hex')
 }
 
-/** Reads a file that is nobody else's; looked at while it is open, so that it cannot be exchanged in between. */
+/** Reads a file that only its owner can access. Checks the opened file, so that it cannot be replaced in between. */
 const readOwn = (file: string): string => {
   const opened = openSync(file, constants.O_RDONLY | constants.O_NOFOLLOW)
   try {
@@ -28,7 +28,7 @@ const readOwn = (file: string): string => {
   }
 }
 
-/** What only the holder of the key can answer to a nonce. */
+/** The answer to a nonce that only a program with the key can compute. */
 export const daemonProof = (key: Buffer, nonce: string): string =>
   createHmac('sha256', key)
     .update(PROOF_CONTEXT + nonce)

@@ -26,18 +26,18 @@ const realHome = (home: string): string => {
   try {
     return realpathSync.native(home).replace(/^\\\\\?\\/, '')
   } catch {
-    return home // The daemon has not made it yet.
+    return home // The daemon has not created the folder yet.
   }
 }
 
-/** A short name for a text, the same in the daemon: FNV-1a with 64 bits. */
+/** A short hash of a text: FNV-1a with 64 bits, as the daemon computes it. */
 const fnv1a = (text: string): string => {
   let hash = 0xcbf29ce484222325n
   for (const byte of Buffer.from(text)) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)
   return hash.toString(16).padStart(16, '0')
 }
 
-/** Why somebody else may listen at the socket, or null. */
+/** Why another user could be listening at the socket, or null. */
 export const untrustedSocket = (
   socket: string,
   { platform = process.platform, uid = process.getuid?.() }: Machine = {},
@@ -50,7 +50,7 @@ export const untrustedSocket = (
   )
 }
 
-/** The folder for long paths lies where everyone may make one. */
+/** Checks the folder for sockets with long paths. It lies in a place where every user can create one. */
 const untrustedFolder = (folder: string, uid: number): string | null => {
   const stats = statsOf(folder)
   if (!stats) return `no folder ${folder}`
@@ -64,7 +64,7 @@ const untrustedEnd = (socket: string, uid: number): string | null => {
   return stats.isSocket() ? belongsToOthers(socket, stats, uid) : `${socket} is not a socket`
 }
 
-/** Of the entry itself, not of what a link leads to. */
+/** The status of the entry itself; links are not followed. */
 const statsOf = (file: string): Stats | undefined => {
   try {
     return lstatSync(file)

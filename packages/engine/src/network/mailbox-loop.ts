@@ -5,13 +5,13 @@ import type { NetworkLink } from './network-link'
 
 const WAIT_SECS = 25
 export const RETRY_MS = 5000
-/** How often a message that waits for its turn is looked at, to confirm it to the daemon. */
+/** How often to check whether a queued message has started its turn, after which it is confirmed to the daemon. */
 export const HELD_POLL_MS = 1000
 
-/** A registered mailbox. Every wait throws once the loop is stopped. */
+/** A registered mailbox. All its calls reject once the loop is stopped. */
 export interface OpenMailbox {
   address: string | null
-  /** Waits a while for mail, which stays in the mailbox until it is confirmed. */
+  /** Waits some time for messages. They stay in the mailbox until they are confirmed. */
   inbox(): Promise<DaemonInbox>
   confirm(ids: string[]): Promise<unknown>
   setStatus(doing: string): Promise<unknown>
@@ -22,7 +22,7 @@ interface MailboxLoop {
   link: NetworkLink
   clock: Clock
   signal: AbortSignal
-  /** What is registered. */
+  /** The data with which the mailbox is registered. */
   session: {
     key: string
     agent: string
@@ -31,13 +31,13 @@ interface MailboxLoop {
     agent_session_id?: string
     hidden?: true
   }
-  /** Runs after each registration. The loop ends when it returns. */
+  /** Called after each registration. The loop ends when this resolves. */
   serve(mailbox: OpenMailbox): Promise<void>
-  /** Hears the first failure of a run and each change of it: a daemon may be off for days. */
+  /** Called with an error unless it repeats the last one: the daemon may be off for days. */
   failed(error: string): void
 }
 
-/** Keeps a mailbox registered with the daemon, anew after every failure, until the signal fires. */
+/** Keeps a mailbox registered with the daemon until the signal aborts. Registers it again after every failure. */
 export const runMailbox = async ({
   link,
   clock,
@@ -79,6 +79,6 @@ export const runMailbox = async ({
     } finally {
       link.close()
     }
-    await pause(RETRY_MS).catch(() => {}) // stopped, which ends the loop
+    await pause(RETRY_MS).catch(() => {}) // Rejects when the loop is stopped.
   }
 }

@@ -20,7 +20,7 @@ export const networkMethods = (daemon: NetworkDaemon, log: Log): Handlers<Networ
         features: texts(who.features),
       }
     } catch {
-      return { installed: true, ...off } // The daemon rests, or cannot be trusted.
+      return { installed: true, ...off } // The daemon is not running, or cannot be trusted.
     }
   },
 })

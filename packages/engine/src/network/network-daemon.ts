@@ -9,9 +9,9 @@ import { NetworkLink } from './network-link'
 const START_MS = 15_000
 
 export interface NetworkPlaces {
-  /** The daemon's program. */
+  /** The path of the daemon's program. */
   bin: string
-  /** The folder in which it keeps what it knows. */
+  /** The folder in which the daemon stores its data. */
   home: string
   /** Replaces the start of the daemon. */
   startDaemon?(): Promise<unknown>
@@ -19,7 +19,7 @@ export interface NetworkPlaces {
   centralSpawn?(): ChildProcess
 }
 
-/** The team network's daemon on this PC, which goes on without the application. */
+/** The team network's daemon on this PC. It keeps running when the application ends. */
 export class NetworkDaemon {
   private readonly stopping = new AbortController()
   /** Null where the daemon is not installed. */
@@ -29,7 +29,7 @@ export class NetworkDaemon {
     this.socket = existsSync(places.bin) ? socketPath(places.home) : null
   }
 
-  /** Fires when the engine ends, and with it every wait for the daemon. */
+  /** Aborts when the engine stops, which ends all waiting calls. */
   get stopped(): AbortSignal {
     return this.stopping.signal
   }
@@ -42,7 +42,7 @@ export class NetworkDaemon {
     return this.socket !== null
   }
 
-  /** One call with a time limit, on a link of its own. */
+  /** One call with a time limit, over its own connection. */
   async ask(op: string, fields?: object, signal = this.stopped): Promise<unknown> {
     const link = this.link()
     if (!link) throw new Error('pelmoria-network is not installed')
@@ -60,11 +60,11 @@ export class NetworkDaemon {
   readonly link = (): NetworkLink | null =>
     this.socket === null ? null : new NetworkLink(this.socket, this.places.home)
 
-  /** Any question to the program starts a daemon that does not run. */
+  /** Starts the daemon. Any command of its program does that. */
   readonly start = (): Promise<unknown> =>
     this.places.startDaemon?.() ??
     runProcess(this.places.bin, ['who'], {
-      // The daemon inherits its outputs and would hold the answer back until it ends.
+      // The daemon inherits the program's outputs. With a pipe, this call would not end before the daemon does.
       stdio: 'ignore',
       timeout: START_MS,
       alone: true,
@@ -90,7 +90,7 @@ export class NetworkDaemon {
 
 export const NETWORK_SERVER = 'pelmoria-network'
 
-/** The program as a tool server of agents. The application delivers incoming messages itself. */
+/** The program as a tool server for agents. It does not deliver messages, since the application does. */
 export const networkMcpServers = (
   bin: string,
   home: string,

@@ -15,9 +15,9 @@ export interface DeliveryDeps {
   log: Log
   /** The loaded conversations. */
   sessions(): readonly Conversation[]
-  /** The office hides it from teammates. It still gets messages. */
+  /** Whether teammates do not see the conversation. It still gets messages. */
   hidden?(conversation: Conversation): boolean
-  /** It gets no mailbox, as a project manager's seat. */
+  /** Whether the conversation gets no mailbox, such as a project manager's seat. */
   excluded?(conversation: Conversation): boolean
   /** The signed-in cloud account. */
   account(): string | null
@@ -30,11 +30,14 @@ interface Loop {
   ended: Promise<void>
 }
 
-/** Gives each conversation a mailbox in the team network, and hands it what arrives there. */
+/** Gives each conversation a mailbox in the team network, and delivers the messages that arrive there. */
 export class NetworkDelivery {
   private timer: Timer | undefined
   private readonly loops = new Map<Conversation, Loop>()
-  /** The chat message that daemon messages became, until the daemon knows; by agent session id. It outlives a loop. */
+  /**
+   * Delivered messages that are not confirmed to the daemon yet, by agent session id. They must survive a restart of
+   * the loop.
+   */
   private readonly unconfirmed = new Map<string, { msgId: string; ids: string[] }>()
 
   constructor(private readonly deps: DeliveryDeps) {}
@@ -117,7 +120,7 @@ export class NetworkDelivery {
     for (;;) {
       const handed = this.unconfirmed.get(agentSessionId)
       if (handed) {
-        // A held message is in memory only, so the daemon keeps its copy until the turn has begun.
+        // A queued chat message exists only in memory, so the daemon keeps its copy until the turn has begun.
         while (conversation.isHeld(handed.msgId)) await mailbox.pause(HELD_POLL_MS)
         await mailbox.confirm(handed.ids)
         this.unconfirmed.delete(agentSessionId)

@@ -8,7 +8,7 @@ import { trustedConnect } from './daemon-socket'
 
 const NOT_AUTHENTICATED = 'pelmoria-network daemon not authenticated'
 
-/** How long the daemon may take to answer. */
+/** The time limit for the daemon's answer. */
 const limitMs = (op: string, { wait_secs = 0 }: { wait_secs?: number }): number => {
   if (op === 'who') return 3000
   return op === 'inbox' ? (wait_secs + 10) * 1000 : 30_000
@@ -16,13 +16,13 @@ const limitMs = (op: string, { wait_secs = 0 }: { wait_secs?: number }): number 
 
 interface Session {
   connection: DaemonConnection
-  /** Fails when the daemon cannot prove that it is the person's own. */
+  /** Rejects when the daemon cannot prove that it is the person's own. */
   proved: Promise<void>
 }
 
 /**
- * A link to the team network's daemon on this PC. It connects with the first call, and anew when the daemon has gone
- * meanwhile. `call` waits as long as it takes.
+ * A connection to the team network's daemon on this PC. Connects at the first call, and again after the daemon has
+ * ended. `call` has no time limit.
  */
 export class NetworkLink implements DaemonLink {
   private lastId = 0
@@ -42,9 +42,9 @@ export class NetworkLink implements DaemonLink {
     return result
   }
 
-  /** As `call`, but a daemon that does not answer in time loses the connection. */
+  /** As `call`, but with a time limit, after which the connection is closed. */
   async timedCall(op: string, fields: object = {}, signal?: AbortSignal): Promise<unknown> {
-    if (signal?.aborted) throw new Stopped() // a call would connect again
+    if (signal?.aborted) throw new Stopped() // A call would connect again.
     try {
       return await bounded(this.call(op, fields), { signal, ms: limitMs(op, fields) })
     } catch (error) {
@@ -79,7 +79,7 @@ export class NetworkLink implements DaemonLink {
     }
   }
 
-  /** The next call begins again. */
+  /** The next call opens a new connection. */
   private forget(connection: DaemonConnection): void {
     if (this.session?.connection === connection) this.session = undefined
   }

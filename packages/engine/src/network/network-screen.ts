@@ -3,14 +3,14 @@ import type { Handlers, Log } from '../core'
 import type { NetworkDaemon } from './network-daemon'
 import { networkView } from './network-view'
 
-/** What pages see of the team's computers. */
+/** The team's computers as pages see them. */
 export class NetworkScreen {
   constructor(
     private readonly daemon: Pick<NetworkDaemon, 'installed' | 'directory'>,
     private readonly log: Log,
   ) {}
 
-  /** The other computers; none while the daemon does not answer. */
+  /** The other computers; an empty list when the daemon does not answer. */
   async computers(): Promise<{ computers: NetworkComputer[] }> {
     if (!this.daemon.installed) return { computers: [] }
     try {

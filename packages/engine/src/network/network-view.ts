@@ -20,7 +20,7 @@ interface SessionEntry {
 }
 
 interface MachineEntry extends NetworkComputer, Pick<DirectoryMachine, 'link' | 'rttMs' | 'lastSeen'> {
-  /** It is this computer. */
+  /** Whether it is this computer. */
   here: boolean
   sessions: SessionEntry[]
   /** The newest of its `offlineCount` offline sessions. */
@@ -80,7 +80,7 @@ const machineEntry = (entry: DirectoryMachine, directory: TeamDirectory): Machin
   }
 }
 
-/** The latest open mailbox knows best. */
+/** The name in the latest open mailbox, which is the most current. */
 const labelOf = (apps: DirectorySession[], machine: string): string | null => {
   const named = apps.filter(({ doing }) => pcLabelOf(doing) !== null)
   const label = pcLabelOf((named.findLast((app) => !isOffline(app)) ?? named[0])?.doing)

@@ -1,10 +1,10 @@
 import { clean } from './clean'
 
 const PREFIX = 'PC 이름: '
-/** Windows cuts host names to this length. */
+/** The length to which Windows truncates host names. */
 const CUT_HOST_NAME = 15
 
-/** The status with which the application's mailbox announces the name of its PC. */
+/** The mailbox status with which the application announces the name of its PC. */
 export const pcLabelDoing = (name: string): string => PREFIX + name
 
 export const pcLabelOf = (doing = ''): string | null =>

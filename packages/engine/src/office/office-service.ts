@@ -36,18 +36,18 @@ interface OfficeDeps extends Pick<Core, 'clock' | 'emit' | 'log' | 'settings'> {
     pending(key: string): { summary: string }[]
   }
   team: TeamReader
-  /** This PC's name where the daemon gives none. */
+  /** This PC's name, for when the daemon gives none. */
   machine: string
 }
 
-/** Builds the office view, and keeps it current for the pages that watch. */
+/** Builds the office view, and sends changes to the pages that watch it. */
 export class OfficeService {
   private watchers = 0
   private pollTimer: Timer | undefined
   private changeTimer: Timer | undefined
   private polling = false
   private failing = false
-  /** The view that was sent last, without its time. */
+  /** The last view that was sent, without its time. */
   private published: string | undefined
 
   constructor(private readonly deps: OfficeDeps) {}
@@ -74,12 +74,12 @@ export class OfficeService {
     return texts(this.deps.settings.getJson(HIDDEN_PROJECTS))
   }
 
-  /** Whether teammates must not see a conversation of this project, or of none. */
+  /** Whether conversations of this project are hidden from teammates. Null stands for those without a project. */
   hides(projectId: string | null): boolean {
     return this.hiddenRoom() || (projectId !== null && this.hiddenProjects().includes(projectId))
   }
 
-  /** Null stands for the whole room. */
+  /** With null as the project, hides or shows everything. */
   hide(projectId: string | null, hidden: boolean): void {
     const { settings, log } = this.deps
     if (projectId === null) settings.set(HIDE_ROOM, String(hidden))

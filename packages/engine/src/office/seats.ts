@@ -35,7 +35,7 @@ export const helperOf = (tool: SessionSummary['runningTool']): OfficeSeat['helpe
   return program === 'codex' || program === 'gemini' ? program : null
 }
 
-/** Those that sit at the table: the most pressing first, and of the idle ones only today's. */
+/** The conversations shown at a table: the most urgent first, and idle ones only if they were used today. */
 export const pickSeats = (all: readonly OfficeSeat[], now: number): Pick<OfficeTable, 'seats' | 'more'> => {
   const [today, tomorrow] = [localTime(now, 0), localTime(now, 1)]
   const seats = all

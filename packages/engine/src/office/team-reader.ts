@@ -13,7 +13,7 @@ interface TeamSnapshot {
 
 const NO_TEAM: TeamSnapshot = { team: null, me: null, rooms: [] }
 
-/** The teammates' rooms, as the daemon last told of them. */
+/** The teammates' rooms, as last reported by the daemon. */
 export class TeamReader {
   private snapshot = NO_TEAM
 
@@ -23,7 +23,7 @@ export class TeamReader {
     return this.snapshot
   }
 
-  /** When it fails, the rooms of the last good read stay, as "connecting". */
+  /** After a failure the last known rooms stay, marked as "connecting". */
   async refresh(now: number): Promise<void> {
     if (!this.daemon.installed) return
     try {
@@ -63,7 +63,7 @@ export const teamRooms = (directory: TeamDirectory, now: number): TeamSnapshot =
   return { team: name(directory.team), me, rooms }
 }
 
-/** A computer's sessions by repository or folder. The application's own mailbox is no conversation. */
+/** Groups a computer's sessions by repository or folder. Leaves out the application's own mailbox. */
 const groupsOn = (pc: DirectoryMachine, { sessions }: TeamDirectory) => {
   const groups = new Map<string, OfficeSeat[]>()
   for (const { isMe, person, machine, agent, status, repo, cwd = '', since = 0 } of sessions) {

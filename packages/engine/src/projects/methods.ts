@@ -7,23 +7,24 @@ import { assistantView, projectView, type ViewDeps } from './views'
 
 export interface ProjectDeps extends ViewDeps {
   projects: ProjectStore
-  /** What the projects need of their conversations. */
+  /** What projects need from their conversations. */
   conversations: ViewDeps['conversations'] & {
     removeProject(projectId: string): Promise<void>
-    /** They go on in the folder that the project has now. */
+    /** Called when the folder was moved, so that the conversations continue in the new one. */
     projectMoved(projectId: string): void
   }
   pm: ViewDeps['pm'] & { setSeat(projectId: string, key: string | null): boolean }
-  /** What waits for the person. */
+  /** The number of decisions that wait for the person. */
   decisions: { open(): number }
-  /** Begins with the knowledge graph of a new project. */
+  /** Starts to build the knowledge graph of a new project. */
   buildGraph(projectId: string, folder: string): void
   log: Log
 }
 
 /** What the person's "add project" does; agents come here through their tool server. */
 export const addProject = async (deps: ProjectDeps, dir: string, name?: string): Promise<ProjectView> => {
-  if (typeof dir === 'string') await isReachable(dir) // the store looks at it at once
+  // Wait for a drive that is slow to respond here, since the store reads the folder synchronously.
+  if (typeof dir === 'string') await isReachable(dir)
   const project = deps.projects.add(dir, name)
   deps.conversations.projectMoved(project.id)
   deps.log('project.add', null, { id: project.id, dir: project.dir })

@@ -19,20 +19,24 @@ export const folderExists = (dir: string): boolean => {
   try {
     return !isAway(dir) && statSync(dir).isDirectory()
   } catch {
-    return false // whatever the reason, there is no folder to work in
+    return false // For any error, the folder cannot be used now.
   }
 }
 
-/** Tells a folder by itself, wherever it lies. The drive's own number may be another one after a restart. */
+/**
+ * Identifies a folder wherever it is moved on its drive. Leaves out the drive's number, which can change after a
+ * restart.
+ */
 const markOf = (dir: string): string | undefined => /:(\d+:[1-9]\d*)$/.exec(folderIdentity(dir) ?? '')?.[1]
 const markKey = (id: string) => `project_folder.${id}`
 
-const nameOf = (dir: string): string => path.basename(dir).normalize('NFC') // macOS writes Korean ones in parts
+// macOS stores Korean names in decomposed form.
+const nameOf = (dir: string): string => path.basename(dir).normalize('NFC')
 
-/** A path's folders, the last one first. It may come from a PC with another system. */
+/** The folders of a path, the last one first. The path may come from a PC with another operating system. */
 const foldersOf = (dir: string): string[] => dir.normalize('NFC').split(/[\\/]/).reverse()
 
-/** The one project whose folder had the same name, by the outer folders as well when there are several. */
+/** The project whose folder had the same name. If there are several, the parent folders' names decide. */
 const namesake = (projects: Project[], dir: string): Project | undefined => {
   const folders = foldersOf(dir)
   let alike = projects
@@ -48,7 +52,10 @@ const namesake = (projects: Project[], dir: string): Project | undefined => {
 export class ProjectStore {
   private readonly statements
   private readonly settings: Settings
-  /** Ends every mark that was noted here. The database gets another one where it is copied to, as on a new PC. */
+  /**
+   * The suffix of all marks that this PC stores. It identifies the database file, so it changes when the data is copied
+   * to a new PC.
+   */
   private readonly here: string
 
   constructor(
@@ -80,7 +87,7 @@ export class ProjectStore {
     return row && toProject(row)
   }
 
-  /** The same, for whoever needs it to be there. */
+  /** As `get`, but throws when there is no such project. */
   find(id: string): Project {
     const project = this.get(id)
     if (!project) throw new Error(PROJECT_COPY.notFound)
@@ -93,8 +100,8 @@ export class ProjectStore {
   }
 
   /**
-   * Registers the folder under its real path, so that no link to it can be opened as a second project. One that was
-   * moved or renamed since it was opened stays the project that it was; so does one that came to a new PC with the data.
+   * Registers the folder under its real path, so that it cannot be added twice through a link. If it is the moved or
+   * renamed folder of a known project, or that of one whose data came from another PC, that project gets the new path.
    */
   add(dir: string, name?: string): Project {
     if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)
@@ -129,14 +136,14 @@ export class ProjectStore {
     return project
   }
 
-  /** Notes which folder the project has, to know it again elsewhere. It has to be in reach. */
+  /** Stores the identity of the project's folder, to recognise it after a move. The folder must be reachable. */
   noteFolder({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
     const mark = this.markHere(dir)
     if (this.settings.get(markKey(id)) === mark) return
     try {
       this.settings.set(markKey(id), mark)
     } catch {
-      // The disk is full. The next list of the projects notes it.
+      // The disk is full. The next project list stores it.
     }
   }
 
@@ -152,7 +159,7 @@ export class ProjectStore {
     this.statements.urgent.run(Number(on), id)
   }
 
-  /** Removes the entry in the list; conversations and folder stay as they are. */
+  /** Removes only the entry; conversations and folder stay as they are. */
   remove(id: string): void {
     this.statements.remove.run(id)
     this.settings.delete(markKey(id))
@@ -168,6 +175,6 @@ const toProject = (row: ProjectRow): Project => ({
   urgent: row.urgent === 1,
 })
 
-/** A project's folder may have become a link since it was registered. On Windows the case of letters does not count. */
+/** Compares real paths, since a project's folder may have become a link. `path.relative` ignores case on Windows. */
 const leadsTo = (dir: string, real: string): boolean =>
   folderExists(dir) && path.relative(realpathSync(dir), real) === ''

@@ -17,9 +17,9 @@ export interface ViewDeps {
   settings: Settings
   /** The folder of the assistant. */
   zunDir: string
-  /** Whether there is such a tool at all now. */
+  /** Whether the tool can be used at all at the moment. */
   toolAvailable(tool: ProjectToolId): boolean
-  /** Where on GitHub a folder comes from. */
+  /** The GitHub repository of a folder. */
   remoteOf(folder: string): Promise<GithubRemote | null>
   emit: Emit
 }
@@ -50,7 +50,7 @@ export const projectView = async (deps: ViewDeps, project: Project): Promise<Pro
   }
 }
 
-/** The assistant among the projects, for the choice of its tools. */
+/** The assistant as an entry of the project list, for the choice of its tools. */
 export const assistantView = (deps: ViewDeps): ToolsView => ({
   id: 'zun',
   name: PROJECT_COPY.assistant,

@@ -4,19 +4,19 @@ export interface InstallStep {
   label: string
   cmd: string
   args: string[]
-  /** Added to the environment of this step. */
+  /** Extra environment variables for this step. */
   env: Record<string, string>
 }
 
-/** Never fails. The code is null when the program could not start or ended by a signal. */
+/** Never rejects. The code is null when the program could not start or was ended by a signal. */
 export type StepRun = (
   step: InstallStep,
   options: { signal?: AbortSignal; onLine(line: string): void },
 ) => Promise<{ code: number | null }>
 
 /**
- * The person's own Python settings would lead an install to another index or environment. Those by which it gets through
- * a company's network stay.
+ * The person's own Python settings, which could redirect an install to another index or environment. Settings that are
+ * needed in a company's network are not matched.
  */
 const PYTHON_SETTING = /^(UV_(?!NATIVE_TLS$|SYSTEM_CERTS$)|PIP_(?!CERT$|PROXY$)|PYTHON|CONDA_|VIRTUAL_ENV$)/i
 

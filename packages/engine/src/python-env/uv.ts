@@ -1,4 +1,4 @@
-// A private Python environment, made by uv in a folder of ours.
+// Creates a private Python environment with uv, in a folder of the application.
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { toolCommand } from '../agents'
@@ -6,7 +6,7 @@ import { readIfPresent } from '../core'
 import { runProcess } from '../process'
 import type { InstallStep } from './step-run'
 
-/** The uv command, when it runs. */
+/** The uv command; null when it does not run. */
 export const defaultUv = async (): Promise<string | null> => {
   const uv = toolCommand('uv')
   const answer = await runProcess(uv, ['--version']).catch(() => null)
@@ -18,7 +18,7 @@ const joinFor = (platform: NodeJS.Platform) => (platform === 'win32' ? path.win3
 export const envPython = (root: string, platform = process.platform): string =>
   joinFor(platform)(root, 'env', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
 
-/** The environment's Python; null when there is none, or when it names another user's folder, as on a new PC. */
+/** The environment's Python. Null when there is none, or when it refers to another user's folder, as on a new PC. */
 export const installedPython = (root: string): string | null => {
   const python = envPython(root)
   const settings = readIfPresent(path.join(root, 'env', 'pyvenv.cfg'))?.toString() ?? ''
@@ -26,7 +26,7 @@ export const installedPython = (root: string): string | null => {
   return existsSync(python) && (!base || existsSync(base)) ? python : null
 }
 
-/** The steps that uv runs for the environment in `root`. Its interpreters and its cache stay in there too. */
+/** The steps that create the environment in `root`. Interpreters and cache are stored there too. */
 export const uvSteps = (uv: string, root: string, platform = process.platform) => {
   const join = joinFor(platform)
   const env = {
@@ -42,7 +42,7 @@ export const uvSteps = (uv: string, root: string, platform = process.platform) =
       args: ['venv', '--no-config', '--managed-python', '--python', version, '--clear', join(root, 'env')],
       env,
     }),
-    /** uv knows where packages come from; `from` are arguments that choose among their variants. */
+    /** `from` are extra uv arguments that choose a variant of the packages. */
     install: (label: string, packages: readonly string[], from: readonly string[] = []): InstallStep => ({
       label,
       cmd: uv,
@@ -52,7 +52,7 @@ export const uvSteps = (uv: string, root: string, platform = process.platform) =
   }
 }
 
-/** What a script's probe says once its libraries have loaded; null for any other line. */
+/** The JSON that a script prints once its libraries have loaded; null for any other line. */
 export const readyLine = (line: string): Record<string, unknown> | null => {
   try {
     const answer = line.startsWith('{') ? JSON.parse(line) : null

@@ -11,14 +11,14 @@ export const appMailboxes = ({ sessions }: TeamDirectory): DirectorySession[] =>
     .filter(({ agent, status }) => agent === APP_AGENT && status !== 'offline')
     .map((session) => ({ ...session, address: peerAddress(session.address) }))
 
-/** The application's way to the daemon beside its mailbox loop. Every call ends when the signal fires. */
+/** Calls to the daemon outside the mailbox loop. All of them end when the signal aborts. */
 export const appPost = (daemon: Pick<NetworkDaemon, 'ask' | 'directory'>, signal: AbortSignal) => ({
   directory: () => daemon.directory(signal),
 
   isApp: async (peer: string): Promise<boolean> =>
     appMailboxes(await daemon.directory(signal)).some(({ address }) => address === peer),
 
-  /** Gives the daemon's state of delivery, and its note on it. */
+  /** Returns the delivery state that the daemon reports, with its note. */
   async send(to: string, envelope: AtComputerEnvelope): Promise<{ state: string | null; note: string }> {
     const message = { from: APP_KEY, to, body: encode(envelope), wake: true, notify: false, files: [] }
     const [first] = records(fields(await daemon.ask('send', message, signal)).recipients)

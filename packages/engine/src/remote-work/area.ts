@@ -7,7 +7,7 @@ import type { RemoteWorkDeps } from './remote-work-deps'
 
 type RemoteWorkNeeds = Omit<RemoteWorkDeps, keyof Core | 'home'> & { daemon: NetworkDaemon }
 
-/** Work that is sent to the team's other computers, and taken from them. There is none without the daemon program. */
+/** Work that is sent to the team's other computers or received from them. Needs the daemon program. */
 export const remoteWorkArea = (core: Core, needs: RemoteWorkNeeds) => {
   const service = needs.daemon.installed ? new RemoteWork({ ...core, ...needs, home: homedir() }) : undefined
   return {

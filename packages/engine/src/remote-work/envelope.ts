@@ -1,4 +1,4 @@
-// The messages with which two computers hand each other work: the body of a daemon message between app mailboxes.
+// The messages with which two computers exchange work. Each is the body of a daemon message between app mailboxes.
 import { randomBytes } from 'node:crypto'
 import { type Fields, fields, parseJson } from '@pelmoria/contract'
 import { checkText, cleanTitle, THREAD_TEXT_MAX_BYTES } from '../coordinator'
@@ -43,7 +43,7 @@ export const newId = (): string => `rq_${randomBytes(9).toString('base64url').re
 const isId = (value: unknown): value is string =>
   typeof value === 'string' && /^rq_[A-Za-z0-9]{12}$/.test(value)
 
-/** The name on one line and without unseen characters; null when none is left or it is too long. */
+/** The name on one line without invisible characters; null when it is empty or too long. */
 const projectName = (value: unknown): string | null => {
   if (typeof value !== 'string') return null
   const name = clean(value.replace(/[\r\n\u2028\u2029]/g, ' '), PROJECT_NAME_MAX + 1)
@@ -56,11 +56,14 @@ export const encode = (envelope: AtComputerEnvelope): string => {
   return JSON.stringify({ pelmoria: PROTO, type, id, project, title, task, from_title: fromTitle })
 }
 
-/** A text within its own limit may still not fit: in JSON a control character takes six bytes. */
+/**
+ * Whether the message is small enough to send. In JSON a control character takes six bytes, so a short text may not
+ * fit.
+ */
 export const fits = (envelope: AtComputerEnvelope): boolean =>
   Buffer.byteLength(encode(envelope)) <= ENVELOPE_MAX_BYTES
 
-/** The largest count up to `most` that passes the test, which every smaller count passes too. */
+/** The largest count up to `most` for which `passes` is true. Assumes that it is true for all smaller counts. */
 const largest = (most: number, passes: (count: number) => boolean): number => {
   let [low, high] = [0, most]
   while (low < high) {
@@ -71,7 +74,7 @@ const largest = (most: number, passes: (count: number) => boolean): number => {
   return low
 }
 
-/** As much of the answer as a report can carry. */
+/** Cuts the answer to the length that fits into a report. */
 export const truncate = (report: WorkReport): string => {
   const { answer } = report
   const passes = (text: string, mark: string) =>
@@ -81,14 +84,14 @@ export const truncate = (report: WorkReport): string => {
   return cut(answer, length) + CUT_MARK
 }
 
-/** The answer to a question for this computer's projects, with as many names as fit. */
+/** The answer to another computer that asks for this computer's projects. Contains as many names as fit. */
 export const projectList = (request: string, projects: string[]): AtComputerEnvelope => {
   const names = [...new Set(projects.flatMap((name) => projectName(name) ?? []))]
   const listOf = (count: number) => ({ type: 'project-list' as const, request, names: names.slice(0, count) })
   return listOf(largest(NAMES_MAX, (count) => fits(listOf(count))))
 }
 
-/** Null for everything that is not a whole and valid envelope. */
+/** Null for anything but a complete and valid envelope. */
 export const parseEnvelope = (body: unknown): AtComputerEnvelope | null => {
   if (typeof body !== 'string' || Buffer.byteLength(body) > ENVELOPE_MAX_BYTES) return null
   const wire = fields(parseJson(body.trim()))

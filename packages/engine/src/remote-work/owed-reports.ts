@@ -3,7 +3,7 @@ import type { AppPost } from './app-mailboxes'
 import { type ReportStatus, truncate } from './envelope'
 import type { ReceivedRow, ReceivedRows } from './received-rows'
 
-/** The reports on received work. Each is stored first and stays owed until the daemon has taken it. */
+/** The reports on received work. Each is stored first, and resent until the daemon has accepted it. */
 export class OwedReports {
   private readonly sending = new Map<number, Promise<void>>()
 
@@ -13,7 +13,7 @@ export class OwedReports {
     private readonly post: AppPost,
   ) {}
 
-  /** Stores the report, unless the row has one. */
+  /** Stores the report, unless the work has one already. */
   set({ id, request }: ReceivedRow, status: ReportStatus, answer: string): void {
     this.rows.setReport.run(status, truncate({ type: 'report', request, status, answer }), id)
   }
@@ -27,14 +27,14 @@ export class OwedReports {
     for (const { id } of this.rows.owed.all()) await this.sendOwed(id)
   }
 
-  /** Never fails: what could not be sent is tried again with the next `flushReports`. */
+  /** Never rejects. The next `flushReports` retries what could not be sent. */
   sendOwed(id: number): Promise<void> {
     const sending = this.sending.get(id) ?? this.send(id).finally(() => this.sending.delete(id))
     this.sending.set(id, sending)
     return sending
   }
 
-  /** Resolves when no report is on its way. */
+  /** Resolves when no report is being sent. */
   settled(): Promise<unknown> {
     return Promise.all(this.sending.values())
   }

@@ -42,12 +42,12 @@ export const receivedRows = ({ db, writes }: Pick<Core, 'db' | 'writes'>) => {
     asked: select<[]>(`state = 'asked'`),
     unreported: select<[]>(`state = 'open' AND report_status IS NULL`),
     owed: select<[]>('report_status IS NOT NULL AND reported_at IS NULL'),
-    /** False when the row is no longer in the state `from`. */
+    /** Returns false when the row is no longer in the state `from`. */
     move: (id: number, from: ReceivedState, to: ReceivedState): boolean => move.run(to, id, from).changes > 0,
     setProject: update<[string, number]>('project_id = ?'),
     setCard: update<[string, number]>('card = ?'),
     setSession: update<[string, number]>('session_key = ?'),
-    /** Only the first report of a row counts. It tells what has happened, so a full disk cannot refuse it. */
+    /** Only the first report of a row is stored. The write also succeeds on a full disk, since the work is done. */
     setReport: writes.prepare<[ReportStatus, string, number]>(
       'UPDATE remote_in SET report_status = ?, report_answer = ? WHERE rowid = ? AND report_status IS NULL',
     ),

@@ -24,7 +24,10 @@ interface Arrival {
   sentAt?: number
 }
 
-/** Work that other computers send: checked, put to the person when it is a teammate's, and opened as a conversation. */
+/**
+ * Work that other computers send. Each request is checked, needs the person's approval when a teammate sent it, and
+ * then opens a conversation.
+ */
 export class ReceivedWork {
   readonly reports: OwedReports
   private readonly rows
@@ -38,14 +41,14 @@ export class ReceivedWork {
     this.reports = new OwedReports(deps, this.rows, post)
   }
 
-  /** Takes up what the last run left. The conversations must have resumed. */
+  /** Continues unfinished work of the last run. Call it after the conversations have resumed. */
   resume(): void {
     for (const row of this.lostWork()) this.reports.set(row, 'interrupted', NO_ANSWER)
     for (const row of this.rows.asked.all())
       if (row.card && this.deps.approvals.get(row.card)) this.watch(row, row.card)
   }
 
-  /** A removed conversation may never end its turn. */
+  /** Reports work whose conversation was removed, since its turn will not end. */
   conversationRemoved(): void {
     for (const row of this.lostWork()) this.reports.report(row, 'interrupted', NO_ANSWER)
   }
@@ -87,7 +90,7 @@ export class ReceivedWork {
     else this.ask(matched, project.name)
   }
 
-  /** Opened work whose turn will never end, and which has no report. */
+  /** Work that was started but has no report and will never end its turn. */
   private lostWork(): ReceivedRow[] {
     return this.rows.unreported
       .all()
@@ -107,7 +110,8 @@ export class ReceivedWork {
         this.rows.setCard.run(card.id, row.id)
       })
     } catch (error) {
-      if (card) approvals.decide(card.id, 'decline') // Its row is rolled back, but the store holds it in memory too.
+      // The rollback removes the card's row, but not the copy that the approval store has in memory.
+      if (card) approvals.decide(card.id, 'decline')
       throw error
     }
     if (!card) return
@@ -116,7 +120,7 @@ export class ReceivedWork {
     this.watch(row, card.id)
   }
 
-  /** When it cannot act, the row stays "asked" and the next start acts on the decision. */
+  /** If this fails, the row stays "asked", and the next start applies the decision. */
   private async watch(row: ReceivedRow, card: string): Promise<void> {
     const { status } = await this.deps.approvals.waitFor(card)
     if (this.stopped.aborted) return
@@ -156,7 +160,7 @@ export class ReceivedWork {
     status: 'refused' | 'declined',
     why: string,
   ): void {
-    // Together, or a kill between them would leave the sender without a report.
+    // In one transaction: after a kill in between, the sender would never get a report.
     const refused = this.deps.writes.atomicallyNow(() => {
       const moved = this.rows.move(row.id, expected, 'refused')
       if (moved) this.reports.set(row, status, why)

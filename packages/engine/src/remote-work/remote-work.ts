@@ -19,16 +19,16 @@ import type { RemoteWorkDeps } from './remote-work-deps'
 import { SentWork, type WorkInput } from './sent-work'
 
 const APP_NAME = 'pelmoria'
-/** Whoever sent the work waits for its report, and this PC may run for weeks. */
+/** How often unsent reports are retried. The sender waits for them, and this PC may run for weeks. */
 const OWED_RETRY_MS = 5 * 60_000
 
-/** Work between the team's computers. It keeps the application's own mailbox open and sorts what arrives there. */
+/** Exchanges work between the team's computers. Keeps the application's own mailbox open and handles its messages. */
 export class RemoteWork {
   private readonly stopping = new AbortController()
   private readonly post: AppPost
   private readonly sent: SentWork
   private readonly received: ReceivedWork
-  /** Of the mailbox; null until it is registered, and after the stop. */
+  /** The address of the mailbox; null until it is registered, and after the stop. */
   private address: string | null = null
   private loop: Promise<void> | undefined
 
@@ -113,11 +113,11 @@ export class RemoteWork {
       }
     }
     if (delivered.length > 0) await mailbox.confirm(delivered)
-    // What is left comes again at once.
+    // Unconfirmed messages would be returned again at once.
     if (delivered.length < inbox.messages.length) await mailbox.pause(failed ? RETRY_MS : HELD_POLL_MS)
   }
 
-  /** False when the daemon has to keep the message for now. */
+  /** Returns false when the daemon must keep the message for now. */
   private async handle({ id, from, body, sentAt }: DaemonMessage, own: boolean): Promise<boolean> {
     const envelope = parseEnvelope(body)
     if (id === undefined || from === undefined || !envelope) {
@@ -132,7 +132,7 @@ export class RemoteWork {
     return true
   }
 
-  /** Only the person's own computers learn the names of the projects. */
+  /** Only the person's own computers may see the names of the projects. */
   private async onProjectsAsk(question: string, from: string, own: boolean): Promise<void> {
     const { projects, log } = this.deps
     const peer = peerAddress(from)

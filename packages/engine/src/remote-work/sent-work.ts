@@ -25,19 +25,19 @@ interface SentRow {
   reported_at: number | null
 }
 
-/** The agent asked for something that it may not do; the message tells it why. */
+/** The agent's request is not allowed. The message explains why to the agent. */
 class Refused extends Error {}
 
 /** Work that this computer has sent to others, and the reports that come back. */
 export class SentWork {
-  /** The chat message that a report became while it waits for its turn, by request id. */
+  /** Chat messages with a report that are still queued, by request id. */
   private readonly handed = new Map<string, string>()
   private readonly rows
 
   constructor(
     private readonly deps: RemoteWorkDeps,
     private readonly post: AppPost,
-    /** The application's mailbox is registered, so that a report can come back. */
+    /** Whether the application's mailbox is registered. Without it no report could come back. */
     private readonly ready: () => boolean,
   ) {
     const { db, writes } = deps
@@ -65,15 +65,15 @@ export class SentWork {
     }
   }
 
-  /** The conversation goes on in another one, which gets the reports. */
+  /** Called when another conversation replaces this one. It gets the reports. */
   handedOver(from: string, to: string): void {
     this.rows.handOver.run(to, from)
-    // One that waits there is given out anew, since the daemon still has it.
+    // Drop a report still queued in the old conversation; the daemon delivers it again.
     const old = this.deps.sessions.get(from)
     for (const [request, msgId] of this.handed) if (old?.dropHeld(msgId)) this.handed.delete(request)
   }
 
-  /** False while the report waits for its turn: it is in memory only, so the daemon has to keep its copy. */
+  /** Returns false while the report is queued: it exists only in memory then, so the daemon must keep its copy. */
   onReport({ request, status, answer }: WorkReport, from: string, own: boolean): boolean {
     const { sessions, clock, log } = this.deps
     const row = this.rows.get.get(request)
@@ -134,7 +134,7 @@ export class SentWork {
     return request
   }
 
-  /** The name of the conversation's own project, or of one that the person tagged. */
+  /** The name of the conversation's own project, or of a project that the person tagged. */
   private projectFor({ projectId, ownerTagged }: Conversation, given: string): string {
     const projects = this.deps.projects()
     const own = projects.find(({ id }) => id === projectId)?.name
@@ -167,7 +167,7 @@ export class SentWork {
         ),
       )
     if (found.length > 1) throw new Refused(REMOTE_COPY.sameName(reference, found))
-    // A mailbox tells its computer by name only.
+    // The directory identifies computers only by person and machine name.
     const hasName = ({ person, machine, isMe }: { person: string; machine: string; isMe: boolean }) =>
       !isMe && person === target.person && machine === target.machine
     const mailbox = appMailboxes(directory).find(hasName)

@@ -18,7 +18,7 @@ const REFUSALS = new Map([
 ])
 
 export interface GithubOAuthSettings {
-  /** Empty switches the feature off. */
+  /** An empty id switches the feature off. */
   clientId: string
   vault: GithubToken
   origins?: typeof GITHUB
@@ -42,9 +42,9 @@ interface Flow {
 const positive = (value: unknown): number | undefined =>
   typeof value === 'number' && value > 0 ? value : undefined
 
-/** Obtains a GitHub token by the device authorization grant (RFC 8628) and keeps it sealed. */
+/** Gets a GitHub token by the device authorization grant (RFC 8628) and stores it encrypted. */
 export class GithubOAuth {
-  /** Raised by every start and cancel, so that a late device code is dropped. */
+  /** Increased by every start and cancel, so that a late answer of an old flow is ignored. */
   private generation = 0
   private flow: Flow | null = null
   private error: string | null = null
@@ -101,7 +101,7 @@ export class GithubOAuth {
     this.deps.onChange(true)
   }
 
-  /** The cloud found the stored token invalid. */
+  /** Called when the cloud found the stored token invalid. */
   rejected(): void {
     const { vault, log, onChange } = this.deps
     if (!vault?.get()) return
@@ -120,7 +120,7 @@ export class GithubOAuth {
     this.cancel()
   }
 
-  /** Leaves the keychain alone while nothing is stored, since reaching it may ask the person to unlock it. */
+  /** Does not access the keychain when nothing is stored, since that may ask the person to unlock it. */
   private async stored() {
     const { vault } = this.deps
     if (!this.available() || !vault?.exists()) return null
@@ -148,7 +148,7 @@ export class GithubOAuth {
     const form = { device_code: flow.deviceCode, grant_type: GRANT_TYPE }
     const answer = await this.post('/login/oauth/access_token', form).then(
       (response) => response.json().then(fields, (): Fields => ({})),
-      (): Fields => ({ error: 'authorization_pending' }), // a lost line only delays the flow
+      (): Fields => ({ error: 'authorization_pending' }), // After a lost connection, just poll again.
     )
     if (flow !== this.flow) return
 

@@ -1,4 +1,4 @@
 import { hostname } from 'node:os'
 
-/** What this PC is called until the account names it. */
+/** The name of this PC until the account has one for it. */
 export const machineName = (): string => hostname().replace(/\.local$/, '')

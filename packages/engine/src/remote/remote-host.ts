@@ -1,6 +1,6 @@
 import type { AuthStatus, EngineEvent, PcRecord, RemoteStatus } from '@pelmoria/contract'
 
-/** What the cloud says about the account's main PC. */
+/** What the cloud reports about the account's main PC. */
 export interface MainPc {
   isMain: boolean
   /** The repositories that the main PC holds, as lower-case "owner/name". */
@@ -14,7 +14,7 @@ export interface RemoteHost {
   authStatus(): AuthStatus
   signIn(): Promise<AuthStatus>
   signOut(): Promise<AuthStatus>
-  /** Valid for at least another minute; null when signed out or offline. */
+  /** A token that is valid for at least another minute; null when signed out or offline. */
   accessToken(): Promise<string | null>
   pc(): PcRecord
   rename(name: string): Promise<PcRecord>
@@ -24,6 +24,6 @@ export interface RemoteHost {
   status(): RemoteStatus
   setEnabled(enabled: boolean): Promise<RemoteStatus>
   revoke(id: string): Promise<RemoteStatus>
-  /** False when no request of that id waits. */
+  /** Returns false when there is no open request with that id. */
   answerPairing(id: string, allow: boolean): boolean
 }

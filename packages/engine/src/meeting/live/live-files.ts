@@ -13,7 +13,7 @@ export const appendLine = (dir: string, line: LiveLine): void => {
   try {
     appendFileSync(path.join(dir, LINES_FILE), `${JSON.stringify(line)}\n`)
   } catch {
-    // The minutes are made from the audio, not from these lines.
+    // A lost line is harmless: the minutes are made from the audio.
   }
 }
 
@@ -27,7 +27,7 @@ export const readLines = (dir: string): LiveLine[] =>
         : []
     })
 
-/** A file that does not parse holds no asks. One that cannot be read just now throws, so that it is not overwritten. */
+/** Empty for a file that does not parse. Throws when the file cannot be read, so that it is not overwritten. */
 export const readAsks = (dir: string): MeetingAsk[] => {
   const asks = parseJson(textOf(dir, ASKS_FILE))
   return Array.isArray(asks) ? asks.filter((ask): ask is MeetingAsk => isRecord(ask)) : []

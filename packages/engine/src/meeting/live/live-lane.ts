@@ -6,7 +6,7 @@ import type { FromLiveWorker, LiveWorker } from './live-worker'
 
 const BATCH_GAP_SEC = 0.2
 const MAX_BATCH_SEC = 25
-/** Older pieces are dropped, not delayed, so that the transcript stays close to what is being said. */
+/** More waiting pieces than this are dropped, the oldest first, so that the transcript keeps up with the speech. */
 const MAX_WAITING = 4
 
 export interface LaneDeps {
@@ -15,12 +15,12 @@ export interface LaneDeps {
   modelReady(): Promise<boolean>
   stateChanged(state: LiveState): void
   heard(line: LiveLine, state: LiveState): void
-  /** The lane has nothing more to do. */
+  /** Called when nothing is left to transcribe. */
   finished(): void
   log(kind: string, detail: object): void
 }
 
-/** The live transcription of one recording. One batch of speech is with the worker at a time. */
+/** The live transcription of one recording. The worker gets one batch of speech at a time. */
 export class LiveLane {
   private current: LiveState = 'off'
   private readonly segmenter = createSpeechSegmenter()
@@ -38,7 +38,7 @@ export class LiveLane {
     return this.current
   }
 
-  /** Its failures become states. */
+  /** Never rejects: failures become states. */
   async begin(): Promise<void> {
     const { startWorker, modelReady } = this.deps
     if (!startWorker) return this.setState('unavailable')
@@ -61,7 +61,7 @@ export class LiveLane {
     this.enqueue(this.segmenter.push(heard))
   }
 
-  /** What waits is still transcribed. */
+  /** Ends the recording's input. Queued speech is still transcribed. */
   end(): void {
     if (this.ending) return
     this.ending = true
@@ -117,7 +117,7 @@ export class LiveLane {
     this.pump()
   }
 
-  /** The lane stays until the recording ends, to tell pages that open later. */
+  /** Keeps this object until the recording ends, so that pages that open later see the state. */
   private fail(error: string): void {
     this.deps.log('meeting.live.error', { error })
     this.release()
@@ -145,7 +145,7 @@ export class LiveLane {
 
 const hundredths = (seconds: number): number => Math.round(seconds * 100) / 100
 
-/** Takes the first piece out of the queue, and as many of the next ones as fit. */
+/** Removes the first piece and as many of the next ones as fit into one batch. */
 const takeBatch = (waiting: SpeechPiece[]): SpeechPiece[] => {
   let seconds = 0
   const tooMany = waiting.findIndex(({ start, end }, index) => {
@@ -155,7 +155,7 @@ const takeBatch = (waiting: SpeechPiece[]): SpeechPiece[] => {
   return waiting.splice(0, tooMany < 0 ? waiting.length : tooMany)
 }
 
-/** With a short silence between two pieces. */
+/** Joins the pieces with a short silence between them. */
 const joined = (pieces: SpeechPiece[]): Float32Array => {
   const gap = Math.round(BATCH_GAP_SEC * MEETING_SAMPLE_RATE)
   const all = new Float32Array(pieces.reduce((sum, { samples }) => sum + samples.length + gap, -gap))

@@ -16,7 +16,7 @@ export type CopilotAnswer = { ok: true; text: string } | { ok: false; error: str
 export interface QuestionDeps {
   dirOf(id: string): string
   titleOf(id: string): string
-  /** Undefined until they are made. */
+  /** The minutes; undefined before they are written. */
   minutesOf(id: string): string | undefined
   ask(asked: {
     meetingId: string
@@ -51,13 +51,14 @@ export const createQuestions = (deps: QuestionDeps) => {
       const asks = readAsks(dir).map((one) => (one.id === ask.id ? ask : one))
       writeAsks(dir, asks)
     } catch (error) {
-      log('meeting.live.error', { id, error: errorText(error) }) // The person still gets the answer.
+      // Only the storing failed. The person still gets the answer.
+      log('meeting.live.error', { id, error: errorText(error) })
     }
     emit({ type: 'meeting.ask', meetingId: id, ask })
   }
 
   return {
-    /** An ask that a restart left "answering" shows as failed. */
+    /** A question that was being answered during a restart shows as failed. */
     list: (id: string): MeetingAsk[] =>
       readAsks(dirOf(id)).map((ask) =>
         ask.status === 'answering' && !answering.has(id)
@@ -65,7 +66,7 @@ export const createQuestions = (deps: QuestionDeps) => {
           : ask,
       ),
 
-    /** Answers at once with the new ask; the copilot's answer comes as an event. */
+    /** Returns the new question at once; the answer is sent as an event. */
     ask(id: string, given: unknown): MeetingAsk {
       const question = typeof given === 'string' ? cut(given.trim(), MAX_QUESTION_CHARS) : ''
       if (!question) throw new Error(LIVE_COPY.empty)

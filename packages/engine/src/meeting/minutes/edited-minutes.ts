@@ -2,14 +2,14 @@ import { formatMeetingClock, type MeetingNote, type MeetingRecord } from '@pelmo
 import { labelResolver, sortedNotes } from './note-context'
 import { noteBlock, noteEntry, speakersLine } from './render-minutes'
 
-/** "**name** 00:12", above what was said. */
+/** A speaker's line above a paragraph: "**name** 00:12". */
 const SAID = /^(\*\*)(.+)(\*\* (\d+:\d\d))$/
-/** "  - 00:12 **name** words", below a note. */
+/** A quote below a note: "  - 00:12 **name** words". */
 const QUOTED = /^( {2}- (\d+:\d\d) \*\*)(.+?)(\*\* )/
 
 /**
- * Brings a change of the record into minutes that the person has edited. Only this is touched: a removed note goes and a
- * speaker gets the new name, both where they stand as they were written, and a new note is appended.
+ * Applies a change of the record to minutes that the person has edited. Removes deleted notes and renames speakers
+ * where their lines are still as generated, and appends new notes. Everything else stays.
  */
 export const changeEdited = (text: string, before: MeetingRecord, after: MeetingRecord): string => {
   const lineBreak = text.includes('\r\n') ? '\r\n' : '\n'
@@ -17,7 +17,7 @@ export const changeEdited = (text: string, before: MeetingRecord, after: Meeting
   for (const note of notesOnlyIn(before, after)) removeNote(lines, before, note)
   const renamed = lines.map(newNames(before, after))
   for (const note of notesOnlyIn(after, before)) {
-    // Without what was said around it, which the person may have deleted elsewhere.
+    // Without the quotes of a generated note: the person may have deleted that text elsewhere.
     renamed.push(...(renamed.at(-1) === '' ? [] : ['']), noteBlock(note), '')
   }
   return renamed.join(lineBreak)
@@ -40,13 +40,13 @@ const removeNote = (lines: string[], record: MeetingRecord, note: MeetingNote): 
   if (block >= 0) lines.splice(block, lines[block + 1] === '' ? 2 : 1)
 }
 
-/** Gives a line with the names of `after`, where it has those of `before`. */
+/** Returns a function that replaces speaker names of `before` in a line by those of `after`. */
 const newNames = (before: MeetingRecord, after: MeetingRecord): ((line: string) => string) => {
   const [oldName, newName] = [labelResolver(before), labelResolver(after)]
   const names = new Map(
     before.runs.map(({ speaker, start }, at) => [
       `${formatMeetingClock(start)} ${oldName(speaker)}`,
-      // Of two speakers who were one person, one is gone, and its runs are the other's.
+      // When two speakers were merged, the runs of one now belong to the other.
       newName(after.runs[at]?.speaker ?? speaker),
     ]),
   )

@@ -9,7 +9,7 @@ import { changeEdited } from './edited-minutes'
 import { renderMeetingMarkdown } from './render-minutes'
 import { MINUTES_COPY } from './texts'
 
-/** File systems allow 255 bytes, and a number and the durable write's suffix must fit too. */
+/** File systems allow 255 bytes. This leaves room for a number and the suffix of the temporary file. */
 const MAX_NAME_BYTES = 183
 const MAX_NAME_CHARS = 153
 
@@ -23,8 +23,8 @@ const digestOf = (text: string): string => createHash('sha256').update(text).dig
 export const minutesDigest = (record: MeetingRecord): string => digestOf(renderMeetingMarkdown(record))
 
 /**
- * Writes the minutes at the end of processing, and answers their path. `taken` are the paths of all other minutes: one
- * whose file was moved away would otherwise be that of two meetings.
+ * Writes the minutes at the end of processing, and returns their path. `taken` are the paths of all other minutes: a
+ * free path may belong to a meeting whose file was moved away.
  */
 export const writeMinutes = (
   minutesDir: string,
@@ -37,7 +37,7 @@ export const writeMinutes = (
   return file
 }
 
-/** Brings written minutes up to date. A file that the person has deleted, renamed or moved away is not written again. */
+/** Updates written minutes. A file that the person has deleted, renamed or moved is not created again. */
 export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): MeetingRecord => {
   const next = nextMinutes(before, after)
   if (!next || !after.minutesPath) return after
@@ -45,7 +45,10 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
   return next.isEdited ? after : { ...after, minutesDigest: digestOf(next.text) }
 }
 
-/** With the person's own edits; `fileGone` when the text is only rendered, and may hold what they have deleted. */
+/**
+ * Returns the file with the person's edits. `fileGone` means that the text was generated again, and may contain what
+ * they had deleted.
+ */
 export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
   const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
   if (found === undefined) return { markdown: renderMeetingMarkdown(record), fileGone: true }
@@ -53,16 +56,16 @@ export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone
   return { markdown: next?.text ?? found }
 }
 
-/** Nothing where the file is right, or not to be touched. */
+/** The new text of the file; undefined when the file is up to date or must not be changed. */
 const nextMinutes = (
   before: MeetingRecord,
   after: MeetingRecord,
 ): { text: string; isEdited: boolean } | undefined => {
   const found = after.minutesPath ? readIfPresent(after.minutesPath) : undefined
-  // Without the record's detail, this file is the only copy of what was said.
+  // If the record has lost its transcript, this file is the only copy of it.
   if (!found || hasLostDetail(after) || !isUtf8(found)) return undefined
   const written = found.toString()
-  // Older records have no digest, and after a kill it may be that of the text before.
+  // Older records have no digest, and after a kill it may belong to the previous text. So compare the text as well.
   const rendered = renderMeetingMarkdown(after)
   const isEdited =
     digestOf(written) !== before.minutesDigest && ![renderMeetingMarkdown(before), rendered].includes(written)

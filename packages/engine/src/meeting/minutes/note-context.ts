@@ -14,7 +14,7 @@ export const spokenRuns = ({ runs }: MeetingRecord): SpeakerRun[] => runs.filter
 export const sortedNotes = ({ notes = [] }: MeetingRecord): MeetingNote[] =>
   [...notes].sort((a, b) => a.at - b.at || a.createdAt - b.createdAt)
 
-/** Gives a speaker's name. Speakers of one voice profile all carry the name of the first of them. */
+/** Returns a function for a speaker's name. Speakers with the same voice profile all get the name of the first. */
 export const labelResolver =
   ({ clusters }: MeetingRecord) =>
   (speaker: number): string => {
@@ -23,11 +23,11 @@ export const labelResolver =
     return first?.label || MINUTES_COPY.speaker(first?.speaker ?? speaker)
   }
 
-/** What was being said around a moment, or else last before it. */
+/** What was said around a moment, or else the last words before it. */
 export const noteContext = (record: MeetingRecord, at: number): NoteContextLine[] => {
   const { runs } = record
   const nameOf = labelResolver(record)
-  // Times first: every list of the meetings does this for each note, and a long meeting has a thousand runs.
+  // Compare times first: every list of the meetings does this for each note, and a long meeting has a thousand runs.
   const near = runs.filter(
     (run) => run.end >= at - CONTEXT_BEFORE_SEC && run.start <= at + CONTEXT_AFTER_SEC && isSpoken(run),
   )

@@ -1,5 +1,5 @@
 export const MINUTES_COPY = {
-  /** Of the folder, and of a file whose title leaves no name. */
+  /** The name of the folder, and of a file whose title has no usable characters. */
   name: '회의록',
   speaker: (n: number) => `화자 ${n + 1}`,
   when: (when: string) => `**일시** ${when}`,

@@ -1,4 +1,4 @@
-// Where the speech models are kept. On Windows the speech libraries cannot open a path with letters beyond ASCII.
+// Chooses the folder for the speech models. On Windows the speech libraries cannot open a path with non-ASCII letters.
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { copyFile, mkdir, readdir, rename } from 'node:fs/promises'
@@ -9,7 +9,7 @@ const WINDOWS_SAFE_CACHE_HASH_LENGTH = 16
 
 interface CacheFolder {
   dir: string
-  /** An earlier cache, whose files are copied here. */
+  /** An earlier cache, from which files are copied. */
   migrateFrom?: string
 }
 

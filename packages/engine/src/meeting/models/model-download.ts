@@ -19,15 +19,15 @@ const sizeOf = (file: string): number | null => {
   try {
     return statSync(file).size
   } catch {
-    return null // What cannot be looked at counts as missing.
+    return null // A file that cannot be examined counts as missing.
   }
 }
 
-/** By sizes only: the digests were checked before the folder got its name. */
+/** Compares only sizes: the digests were checked before the folder got its final name. */
 export const complete = ({ files }: SpeechModel, dir: string): boolean =>
   files.every(({ name, sizeBytes }) => sizeOf(path.join(dir, name)) === sizeBytes)
 
-/** Every file with what it must hash to. A file that has no digest from either source is not fetched at all. */
+/** All files with the hash that each must have. Fails if a file has none, so that nothing unchecked is downloaded. */
 const pinnedFiles = async (model: SpeechModel, tries: Tries): Promise<(ModelFile & { pin: Pin })[]> => {
   const listing = model.files.every(({ sha256 }) => sha256)
     ? null
@@ -43,7 +43,7 @@ const pinnedFiles = async (model: SpeechModel, tries: Tries): Promise<(ModelFile
 
 const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 3 })
 
-/** Fetches and verifies the model beside its folder, which is replaced only when all is there. */
+/** Downloads and verifies the model in a temporary folder, which replaces the old one only when it is complete. */
 export const downloadModel = async (
   model: SpeechModel,
   dir: string,
@@ -69,7 +69,7 @@ export const downloadModel = async (
     await remove(dir)
     await renameFolder(staging, dir)
   } catch (error) {
-    await remove(staging).catch(() => {}) // The next download removes it, and the first failure tells more.
+    await remove(staging).catch(() => {}) // Ignored: the next download removes it, and the first error is more useful.
     throw error
   }
 }

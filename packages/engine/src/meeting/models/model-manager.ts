@@ -30,9 +30,9 @@ interface ModelManagerOptions {
 /** The progress is -1 when the model is not downloading. */
 type ProgressListener = (modelId: string, progress: number) => void
 
-/** Keeps the speech models on disk: tells their states, and runs one download for each at a time. */
+/** Manages the speech models on disk: reports their states, and runs one download per model at a time. */
 export class ModelManager {
-  /** The chosen folder, which on Windows may be another than the requested one. */
+  /** The folder in use. On Windows it may differ from the requested one. */
   readonly modelsDir: string
   readonly #options: ModelManagerOptions
   readonly #migration: Promise<void>

@@ -1,5 +1,5 @@
-// Who spoke when. The library's call takes minutes and cannot be interrupted, and ending a thread that is in it aborts
-// the whole application. So the worker runs it in a child process, which a cancel or a quit can kill.
+// Finds out who spoke when. The library's call takes minutes and cannot be interrupted, and terminating a thread during
+// the call aborts the whole application. So the worker runs it in a child process, which can be killed.
 import type { DiarSegment } from '@pelmoria/contract'
 import { startStoppable } from '../../process'
 import { readWavPcm16 } from '../wav'
@@ -22,7 +22,7 @@ export interface DiarizationWork extends Request {
   onProgress(progress: StageProgress): void
 }
 
-/** Settles only when the child is gone. */
+/** Resolves or rejects only after the child has ended. */
 export const diarizeInChild = async ({
   program,
   job,
@@ -43,7 +43,7 @@ export const diarizeInChild = async ({
     last = answer
     stop()
   })
-  // When it cannot be sent, the child's end tells why.
+  // If the message cannot be sent, the child's exit explains why.
   child?.send?.({ job, sherpaModulePath } satisfies Request, () => {})
   const { code, signal: endedBy, error } = await ended
   if (error) throw error
@@ -51,7 +51,7 @@ export const diarizeInChild = async ({
   throw new Error(last?.type === 'error' ? last.error : `meeting_worker_exited:${code ?? endedBy}`)
 }
 
-/** The child's side. It does not outlive the application. */
+/** Runs in the child process. The child ends together with the application. */
 export const serveDiarization = (): void => {
   const end = () => process.kill(process.pid, 'SIGKILL')
   const send = (answer: Answer) => process.send?.(answer, (error: Error | null) => error && end())
@@ -64,7 +64,7 @@ export const serveDiarization = (): void => {
   )
 }
 
-/** The library does not hold what it works on: were that collected meanwhile, the process would crash. */
+/** Keeps the library's objects referenced. If they were garbage-collected during its call, the process would crash. */
 const held: object[] = []
 
 const diarize = async (

@@ -1,5 +1,5 @@
-// The entry of the meeting worker, a thread that runs one job and then ends; run as a process, it is that thread's
-// diarisation. It must not import the engine's core, which would load the database module.
+// The entry of the meeting worker: a thread that runs one job and then ends. Started as a process, it runs that
+// thread's diarization. It must not import the engine's core, which would load the database module.
 import { fileURLToPath } from 'node:url'
 import { isMainThread, parentPort, workerData } from 'node:worker_threads'
 import { serveDiarization } from './diarization'

@@ -16,7 +16,7 @@ import { type DiarizationWork, diarizeInChild } from './diarization'
 import type { ProcessResult } from './messages'
 import { loadSpeechLibrary, modelSettings } from './speech-library'
 
-/** A run without text is transcribed again, alone, from this length on. */
+/** A run of at least this length that got no text is transcribed once more, alone. */
 const RETRY_MIN_RUN_SEC = 1.5
 const MIN_CLUSTER_SPEECH_SEC = 3
 const MIN_EMBED_SEGMENT_SEC = 1
@@ -29,7 +29,7 @@ interface Work extends DiarizationWork {
 export const processMeetingAudio = async (given: DiarizationWork): Promise<ProcessResult> => {
   const [segments, diarMs] = await timed(() => diarize(given))
   await checkpoint(given.signal)
-  // Only now, so that the child and this thread never both hold the recording.
+  // Read only now, so that the child process and this thread never both hold the recording in memory.
   const work = { ...given, samples: readWavPcm16(given.job.wavPath) }
   const [runs, sttMs] = await timed(() => transcribeRuns(work, buildSpeakerRuns(segments)))
   return { segments, runs, clusters: await embedClusters(work, segments), diarMs, sttMs }
@@ -40,7 +40,7 @@ const timed = async <T>(step: () => Promise<T>): Promise<[T, number]> => {
   return [await step(), Math.round(performance.now() - begin)]
 }
 
-/** Lets a waiting cancel message in. */
+/** Lets a pending cancel message arrive, and throws if there was one. */
 const checkpoint = async (signal: AbortSignal): Promise<void> => {
   await nextTurn()
   signal.throwIfAborted()
@@ -63,7 +63,7 @@ const transcribeRuns = async (
 ): Promise<SpeakerRun[]> => {
   if (runs.length === 0) return []
   const recordingSec = Math.round(samples.length / MEETING_SAMPLE_RATE)
-  // One more, so that the stage is complete only after the second pass.
+  // One more second, so that the stage reaches 100% only after the second pass.
   const total = recordingSec + 1
 
   await checkpoint(signal)

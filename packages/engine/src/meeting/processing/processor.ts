@@ -38,7 +38,7 @@ interface ProcessorDeps {
   startWorker(): MeetingWorker
   emitProgress(progress: MeetingProgress): void
   emitRecord(record: MeetingRecord): void
-  /** Answers the path of the minutes file. */
+  /** Returns the path of the minutes file. */
   writeMinutes(record: MeetingRecord): string
   threads?: number
   log?(line: string): void
@@ -46,14 +46,14 @@ interface ProcessorDeps {
 
 export type MeetingProcessor = ReturnType<typeof createMeetingProcessor>
 
-/** Turns recorded meetings into minutes, each in a worker thread of its own. */
+/** Turns recorded meetings into minutes, each in its own worker thread. */
 export const createMeetingProcessor = (deps: ProcessorDeps) => {
   const { store, models, stt, emitRecord, log = console.log } = deps
   const threads = deps.threads ?? meetingWorkerThreads(availableParallelism())
   const sttThreads = deps.threads ?? meetingSttThreads(availableParallelism())
   /** Each running job's cancellation, by meeting id. */
   const jobs = new Map<string, AbortController>()
-  /** The exit of each meeting's worker. A cancelled one outlives its job, and the next job waits for it. */
+  /** The exit of each meeting's worker. A cancelled worker may outlive its job, so the next job waits for it. */
   const workers = new Map<string, Promise<void>>()
 
   const validate = (id: string): void => {
@@ -64,7 +64,10 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     if (!store.hasAudio(id)) throw meetingError('meeting_audio_missing')
   }
 
-  /** Read afresh, since notes and the project may have changed meanwhile. A full disk must not hold the status. */
+  /**
+   * Reads the record again, since notes and the project may have changed meanwhile. The status changes even on a full
+   * disk.
+   */
   const setStatus = (id: string, status: MeetingRecord['status'], error?: string): void => {
     const { error: _earlier, ...record } = store.getOrThrow(id)
     emitRecord(store.saveOrKeep({ ...record, status, ...(error && { error }) }))
@@ -134,7 +137,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     store.save({ ...record, minutesDigest: minutesDigest(record) })
   }
 
-  /** Ends the job at once, and has its worker follow. */
+  /** Ends the job at once. Its worker ends a little later. */
   const abandon = (id: string): boolean => {
     jobs.get(id)?.abort(meetingError(CANCELLED))
     return jobs.delete(id)
@@ -159,8 +162,8 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
         const result = await Promise.race([run(id, signal), cancelled])
         signal.throwIfAborted()
         saveResult(id, result)
-        await nextTurn() // A long meeting would stall the engine with both steps at once.
-        // From here to "done" nothing waits, so no cancel can come in between.
+        await nextTurn() // Both steps at once would block the engine for a long meeting.
+        // No `await` from here to "done", so that no cancel can come in between.
         signal.throwIfAborted()
         done = store.setMinutes(id, deps.writeMinutes(store.getOrThrow(id)))
       } catch (error) {
@@ -170,7 +173,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
         setStatus(id, message === MODELS_MISSING ? 'recorded' : 'failed', message)
         throw error
       }
-      // The audio may be gone by now, so nothing may fail the meeting any more.
+      // The audio may be deleted by now, so nothing may set the meeting to "failed" any more.
       jobs.delete(id)
       emitRecord(done)
       log(`[meeting] ${JSON.stringify(summaryOf(done))}`)
@@ -180,7 +183,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
       if (abandon(id)) setStatus(id, 'recorded')
     },
 
-    /** Ends every job without a change of status; the next start makes these meetings "recorded". */
+    /** Ends every job but keeps the status. The next start sets these meetings to "recorded". */
     async stop(): Promise<void> {
       for (const id of jobs.keys()) abandon(id)
       await Promise.all(workers.values())

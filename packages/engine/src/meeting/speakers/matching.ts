@@ -2,7 +2,7 @@ import type { LabelledCluster, SpeakerCluster } from '@pelmoria/contract'
 import { MINUTES_COPY } from '../minutes/texts'
 import { cosine, meanEmbedding } from './vectors'
 
-/** The least cosine similarity for an automatic match. */
+/** The minimum cosine similarity for an automatic match. */
 const PROFILE_MATCH_THRESHOLD = 0.5
 
 export const SELF_LABEL = '나'
@@ -18,7 +18,7 @@ export interface KnownVoice {
 export const profileLabel = ({ isMe, name }: Pick<KnownVoice, 'isMe' | 'name'>): string =>
   isMe ? SELF_LABEL : name
 
-/** Each speaker's profile id. Several speakers may get the same one. */
+/** The voice profile of each speaker. Several speakers may get the same one. */
 const matchClustersToProfiles = (
   clusters: readonly SpeakerCluster[],
   profiles: readonly KnownVoice[],

@@ -1,4 +1,5 @@
-// The person's corrections of a processed meeting. Only these teach the voice profiles; an automatic match never does.
+// Applies the person's corrections to a processed meeting. Only these train the voice profiles; an automatic match
+// never does.
 import type { DiarSegment, LabelledCluster, MeetingRecord, NameChoice } from '@pelmoria/contract'
 import { meetingError } from '../meeting-error'
 import type { VoiceProfile } from '../voice-profile-file'
@@ -18,7 +19,7 @@ const findCluster = (record: MeetingRecord, speaker: number): LabelledCluster =>
 const findProfile = (profiles: Voices, profileId: string | null) =>
   profiles.list().find(({ id }) => id === profileId)
 
-/** The profile that learned the voice; none for a speaker who said too little. */
+/** Adds the speaker's voice to a profile and returns it; null for a speaker who said too little. */
 const enrolCluster = (
   profiles: Voices,
   target: EnrolTarget,
@@ -36,7 +37,7 @@ const labelOnlyProfile = (choice: EnrolTarget, profiles: Voices): VoiceProfile |
   return profile
 }
 
-/** Its profile may have been merged or deleted since the match; then the label alone stays. */
+/** Confirms a speaker's automatic match. If its profile was merged or deleted meanwhile, only the label stays. */
 const confirmCluster = (
   record: MeetingRecord,
   cluster: LabelledCluster,
@@ -63,13 +64,13 @@ export const nameSpeaker = (
   const named = { ...cluster, profileId: profile?.id ?? null, label, autoMatched: false }
   const clusters = record.clusters.map((one) => {
     if (one === cluster) return named
-    // They are shown under one name, which an earlier meeting's match may have from before a renaming.
+    // Speakers with the same profile get the same name. An old match may still have the name before a renaming.
     return profile && one.profileId === profile.id ? { ...one, label } : one
   })
   return { ...record, clusters }
 }
 
-/** `speaker` is the same person as `into`, whose name stays. */
+/** Merges `speaker` into `into`, whose name stays. */
 const mergeClusters = (
   record: MeetingRecord,
   speaker: number,

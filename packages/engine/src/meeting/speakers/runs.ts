@@ -1,4 +1,4 @@
-// From who spoke when to the runs of the minutes, and which words belong to each.
+// Combines the diarization's segments to the runs of the minutes, and assigns words to them.
 import type { DiarSegment } from '@pelmoria/contract'
 import { spokenText } from '../stt/spoken-text'
 import type { Word } from '../stt/whisper-wire'
@@ -19,7 +19,7 @@ type Group = [DiarSegment, ...DiarSegment[]]
 const byStart = (a: Span, b: Span) => a.start - b.start
 const lastOf = (group: Group) => group.at(-1) ?? group[0]
 const spanOf = (group: Group): DiarSegment => ({ ...group[0], end: lastOf(group).end })
-/** Rounded, so that a difference of stored times compares as written. */
+/** Rounded, so that differences of stored times compare exactly. */
 const between = (from: number, to: number) => roundToMs(to - from)
 
 /** In time order, with the speakers numbered by their first segment. */
@@ -55,11 +55,11 @@ export const buildSpeakerRuns = (segments: readonly DiarSegment[]): DiarSegment[
       group.push(segment)
     else groups.push([segment])
   }
-  // Sorted again, since an interjection begins before the later runs of the speech that it falls into.
+  // Sorted again, since an interjection begins before later runs of the speech that it interrupts.
   return groups.flatMap(splitAtLargestGap).map(spanOf).flatMap(equalRuns).sort(byStart)
 }
 
-/** The index of the nearest run. Inside several it is the last, which has cut in. */
+/** The index of the nearest run. If several overlap here it is the last one, which interrupted the others. */
 const runAt = (runs: readonly Span[], time: number): number => {
   let best = { index: 0, distance: Number.POSITIVE_INFINITY }
   for (const [index, { start, end }] of runs.entries()) {
@@ -77,7 +77,7 @@ export const assignWordsToRuns = (runs: readonly Span[], words: readonly Word[])
   return texts.map((parts) => spokenText(parts.join('')))
 }
 
-/** The audio for transcribing a run alone: all of it, and a little more where no neighbour is too near. */
+/** The audio range for transcribing a run alone: the run with a little padding where the neighbours leave room. */
 export const retryWindow = (run: Span, previous?: Span, next?: Span): Span => {
   const earliest = previous ? (previous.end + run.start) / 2 : 0
   const latest = next ? (run.end + next.start) / 2 : Number.POSITIVE_INFINITY

@@ -1,18 +1,18 @@
-// Cuts a stream of samples into pieces of speech that end at pauses, by each frame's level against the noise floor.
+// Cuts a stream of samples into pieces of speech that end at pauses. Speech is what is louder than the noise floor.
 import { MEETING_SAMPLE_RATE } from '@pelmoria/contract'
 
 const FRAME_SEC = 0.03
 const PAUSE_SEC = 0.6
 const MAX_PIECE_SEC = 12
-/** How far back the cut of an overlong piece looks for a quiet frame. */
+/** How far before the cut of an overlong piece a quiet frame is searched. */
 const SPLIT_SEARCH_SEC = 2
 const MIN_SPEECH_SEC = 0.3
-/** Lead-in and tail. */
+/** Silence that is kept before and after the speech. */
 const PAD_SEC = 0.2
 
 const SPEECH_RATIO = 3
 const FLOOR_MIN = 0.006
-/** How fast the floor follows a quieter frame, a louder one, and one of speech. */
+/** How fast the noise floor adapts to a quieter frame, to a louder one, and to one of speech. */
 const FLOOR_DOWN = 0.2
 const FLOOR_UP = 0.05
 const FLOOR_UP_IN_SPEECH = 0.0005
@@ -32,9 +32,9 @@ export interface SpeechPiece {
 }
 
 interface SpeechSegmenter {
-  /** The pieces that these samples finish. */
+  /** Returns the pieces that these samples complete. */
   push(samples: Float32Array): SpeechPiece[]
-  /** The open piece, if it has enough speech. */
+  /** Returns the unfinished piece, if it has enough speech. */
   flush(): SpeechPiece | null
 }
 
@@ -71,7 +71,7 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
     base += window.splice(0, Math.max(0, index)).length
   }
 
-  /** Closes the piece before the frame `to`, and keeps `keep` of its last frames as the next one's lead-in. */
+  /** Ends the piece before frame `to`. Its last `keep` frames also become the beginning of the next one. */
   const cut = ({ first, speechFrames }: OpenPiece, to: number, keep: number): SpeechPiece | null => {
     const [start, end] = [((base + first) * frameLength) / rate, ((base + to) * frameLength) / rate]
     const taken = window.slice(first, to)
@@ -115,7 +115,7 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
     push(samples) {
       const pieces: SpeechPiece[] = []
       for (const sample of samples) {
-        // One sample that is no number would make the floor none for good.
+        // A single NaN would make the noise floor NaN for good.
         filling[filled++] = Number.isFinite(sample) ? sample : 0
         if (filled < frameLength) continue
         filled = 0

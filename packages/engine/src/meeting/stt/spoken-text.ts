@@ -1,4 +1,4 @@
-/** The model writes dots and dashes for noise; a text without a letter or digit counts as nothing said. */
+/** The model writes dots and dashes for noise, so a text without a letter or digit becomes empty. */
 export const spokenText = (text: string): string => (/[\p{L}\p{N}]/u.test(text) ? text.trim() : '')
 
 /** The text of a piece of audio, from the texts of its segments. */

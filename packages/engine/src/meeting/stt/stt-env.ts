@@ -39,7 +39,7 @@ interface SttEnvDeps {
   run?: StepRun
 }
 
-/** The last step is the probe. */
+/** The last step checks that the libraries load. */
 const planSttInstall = (uv: string, root: string, script: string): InstallStep[] => {
   const { venv, install } = uvSteps(uv, root)
   return [
@@ -49,7 +49,9 @@ const planSttInstall = (uv: string, root: string, script: string): InstallStep[]
   ]
 }
 
-/** The Python environment of the speech-to-text script. It counts only once its marker is written. */
+/**
+ * The Python environment of the speech-to-text script. It is valid only with its marker file, which is written last.
+ */
 export class MeetingSttEnv {
   readonly #deps: SttEnvDeps
   readonly #marker: string
@@ -77,7 +79,7 @@ export class MeetingSttEnv {
     return marker?.packages === STT_PACKAGES.join(' ') ? installedPython(this.#deps.root) : null
   }
 
-  /** Installs the environment unless it is ready; joins an install that runs. */
+  /** Installs the environment unless it is ready. Concurrent callers share one install. */
   async ensure(): Promise<void> {
     if (this.python()) return
     if (!this.#install) {
@@ -96,7 +98,7 @@ export class MeetingSttEnv {
     await this.#install
   }
 
-  /** Ends an install that runs, for good. */
+  /** Ends a running install; no other can start afterwards. */
   async stop(): Promise<void> {
     this.#stopped.abort()
     await Promise.allSettled([this.#install])

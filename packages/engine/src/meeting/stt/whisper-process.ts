@@ -19,7 +19,10 @@ interface Pending {
   onProgress?: OnProgress
 }
 
-/** One child running the speech-to-text script. A request waits until its answer or the child's end. */
+/**
+ * One child process with the speech-to-text script. A request resolves with its answer, and rejects if the child ends
+ * first.
+ */
 export class WhisperProcess {
   readonly #program: LineProgram
   readonly #pending = new Map<unknown, Pending>()

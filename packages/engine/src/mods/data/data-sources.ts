@@ -19,13 +19,16 @@ export interface DataSourceDeps {
 
 type Sources = { [Kind in ModDataKind]: () => ModData[Kind] | Promise<ModData[Kind]> }
 
-/** Everything that a mod can learn about its conversation. */
+/** The data about a conversation that mods can request. */
 export class ModDataSources {
   private readonly gitRuns = new Map<string, { at: number; state: Promise<GitState | null> }>()
 
   constructor(private readonly deps: DataSourceDeps) {}
 
-  /** For a mod that is on: every kind that it declares has then been approved. */
+  /**
+   * Returns the data that the mod declares. Call it only for a mod that is switched on: its data kinds are then
+   * approved.
+   */
   async pickData(conversation: Conversation, { data, file }: ModInfo): Promise<ModData> {
     const sources = this.sourcesOf(conversation, file)
     return Object.fromEntries(await Promise.all(data.map(async (kind) => [kind, await sources[kind]()])))
@@ -56,7 +59,7 @@ export class ModDataSources {
     }
   }
 
-  /** Frames that ask at about the same time share one run. */
+  /** Requests at about the same time share one run of git. */
   private git(cwd: string): Promise<GitState | null> {
     const now = this.deps.clock.now()
     const last = this.gitRuns.get(cwd)

@@ -9,12 +9,12 @@ import { looksSecret } from './secret-text'
 
 const MAX_KIB = 64
 const MAX_BYTES = MAX_KIB * 1024
-/** Not blocking, or a named pipe would hang the engine. */
+/** Non-blocking, since opening a named pipe would otherwise hang the engine. */
 const FLAGS = constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK
 
 type Read = { text: string } | { reason: string }
 
-/** The one project file that a mod may see, or why it does not get it. */
+/** Reads the project file that a mod declares, or returns why the mod may not read it. */
 export const readProjectFile = (cwd: string, relative: string): Required<ModData>['project-file'] => {
   const checked = checkProjectPath(relative)
   const read = 'reason' in checked ? checked : readInside(cwd, path.join(cwd, relative))
@@ -28,7 +28,7 @@ const readInside = (cwd: string, file: string): Read => {
   try {
     descriptor = openSync(file, FLAGS)
     const status = fstatSync(descriptor)
-    // Another name of a hard link may be a secret file's.
+    // With more than one hard link, the file may also be a secret one under another name.
     if (!status.isFile() || status.nlink > 1) return { reason: COPY.notPlain }
     if (status.size > MAX_BYTES) return { reason: COPY.tooBig(MAX_KIB) }
     if (!isWithin(realpathSync(cwd), realpathSync(file))) return { reason: COPY.outside }

@@ -7,7 +7,7 @@ import { statusOf } from '../read-mod'
 const MAX_BYTES = 64 * 1024
 const MAX_RESULTS = 20
 
-/** The latest results of the project's checks, as the plug-in left them for an agent session. */
+/** The latest results of the project's checks, which the plug-in stored for an agent session. */
 export const readChecks = (dir: string, agentSessionId: string | null): Required<ModData>['checks'] => {
   if (!agentSessionId) return null
   const file = path.join(dir, `${agentSessionId.replace(/[^\w-]/g, '_').slice(0, 80)}.json`)

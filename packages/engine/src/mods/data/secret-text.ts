@@ -7,9 +7,9 @@ const SECRET_FORMS = [
   /\bsk-(?:proj-[\w-]{32}|[A-Za-z0-9]{32})/,
   /\bAIza[\w-]{35}/,
   /\bxox[baprs]-[A-Za-z0-9-]{10}/,
-  // The word may end a longer name (DB_PASSWORD, clientSecret), and the name may stand in quotes, as in JSON.
+  // Also matches at the end of a longer name (DB_PASSWORD, clientSecret), and names in quotes as in JSON.
   /(?:secret|token|passwd|password|api[_-]?key)["']?\s*[:=]\s*["'][^\s"']{12,}["']/i,
 ]
 
-/** Whether the text holds a well-known kind of key, or assigns a long value to a name like "password". */
+/** Whether the text contains a known kind of key, or assigns a long value to a name like "password". */
 export const looksSecret = (text: string): boolean => SECRET_FORMS.some((form) => form.test(text))
