@@ -11,14 +11,14 @@ import { inWords, isRefusal } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
-/** How many messages come with a claimed request. */
+/** How many earlier messages a claimed request includes. */
 const CONTEXT_MAX = 30
 
 interface RoomServerOptions {
   rpc(fn: string, args: object): Promise<unknown>
   userId(): string | null
   pcId(): string | null
-  /** Starts the change feed, and gives its stop. */
+  /** Subscribes to the change feed; returns the unsubscribe function. */
   realtime?(listener: (table: RoomTable, roomId: string | null) => void): () => void
   live?: RoomLive
   linkGithub?(token: string): Promise<GithubLink>
@@ -29,10 +29,10 @@ type EngineCall = <F extends keyof RoomEngineFunctions>(
   args: Parameters<RoomEngineFunctions[F]>[0],
 ) => Promise<ReturnType<RoomEngineFunctions[F]>>
 
-/** What people call themselves, their rooms and their PCs. */
+/** Fields with names that people choose for themselves, their rooms and their PCs. */
 const NAMES = new Set(['name', 'callerName', 'roomName', 'pcName', 'createdBy'])
 
-/** Such names stand beside our own words, on cards too. */
+/** Cleans such names, since they appear beside the application's own text, also on cards. */
 const withPlainNames = (value: unknown, key = ''): unknown => {
   if (typeof value === 'string') return NAMES.has(key) ? plainName(value) : value
   if (Array.isArray(value)) return value.map((item) => withPlainNames(item))
@@ -82,7 +82,7 @@ export const createRoomServer = ({
     shareDocument: ({ roomId: room, title, body, speakers, kind }) =>
       ask('document_share', { room, title, body, speakers, source_pc: pcId(), kind }).catch(
         async (error: unknown) => {
-          // Only the answer may have been lost, and a second try would share it twice.
+          // The document may be stored although the answer was lost. A second attempt would share it twice.
           const documents = isRefusal(error) ? [] : await call('document_list', { room }).catch(() => [])
           return documents.find((one) => one.title === title && one.body === body) ?? inWords(error)
         },
@@ -95,7 +95,7 @@ export const createRoomServer = ({
       if (userId() === null || !realtime) return stop()
       if (stopFeed) return
       stopFeed = realtime((table, roomId) => changes.emit({ table, roomId }))
-      changes.emit({ table: 'ai_requests', roomId: null }) // requests may have come while nobody listened
+      changes.emit({ table: 'ai_requests', roomId: null }) // Requests may have arrived while nothing was subscribed.
     },
     stop,
   }

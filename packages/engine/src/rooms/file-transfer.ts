@@ -1,4 +1,4 @@
-// The steps of a message with files, for the worker and the tools alike.
+// The steps of sending a message with files, for the worker and the tools.
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import type { UploadSlot } from '@pelmoria/contract'
@@ -7,12 +7,12 @@ import type { RoomLive, RoomSendExtras } from './room-live'
 
 const PIECE_BYTES = 1024 * 1024
 const ACK_WAIT_MS = 20_000
-/** The storage holds the object already, from an earlier try. */
+/** The storage has the object from an earlier attempt. */
 const ALREADY_STORED = 412
 
 /**
- * A file's bytes with their hash; null when it no longer has that size. They are kept, so that what goes up is what was
- * hashed, and read in pieces, so that the engine never stalls.
+ * Reads a file with its hash; null when its size is not `size`. Keeps the bytes, so that exactly what was hashed is
+ * uploaded, and reads in chunks, so that the engine is not blocked.
  */
 export const readSized = async (
   file: string,
@@ -29,7 +29,7 @@ export const readSized = async (
   return bytes.size === size ? { bytes, sha256: hash.digest('hex') } : null
 }
 
-/** Null when the file is stored, else the status of the refusal. */
+/** Uploads a file. Returns null when it is stored, else the HTTP status of the refusal. */
 export const putFile = async (
   slot: UploadSlot | undefined,
   bytes: Blob,
@@ -48,7 +48,7 @@ interface Outgoing extends RoomSendExtras {
   body: string
 }
 
-/** Sends a message and waits for the store's word on it; null when none comes in time. */
+/** Sends a message and waits for the store's confirmation; null when none comes in time. */
 export const sendAndConfirm = async (
   live: RoomLive,
   { roomId, id, body, ...extras }: Outgoing,

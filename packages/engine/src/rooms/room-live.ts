@@ -16,23 +16,23 @@ export interface RoomSendExtras {
   images?: RoomImage[]
   files?: RoomFileEntry[]
   replyTo?: string
-  /** The text is a note that the application wrote, so an "@AI" in it (in a file name) is no call of the AI. */
+  /** The text was written by the application. An "@AI" in it, as in a file name, does not call the AI. */
   note?: true
 }
 
 /** The live rooms of the signed-in person. Without a session its calls fail with "rooms_live_unavailable". */
 export interface RoomLive {
   status(): RoomLiveStatus
-  /** Results and refusals come as events. An open watch of the same id is replaced. */
+  /** Results and errors are sent as events. Replaces an open subscription with the same id. */
   watch(id: string, watch: LiveWatch): void
   unwatch(id: string): void
   older(roomId: string, before: string): Promise<LiveRoomMessage[]>
   /** The newest messages as the server has them, oldest first; 100 unless `max` is given. */
   recent(roomId: string, max?: number): Promise<LiveRoomMessage[]>
-  /** Answers before the "acked" event. That event never comes when the session ends first. */
+  /** Resolves before the "acked" event. That event never comes if the session ends first. */
   send(roomId: string, body: string, id: string, extras?: RoomSendExtras): Promise<{ id: string }>
   image(roomId: string, messageId: string, index: number): Promise<RoomImage | null>
-  /** Fails with "message_exists" once the message stands in the room. */
+  /** Rejects with "message_exists" when the message is already in the room. */
   fileUploads(roomId: string, messageId: string, files: RoomFileRequest[]): Promise<RoomUploads>
   fileUrl(roomId: string, messageId: string, index: number): Promise<RoomDownload>
   deleteMessage(roomId: string, messageId: string): Promise<void>
@@ -40,9 +40,9 @@ export interface RoomLive {
   typing(roomId: string, on: boolean): void
   onEvent(listener: (event: RoomLiveEvent) => void): () => void
   onSignal(listener: (table: RoomTable, roomId: string | null) => void): () => void
-  /** Told whenever a session begins or ceases to run. */
+  /** Called when a session starts to run or stops. */
   onLive(listener: (on: boolean) => void): () => void
-  /** Matches the session to the signed-in person. */
+  /** Starts or ends the session after a sign-in or sign-out. */
   refresh(): void
   stop(): Promise<void>
 }

@@ -21,16 +21,16 @@ interface SharedDocument {
 export interface RoomServer {
   /** Null while signed out; `pcId` is null until this PC is registered. */
   me(): { userId: string; pcId: string | null } | null
-  /** The person's open requests for this PC, also those that were claimed before. */
+  /** The person's open requests for this PC, including those that it has already claimed. */
   claim(): Promise<RoomAiRequest[]>
-  /** Answers the id of the posted message when the cloud names it. */
+  /** Returns the id of the posted message, if the cloud names it. */
   answer(
     request: string,
     body: string,
     meta: { accountLabel: string | null },
   ): Promise<{ id: string } | undefined>
   fail(request: string, reason: 'interrupted' | 'failed'): Promise<void>
-  /** Answers the id of the room's card. */
+  /** Returns the id of the card in the room. */
   openApproval(request: string, summary: string, localId: string): Promise<string>
   closeApproval(id: string): Promise<void>
   decideApproval(id: string, decision: ApprovalDecision): Promise<DecidedRoomApproval>
@@ -40,7 +40,7 @@ export interface RoomServer {
   call: RoomCall
   readonly live?: RoomLive
   onChange(listener: (change: RoomChange) => void): () => void
-  /** Starts or stops the change feed, as the person signs in and out. */
+  /** Starts or stops the change feed after a sign-in or sign-out. */
   refresh(): void
   stop(): void
 }

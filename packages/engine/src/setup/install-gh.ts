@@ -3,8 +3,8 @@ import { type Command, CURL_LIMITS, powershellCommand } from '../harness'
 const GH_PIN = '2.104.0'
 
 /**
- * Installs the GitHub program for this user from the archive of its release, once the archive matches the release's
- * own list of checksums.
+ * Installs the GitHub program for this user from the release archive, after checking it against the release's list of
+ * checksums.
  */
 export const ghInstallCommand = (platform: NodeJS.Platform, site: string): Command => {
   const release = `${site}/v${GH_PIN}`
@@ -31,7 +31,7 @@ const shellSteps = (release: string): string[] => [
   'chmod +x "$HOME/.local/bin/gh"',
 ]
 
-/** Without double quotes, which would have to survive the command line. */
+/** Contains no double quotes, since they would need escaping on the command line. */
 const windowsSteps = (release: string): string[] => [
   "$ErrorActionPreference = 'Stop'",
   "$ProgressPreference = 'SilentlyContinue'",

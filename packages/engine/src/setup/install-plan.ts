@@ -12,7 +12,9 @@ import {
 import { ghInstallCommand } from './install-gh'
 import { SETUP_COPY } from './texts'
 
-/** How a tool gets onto this PC: by a command, by one that opens the system's own installer, or by the person. */
+/**
+ * How a tool is installed: by a command, by a command that opens the system's own installer, or manually by the person.
+ */
 export type InstallPlan = ({ how: 'run' | 'dialog' } & Command) | { how: 'manual'; note: string }
 
 export const installOf = (tool: SetupTool, platform: NodeJS.Platform, sites: Sites): InstallPlan => {

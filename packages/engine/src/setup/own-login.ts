@@ -3,7 +3,7 @@ import type { Programs } from '../harness'
 
 const CHECK_MS = 20_000
 
-/** Whether the person's own login of the Claude program works, or null when the program does not tell. */
+/** Whether the person's own login of the Claude program works; null when the program does not say. */
 export const ownLoginWorks = async (
   programs: Programs,
   claudePath: string,

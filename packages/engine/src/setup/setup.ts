@@ -14,13 +14,13 @@ import { SETUP_COPY } from './texts'
 
 const CHECK_MS = 20_000
 
-/** A git for macOS that is no part of the developer tools. */
+/** Git installations on macOS that are independent of the developer tools. */
 const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
 
-/** The oldest Claude program that agents can be started with; those before it end at once. */
+/** The oldest Claude program that can run agents. Older ones exit immediately. */
 const CLAUDE_MIN = '2.0.60'
 
-/** A version manager also leaves a door to the program behind that opens for some versions of Node.js only. */
+/** Version managers for Node.js leave a launcher behind that works only with some Node.js versions. */
 const runsAgents = ({ installed, version }: ToolState): boolean =>
   installed && isAtLeast(version, CLAUDE_MIN) !== false
 
@@ -33,9 +33,11 @@ export interface SetupDeps {
   log(kind: string, detail: object): void
   /** The Claude program's path; fails while there is none. */
   claude(): string
-  /** Lets `claude` answer with another program than this one, which cannot run agents; false when there is none. */
+  /**
+   * Makes `claude` return another program than this one, which cannot run agents. Returns false when there is no other.
+   */
   passOverClaude(program: string): boolean
-  /** Whether somebody is signed in to the Claude program; null when that cannot be told. */
+  /** Whether somebody is signed in to the Claude program; null when that is unknown. */
   loggedIn(): Promise<boolean | null>
   platform?: NodeJS.Platform
   exists?(path: string): boolean
@@ -43,7 +45,7 @@ export interface SetupDeps {
 
 /** Finds and installs the outside programs that the application needs. */
 export class Setup {
-  /** What programs said when they could not tell their version. */
+  /** Error output of programs that failed to report their version. */
   private readonly failures = new Map<string, string>()
   private readonly platform: NodeJS.Platform
 
@@ -53,7 +55,7 @@ export class Setup {
 
   async status(): Promise<SetupStatus> {
     const claude = this.item('claude')
-    // The login check waits for Claude's probe only, not for the slowest one.
+    // The login check waits only for the check of the Claude program, not for the slowest one.
     const [items, login] = await Promise.all([
       Promise.all(SETUP_TOOLS.map((tool) => (tool === 'claude' ? claude : this.item(tool)))),
       claude.then(({ installed }) => (installed ? this.login() : ('unknown' as const))),
@@ -86,12 +88,12 @@ export class Setup {
     if (command === null) return ABSENT
     const state = await this.version(command)
     if (tool === 'claude' && !runsAgents(state) && this.deps.passOverClaude(command)) return this.found(tool)
-    // There, agents need the shell that comes with Git rather than Git itself.
+    // On Windows, agents need the shell that comes with Git rather than Git itself.
     if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
     return state
   }
 
-  /** Asks a program for its version. One that answers nothing in time counts as missing. */
+  /** The version of a program. One that does not answer in time counts as missing. */
   async version(program: string): Promise<ToolState> {
     const { code, stdout, stderr } = await this.check(program, ['--version'])
     this.failures.delete(program)
@@ -126,7 +128,7 @@ export class Setup {
     )
   }
 
-  /** The tool's program, or null when it is known to be missing. */
+  /** The tool's command, or null when it is known to be missing. */
   private command(tool: SetupTool): string | null {
     if (tool === 'gemini') return 'gemini-api'
     if (tool !== 'claude') return tool
@@ -141,7 +143,9 @@ export class Setup {
     return this.deps.programs.run(program, args, { timeout: CHECK_MS })
   }
 
-  /** The git of the developer tools is only a door to them, and opens their installer when they are missing. */
+  /**
+   * The system's `git` command only forwards to the developer tools. When they are missing, it opens their installer.
+   */
   private async macGit(): Promise<Found> {
     const own = MAC_GITS.find(this.deps.exists ?? existsSync)
     if (!own && (await this.check('xcode-select', ['-p'])).code !== 0) return ABSENT

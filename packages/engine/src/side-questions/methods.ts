@@ -12,7 +12,7 @@ interface AsideDeps {
   briefs: BriefJobs
 }
 
-/** What is asked about a conversation without a word in it. */
+/** Methods that request something about a conversation without sending a message to it. */
 export const asideMethods = ({ sessions, sides, briefs }: AsideDeps): Handlers<AsideMethods> => ({
   'session.brief': ({ key }) => {
     briefs.request(sessions.existing(key).key)

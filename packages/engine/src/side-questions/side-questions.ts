@@ -16,14 +16,14 @@ export interface QuestionSource extends Pick<AskedAside, 'cwd' | 'accountDir' | 
 }
 
 interface SideQuestionsDeps {
-  /** Answers once, out of what the conversation knows. */
+  /** Answers a question from the conversation's context. */
   ask(question: AskedAside): Promise<SideAnswer>
   clock: Clock
   emit: Emit
   log: Log
 }
 
-/** The questions that the person asks beside their conversations. Nothing of them is stored. */
+/** Questions that the person asks about a conversation without adding to it. They are not stored. */
 export class SideQuestions {
   private readonly lists = new Map<string, SideItem[]>()
 
@@ -34,7 +34,7 @@ export class SideQuestions {
     return [...(this.lists.get(key) ?? [])]
   }
 
-  /** Asks, and gives the question as it waits for its answer. */
+  /** Starts to answer the question, and returns it in its waiting state. */
   ask(source: QuestionSource, question: string): SideItem {
     const { key, kind, providerSession, ...place } = source
     if (kind !== 'zun' && kind !== 'project') throw new Error(SIDE_COPY.notHere)
@@ -61,7 +61,7 @@ export class SideQuestions {
     return item
   }
 
-  /** Drops the conversation's questions, and with them an answer that is still to come. */
+  /** Drops the conversation's questions. An answer that arrives later is ignored. */
   forget(key: string): void {
     this.lists.delete(key)
   }

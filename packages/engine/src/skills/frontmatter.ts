@@ -4,7 +4,7 @@ const KEY_LINE = /^([\w-]+):(?:\s(.*))?$/
 const BLOCK = /^[|>][+-]?\d*$/
 const NESTED = /^\s+(?:-\s|[\w-]+:(?:\s|$))/
 
-/** The text values in the YAML head of a Markdown file; undefined when it has no head. */
+/** The text values in the YAML front matter of a Markdown file; undefined when there is none. */
 export const frontmatter = (text: string): Map<string, string> | undefined => {
   const [first, ...lines] = text.replace(/^\ufeff/, '').split(/\r\n|\r|\n/)
   const end = lines.findIndex((line) => /^(?:---|\.\.\.)\s*$/.test(line))

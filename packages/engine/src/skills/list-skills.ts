@@ -11,7 +11,7 @@ const SKILLS_MAX = 500
 const DESCRIPTION_MAX = 1024
 const BUNDLED_PLUGIN = 'pelmoria'
 
-/** Of a configuration folder or a plug-in. */
+/** The skills folder of a configuration folder or a plug-in. */
 export const skillsDir = (folder: string): string => path.join(folder, 'skills')
 
 /** The readable skills of a folder, by name. */
@@ -31,7 +31,7 @@ const listBundledSkills = async (harnessDir: string): Promise<Skill[]> =>
     name: `${BUNDLED_PLUGIN}:${skill.name}`,
   }))
 
-/** The skills of the plug-in that agents may use, less those of apps that are off. */
+/** The plug-in's skills that agents may use, without those of apps that are switched off. */
 export const offeredSkills = async (
   { enabled, dir }: Pick<Harness, 'enabled' | 'dir'>,
   { deniedSkills }: Pick<AppStore, 'deniedSkills'>,
@@ -40,7 +40,7 @@ export const offeredSkills = async (
   return bundled.filter(({ name }) => !deniedSkills.includes(`Skill(${name})`))
 }
 
-/** The same for an agent program that cannot load the plug-in. */
+/** The same list for an agent program that cannot load the plug-in. */
 export const agentSkills = async (
   harness: Pick<Harness, 'enabled' | 'dir'>,
   apps: Pick<AppStore, 'deniedSkills'>,

@@ -13,7 +13,7 @@ import { composed } from '../../core'
 import { isHidden, wayBelow } from './below'
 import { type CheckedFile, fileList, totalSize } from './file-card'
 
-/** Clocks of disks are coarse. */
+/** File times of some disks are imprecise. */
 const CLOCK_SLACK_MS = 1000
 
 export const ATTACH_WHY = {
@@ -43,7 +43,7 @@ interface AttachRules {
   isSecret(path: string): boolean
 }
 
-/** Whether a room's AI may put a file that it made under its answer. */
+/** Checks whether a room's AI may attach a file that it made to its answer. */
 export const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<AttachWhy> => {
   const refused = (why: AttachWhy) => ({ ok: false, given, why }) as const
   const { cwd, since } = rules
@@ -63,7 +63,7 @@ interface Place {
   rel: string
 }
 
-/** Where the file lies when the folder is entered by its real path. */
+/** The file's path below the real path of the conversation's folder. */
 const placeIn = (cwd: string, given: string): Place | null => {
   try {
     const folder = realpathSync.native(cwd)
@@ -71,7 +71,7 @@ const placeIn = (cwd: string, given: string): Place | null => {
     const rel = wayBelow(cwd, file) ?? wayBelow(folder, file)
     return rel === null ? null : { rel, real: path.join(folder, rel) }
   } catch {
-    return null // the folder is gone
+    return null // The folder does not exist.
   }
 }
 
@@ -95,7 +95,7 @@ const leadsNowhereElse = (file: string): boolean => {
   try {
     return path.relative(composed(realpathSync.native(file)), composed(file)) === ''
   } catch {
-    return false // a link to nothing
+    return false // A broken link.
   }
 }
 
@@ -110,7 +110,7 @@ const wrongContent = (
   return mtimeMs < since - CLOCK_SLACK_MS ? 'old' : null
 }
 
-/** The files that a room's AI wants to attach, each with what of it goes or why it stays. */
+/** The text of a card with the files that a room's AI wants to attach, or why a file may not be attached. */
 export const roomAttachCard = (input: unknown, rules: AttachRules): string => {
   const files = fileList(fields(input).files)?.map((file) => checkAttachFile(file, rules))
   if (!files) return '파일: 1..10개의 경로 목록이 아니라 올리지 않아요'

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { composed, isWithin } from '../../core'
 
-/** The way from a folder to a file somewhere in it; null for a file elsewhere, and for the folder itself. */
+/** The relative path from a folder to a file in it; null for a file elsewhere, and for the folder itself. */
 export const wayBelow = (folder: string, file: string): string | null =>
   (isWithin(folder, file) && path.relative(composed(folder), composed(file))) || null
 

@@ -1,23 +1,23 @@
 import { ROOM_FILE_MAX, roomFileSize } from '@pelmoria/contract'
 
-/** A file that an agent wants to put into a room: what of it would go, or why it stays. */
+/** A file that an agent wants to send to a room: its data, or why it may not be sent. */
 export type CheckedFile<Why extends string> =
   | {
       ok: true
       /** The path in the call. */
       given: string
-      /** The path that will be read. */
+      /** The real path, from which the file is read. */
       real: string
       name: string
       size: number
-      /** Below the conversation's folder. */
+      /** The path relative to the conversation's folder. */
       rel?: string
     }
   | { ok: false; given: string; why: Why }
 
 export type SentFile = Extract<CheckedFile<string>, { ok: true }>
 
-/** The named files, unless the list is not one that can be sent. */
+/** The paths in the list; null when it is not a valid list of files. */
 export const fileList = (files: unknown): string[] | null =>
   Array.isArray(files) &&
   files.length > 0 &&
@@ -29,7 +29,7 @@ export const fileList = (files: unknown): string[] | null =>
 export const totalSize = (files: readonly CheckedFile<string>[]): string =>
   roomFileSize(files.reduce((sum, file) => sum + (file.ok ? file.size : 0), 0))
 
-/** Shortens a card by whole lines, as far as that goes, and says how many are missing. */
+/** Shortens a card by whole lines if possible, and says how many are missing. */
 export const fitCard = (summary: string, max = 300): string => {
   const length = (text: string) => [...text].length
   if (length(summary) <= max) return summary

@@ -25,10 +25,10 @@ interface PostRules {
 }
 
 const IN_HOME = ['Downloads', 'Desktop', 'Documents']
-/** On many Windows PCs the desktop and the documents lie there, under names in the person's language. */
+/** On many Windows PCs the desktop and documents folders are in OneDrive, with names in the person's language. */
 const IN_ONEDRIVE = ['Desktop', 'Documents', '바탕 화면', '문서']
 
-/** The folders out of which files may be posted, where they really lie. */
+/** The real paths of the folders from which files may be posted. */
 const roomFileRoots = ({ cwd, home }: PostRules): string[] => {
   const { OneDrive } = process.env
   const own = IN_HOME.map((name) => path.join(home, name))
@@ -37,12 +37,12 @@ const roomFileRoots = ({ cwd, home }: PostRules): string[] => {
     try {
       return realpathSync.native(folder)
     } catch {
-      return [] // this PC has no such folder
+      return [] // This PC has no such folder.
     }
   })
 }
 
-/** Whether an agent may post a file of this PC into a team room. */
+/** Checks whether an agent may post a file of this PC to a team room. */
 export const checkRoomFile = (given: string, rules: PostRules): CheckedFile<keyof typeof ROOM_FILE_WHY> => {
   const refused = (why: keyof typeof ROOM_FILE_WHY) => ({ ok: false, given, why }) as const
   if (!path.isAbsolute(given)) return refused('not_absolute')
@@ -68,7 +68,7 @@ const look = (given: string) => {
   }
 }
 
-/** The files of a post, each with what of it goes or why it stays; null for a post without files. */
+/** The text of a card with the files of a post, or why a file may not be posted. Null for a post without files. */
 export const roomFilesCard = (input: unknown, rules: PostRules): string | null => {
   const { files: named = null } = fields(input)
   if (named === null) return null

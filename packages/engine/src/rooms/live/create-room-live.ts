@@ -17,7 +17,7 @@ import { shortError } from './store-connection'
 
 const RETRY_MS = 5 * 60_000
 const RETRY_MAX_MS = 60 * 60_000
-/** While the cloud cannot be reached, as at a start before the network is there. Such failures do not lengthen the wait. */
+/** The wait before a retry when the cloud cannot be reached, such as at a start without a network. It does not grow. */
 const OFFLINE_RETRY_MS = 30_000
 
 const TABLE: Record<RoomChangeKind, RoomTable> = {
@@ -37,7 +37,7 @@ interface RoomLiveOptions
   clock?: Clock
 }
 
-/** Keeps one live session for the signed-in person, and starts a new one after a failure, with a growing wait. */
+/** Keeps one live session open for the signed-in person. After a failure it starts a new one, with a growing wait. */
 export const createRoomLive = ({
   userId,
   log,
@@ -50,7 +50,7 @@ export const createRoomLive = ({
   const lives = new Listeners<[boolean]>()
   const watches = new LiveWatches((event) => events.emit(event))
   let status = ROOM_LIVE_OFF
-  /** Whose the session and the wait for a retry are. */
+  /** The person to whom the session or the pending retry belongs. */
   let user: string | null = null
   let session: LiveSession | undefined
   let retry: Timer | undefined
@@ -66,7 +66,7 @@ export const createRoomLive = ({
     events.emit({ kind: 'status', ...status })
     if ((before.on === true) === (on === true)) return
     lives.emit(on === true)
-    for (const table of RESYNC) signals.emit(table, null) // changes may be lost between the two feeds
+    for (const table of RESYNC) signals.emit(table, null) // Changes may be lost while switching between the two feeds.
   }
 
   const config = async () => {
@@ -93,7 +93,7 @@ export const createRoomLive = ({
       },
     })
     session = own
-    if (reached) setStatus(null) // else each try without a network would take the messages off the screens
+    if (reached) setStatus(null) // Otherwise each retry without a network would remove the messages from the screens.
     own.onFailed(() => {
       if (session !== own) return
       endSession()
@@ -110,7 +110,7 @@ export const createRoomLive = ({
     })
   }
 
-  /** Its watches end without an event of their own; the status tells the pages. */
+  /** Closes all watches without an event for each. Pages see it by the status. */
   const endSession = () => {
     const ended = session
     session = undefined
@@ -173,7 +173,7 @@ export const createRoomLive = ({
     },
 
     async send(roomId, body, again, extras = {}) {
-      // Only the room server can open a request, so such a text must go through it.
+      // Only the room server can create an AI request, so a text that calls the AI must be sent through it.
       if (!extras.note && mentionsAi(body)) throw new Error('mentions_ai')
       if (!status.directText) throw new Error('direct_text_off')
       if (extras.files?.length && !status.files) throw new Error('room_files_off')

@@ -10,20 +10,20 @@ import {
   text,
 } from '@pelmoria/contract'
 
-/** The ISO text of one of the store's timestamps; null for any other value. */
+/** The ISO string for one of the store's timestamps; null for any other value. */
 export const isoOf = (value: unknown): string | null => {
   const time = value as { toDate?: () => Date } | null | undefined
   return typeof time?.toDate === 'function' ? time.toDate().toISOString() : null
 }
 
-/** A timestamp or bytes are objects too. */
+/** Excludes timestamps and bytes, which are objects too. */
 const isMap = (value: unknown): value is RoomMessageMeta =>
   isRecord(value) && Object.getPrototypeOf(value) === Object.prototype
 
 const isImageCount = (value: unknown): value is number =>
   Number.isInteger(value) && (value as number) >= 1 && (value as number) <= ROOM_IMAGE_MAX
 
-/** Reads a message document, which anyone in the room may have written. Null when it is no message. */
+/** Parses a message document. Anyone in the room may have written it. Null when it is not a valid message. */
 export const liveMessage = (
   roomId: string,
   id: string,

@@ -8,11 +8,11 @@ export const TYPING_FOR_MS = 8000
 export interface StoreConfig {
   apiKey: string
   projectId: string
-  /** Without it there is no presence. */
+  /** Without this address there is no presence. */
   databaseURL: string | null
 }
 
-/** The cloud's switches. Without the store section live rooms are off. */
+/** The cloud's configuration. Without the store section there are no live rooms. */
 export interface ClientConfig {
   firebase: StoreConfig | null
   rooms: { directText: boolean; files: boolean }
@@ -33,7 +33,7 @@ export interface Emulators {
 
 export interface RoomFilesCall {
   call(action: 'upload' | 'download', body: object): Promise<unknown>
-  /** The object storage. An answer with any other address is refused. */
+  /** The address of the object storage. Upload and download addresses elsewhere are refused. */
   origin: string
 }
 
@@ -44,7 +44,7 @@ export interface LiveSessionOptions {
   files?: RoomFilesCall
   emulators?: Emulators
   configEveryMs?: number
-  /** Called after every reading of the configuration. */
+  /** Called each time the configuration was loaded. */
   onDirectText?(directText: boolean, files: boolean): void
   clock: Clock
   log(record: { message: string; why?: string; error?: string }): void
@@ -53,10 +53,10 @@ export interface LiveSessionOptions {
 export type Stop = () => void
 
 export interface MessageHandlers {
-  /** The whole current page, the oldest first. */
+  /** Called with the whole current page, oldest message first. */
   batch(messages: LiveRoomMessage[]): void
   error(error: unknown): void
-  /** The person is no longer a member. */
+  /** Called when the person is no longer a member. */
   left?(): void
 }
 
@@ -65,7 +65,7 @@ export interface RoomSignal {
   what: RoomChangeKind
 }
 
-/** One session of the document store. A listener starts once it is ready, and a call waits for that. */
+/** One session of the document store. Listeners start, and calls run, once it is ready. */
 export interface LiveSession
   extends Pick<
     RoomLive,
@@ -75,14 +75,17 @@ export interface LiveSession
   readonly ready: Promise<boolean>
   refreshConfig(): Promise<void>
   network(on: boolean): Promise<void>
-  /** How many sends are not settled. */
+  /** The number of sends that are not confirmed or refused yet. */
   pending(): number
   directText(): boolean
   files(): boolean
-  /** Failed or closed; both are final. */
+  /** Whether the session has failed or was closed. Both are final. */
   failed(): boolean
   onFailed(listener: () => void): Stop
-  /** `again` is the id to use. `acked` never settles when the session closes before the store has answered. */
+  /**
+   * `again` is the message id to use for a retry. `acked` stays pending if the session closes before the store has
+   * answered.
+   */
   send(
     roomId: string,
     body: string,

@@ -4,13 +4,13 @@ import { shortError } from './store-connection'
 
 const WATCH_MAX = 64
 
-/** The open watches of all pages. Each tells its results as events that name it. */
+/** The open subscriptions of all pages. Their results are sent as events with the subscription's id. */
 export class LiveWatches {
   private readonly open = new Map<string, { stop?: Stop }>()
 
   constructor(private readonly emit: (event: RoomLiveEvent) => void) {}
 
-  /** Replaces an open watch of that id. */
+  /** Replaces an open subscription with the same id. */
   add(id: string, watch: LiveWatch, session: LiveSession | undefined): void {
     this.remove(id)
     if (!session || this.open.size >= WATCH_MAX) {
@@ -26,7 +26,7 @@ export class LiveWatches {
       if (event.kind === 'error') this.remove(id)
       this.emit(event)
     })
-    if (!isOpen()) entry.stop() // it failed at once
+    if (!isOpen()) entry.stop() // It failed immediately.
   }
 
   remove(id: string): void {

@@ -2,16 +2,16 @@ import type { RoomSignal } from './live-session'
 
 const SIGNALS = ['members', 'documents', 'approvals'] as const
 
-/** What a room's document says about its changes. */
+/** The fields of a room's document that show what has changed. */
 export interface RoomMarks {
-  /** Counters that only grow. */
+  /** Counters that only increase. */
   sig: Record<string, unknown>
   lastMessageAt: string | null
 }
 
 const count = ({ sig }: RoomMarks, name: string): number => (typeof sig[name] === 'number' ? sig[name] : 0)
 
-/** What happened between two states of the person's rooms; `ai` has the rooms in which a request waits. */
+/** What changed between two states of the person's rooms. `ai` lists the rooms with a waiting request. */
 export const roomSignals = (before: Map<string, RoomMarks>, now: Map<string, RoomMarks>) => {
   const signals: RoomSignal[] = []
   const ai: string[] = []

@@ -1,4 +1,4 @@
-// Asks the cloud for addresses in the object storage, and checks its answers.
+// Requests upload and download addresses of the object storage from the cloud, and checks its answers.
 import {
   fields,
   isRecord,

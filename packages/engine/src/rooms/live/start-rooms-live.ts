@@ -6,7 +6,7 @@ import { repeat, StoreConnection } from './store-connection'
 
 /** The least time between two typing marks in a room. */
 const TYPING_EVERY_MS = 3000
-/** A mark runs out without any word from the store. */
+/** How often expired typing marks are removed. The store sends no event when one expires. */
 const TYPING_CHECK_MS = 2000
 
 /** Opens one session of the cloud's document store for one signed-in person. */
@@ -14,7 +14,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
   const { clock, files } = options
   const connection = new StoreConnection(options)
   const signedIn = () => connection.signedIn()
-  /** When the last typing mark was written, by room. */
+  /** When the last typing mark was written, by room id. */
   const typedAt = new Map<string, number>()
   let pending = 0
 
@@ -45,18 +45,19 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
     image: async (roomId, messageId, index) => (await signedIn()).messages.image(roomId, messageId, index),
     deleteMessage: async (roomId, messageId) => (await signedIn()).messages.delete(roomId, messageId),
     markRead: async (roomId, messageId) => (await signedIn()).rooms.markRead(roomId, messageId),
-    typing: (roomId, on) => void markTyping(roomId, on).catch(() => {}), // a mark runs out by itself
+    // A typing mark also expires without being deleted.
+    typing: (roomId, on) => void markTyping(roomId, on).catch(() => {}),
 
     async send(roomId, body, again, extras = {}) {
       if (extras.images?.length && extras.files?.length) throw new Error('images_and_files')
       const { messages, rooms } = await signedIn()
       const id = isUuid(again) ? again : clientMessageId(clock.now())
-      const arrived = await rooms.marking(roomId, id) // a message marks its room read
+      const arrived = await rooms.marking(roomId, id) // Sending a message also marks the room as read.
       const acked = messages.send(roomId, id, body, extras).finally(() => pending--)
-      acked.then(arrived).catch(() => {}) // the caller need not wait for it
+      acked.then(arrived).catch(() => {}) // Do not make the caller wait for this.
       pending++
       typedAt.delete(roomId)
-      rooms.markTyping(roomId, false).catch(() => {}) // a mark runs out by itself
+      rooms.markTyping(roomId, false).catch(() => {}) // A typing mark also expires without being deleted.
       return { id, acked }
     },
 
@@ -82,7 +83,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
         const report = () => listener(marks.filter(({ end }) => end > clock.now()).map(({ id }) => id))
         const stopChecking = repeat(clock, TYPING_CHECK_MS, report)
         const stopMarks = rooms.onTypingMarks(roomId, (current) => {
-          // Who types may have a clock that is minutes ahead.
+          // The clock of the person who types may be minutes ahead.
           const latest = clock.now() + TYPING_FOR_MS
           marks = current.map(
             (mark) =>

@@ -24,7 +24,7 @@ export const repeat = (clock: Clock, ms: number, run: () => void): Stop => {
   return () => clock.clearTimeout(timer)
 }
 
-/** The life of a live session: its start, sign-in and configuration, and the listeners that end with it. */
+/** Starts a live session, signs it in, loads its configuration, and stops all its listeners when it ends. */
 export class StoreConnection {
   readonly ready: Promise<boolean>
   readonly failures = new Listeners<[]>()
@@ -44,7 +44,7 @@ export class StoreConnection {
     )
   }
 
-  /** Failed or closed. */
+  /** Whether the session has failed or was closed. */
   get over(): boolean {
     return this.state !== 'open'
   }
@@ -54,15 +54,15 @@ export class StoreConnection {
     return this.allowed
   }
 
-  /** The store, for one call. */
+  /** The client of the store, once it is signed in. */
   async signedIn(): Promise<StoreClient> {
     await this.ready
-    await this.renewal // the kit would keep a write for "nobody", and never send it
+    await this.renewal // Without a sign-in, the client library would queue a write for no user and never send it.
     if (this.over || !this.store) throw new Error(ROOMS_LIVE_UNAVAILABLE)
     return this.store
   }
 
-  /** Starts a listener once the session runs. It ends with the session, without a word. */
+  /** Starts a listener once the session is ready. It is stopped when the session ends, without an event. */
   whenReady(start: (store: StoreClient) => Stop, unavailable?: (error: Error) => void): Stop {
     let stopped = false
     let stop: Stop | undefined
@@ -79,7 +79,8 @@ export class StoreConnection {
 
   readonly refreshConfig = async (): Promise<void> => {
     if (this.over) return
-    const config = await this.options.config().catch(() => undefined) // the former values stay
+    // After a failure the previous configuration stays.
+    const config = await this.options.config().catch(() => undefined)
     if (!config || this.over) return
     if (config.firebase) this.allow(config)
     else this.fail('server-off')
@@ -141,7 +142,7 @@ export class StoreConnection {
       })
   }
 
-  /** Meanwhile the store would refuse every listener, as it does with strangers. */
+  /** Disconnects during the sign-in, since the store would refuse every listener without a user. */
   private async signInAgain(store: StoreClient): Promise<void> {
     await store.network(false)
     await this.signIn(store)
@@ -149,8 +150,8 @@ export class StoreConnection {
   }
 
   /**
-   * After a sleep or a change of the network, the line to the document store may be dead. Its kit only listens, and so
-   * would never notice; ending its streams makes it send.
+   * After a sleep or a change of the network, the connection to the document store may be dead. The client library only
+   * receives, so it would not notice. Reconnecting makes it send.
    */
   private async reopen(store: StoreClient): Promise<void> {
     if (this.renewal) return
@@ -163,7 +164,7 @@ export class StoreConnection {
     this.options.onDirectText?.(rooms.directText, rooms.files)
   }
 
-  /** Gives a stop that runs at most once, and with the session's end at the latest. */
+  /** Wraps an unsubscribe function so that it runs only once, at the latest when the session ends. */
   private keep(stop: Stop): Stop {
     const once = () => {
       if (this.running.delete(once)) stop()

@@ -16,7 +16,7 @@ interface AttachDeps {
   attach(requestId: string, files: RoomAnswerFile[]): Attached
 }
 
-/** The tool with which a room's AI puts files under its answer. */
+/** The tool with which a room's AI attaches files to its answer. */
 export const roomAttachMcp = (deps: AttachDeps) =>
   toolServer(ROOM_ANSWER_SERVER, ROOM_ATTACH_INSTRUCTIONS, ({ tool, z }) => [
     tool('room_attach', TOOL_TEXTS.room_attach, { files: pathList(z, FIELD_TEXTS.attached) }, ({ files }) =>

@@ -33,7 +33,7 @@ export const roomTools = ({ home, isSecret }: FileRules): ServerTools => ({
   },
 })
 
-/** For a room's AI. */
+/** The tools of a room's AI. */
 export const answerTools = ({ isSecret }: Pick<FileRules, 'isSecret'>): ServerTools => ({
   room_attach: {
     unasked: 'never',

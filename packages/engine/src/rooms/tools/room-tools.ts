@@ -30,7 +30,7 @@ interface RoomToolDeps {
   home: string
   isSecret(path: string): boolean
   clock: Clock
-  /** Ends a transfer when the engine stops. */
+  /** Aborts a transfer when the engine stops. */
   signal: AbortSignal
 }
 
@@ -90,7 +90,7 @@ const postToRoom = async (deps: RoomToolDeps, input: { room: string; body: strin
   if (files.length > 0)
     return postFiles(deps, room, body, files).catch(reword('room_files_off', COPY.filesOff))
   await deps.server.call('room_send', { room: room.id, body }).catch((error: unknown) => {
-    // Told of a failure, the agent would post it again for everyone to read twice.
+    // The message may have been posted, so do not report a failure: the agent would post it again.
     throw isRefusal(error) ? error : new Error(COPY.notConfirmed(roomLabel(room)))
   })
   return COPY.posted(roomLabel(room))
@@ -159,7 +159,7 @@ const download = async (url: string, { name, size }: RoomFileEntry, signal: Abor
   return pieces
 }
 
-/** Puts words in place of one of the live service's codes. */
+/** Replaces an error code of the live service by a text. */
 const reword =
   (code: string, text: string) =>
   (error: unknown): never => {

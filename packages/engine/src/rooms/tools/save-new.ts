@@ -3,7 +3,7 @@ import path from 'node:path'
 
 const FREE_NAMES = 1000
 
-/** Writes a file under its name, or under the first free number, and gives its path. Never replaces one. */
+/** Writes a file and returns its path. If the name is taken, adds the first free number. */
 export const saveNew = async (folder: string, name: string, pieces: Uint8Array[]): Promise<string> => {
   await mkdir(folder, { recursive: true })
   const { name: stem, ext } = path.parse(name)

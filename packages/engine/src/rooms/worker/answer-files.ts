@@ -17,7 +17,7 @@ const NO_ANSWER = 'no_answer'
 
 export type Attached = { ok: true; total: number } | { ok: false; why: string }
 
-/** The files that the AI attached to an answer. They follow it as a message of their own. */
+/** Sends the files that the AI attached to an answer, as a separate message after it. */
 export class AnswerFiles {
   private readonly filing = new Set<string>()
 
@@ -38,7 +38,7 @@ export class AnswerFiles {
     return { ok: true, total: all.length }
   }
 
-  /** Begins a try for the owed files of one request, or of all. Nothing waits for it: an upload may take minutes. */
+  /** Starts to send the unsent files of one request, or of all. Does not wait, since an upload may take minutes. */
   postOwed(only?: string): void {
     const { live } = this.context.server
     if (!live?.status().files) return
@@ -63,7 +63,7 @@ export class AnswerFiles {
       await this.deliver(live, owed, owed.messageId, retry)
     } catch (error) {
       if (this.context.signal.aborted) return
-      // A try that found a changed file was the first one for the note about it.
+      // Finding changed files does not count as an attempt, since only the note about them is left to send.
       if (hadFiles && owed.files.length === 0) this.rows.saveFiles({ ...owed, tries: --owed.tries })
       const { id, tries } = owed
       const said = errorText(error)
@@ -102,7 +102,7 @@ export class AnswerFiles {
     this.settle(id, 'sent', owed.changed.length > 0 ? 'some_changed' : undefined)
   }
 
-  /** For an answer whose id was lost on the way back. */
+  /** Finds the answer's message when its id was lost with the server's response. */
   private async findAnswer(live: RoomLive, owed: OwedFiles): Promise<string> {
     const recent = await this.context.wait(live.recent(owed.roomId))
     const answer = recent.find(({ kind, meta }) => kind === 'ai' && meta?.requestId === owed.id)
@@ -112,7 +112,7 @@ export class AnswerFiles {
     return answer.id
   }
 
-  /** Undefined when a file has changed. Then none goes, since the slots were given for the list as a whole. */
+  /** Returns undefined when a file has changed. Then no file is sent, since the upload slots are for the whole list. */
   private async upload(
     live: RoomLive,
     owed: OwedFiles,
@@ -139,9 +139,9 @@ export class AnswerFiles {
     return slots.files
   }
 
-  /** Null when the file is no longer what the caller approved. */
+  /** Returns null when the file has changed since the caller approved it. */
   private async approvedBytes({ real, size, sha256 }: RoomAnswerFile): Promise<Blob | null> {
-    const read = await this.context.wait(readSized(real, size).catch(() => null)) // gone counts as changed
+    const read = await this.context.wait(readSized(real, size).catch(() => null)) // A deleted file counts as changed.
     return read?.sha256 === sha256 ? read.bytes : null
   }
 

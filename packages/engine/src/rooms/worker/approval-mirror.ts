@@ -7,7 +7,7 @@ import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
 
-/** So many of the latest interrupted cards are looked after, since their links stay for ever. */
+/** How many of the latest interrupted cards are checked. Their links are never deleted. */
 const CLOSED_LATELY = 100
 
 const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
@@ -16,14 +16,17 @@ const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
   declined: 'decline',
 }
 
-/** Shows the approvals of a request in its room. The decision that reaches the room server first holds. */
+/** Copies the approvals of a request into its room. The first decision that reaches the room server counts. */
 export class ApprovalMirror {
   private readonly deciding = new Set<string>()
-  /** The inputs of edits that the server may have taken without answering. The room never learns them. */
+  /** Edited inputs for which the server's answer was lost. The server stores only the status "edited". */
   private readonly edits = new Map<string, unknown>()
-  /** Cards that the server did not answer for, with their requests. Without a copy in the room nobody looks for them. */
+  /** Cards that could not be copied to the room, with their request ids. The next `sync` tries again. */
   private readonly unshown = new Map<string, string>()
-  /** Copies of interrupted cards may still be open: agents end after the rooms at a quit, or the line was lost. */
+  /**
+   * Whether copies of interrupted cards may still be open in a room: at a quit the agents stop after the rooms, or the
+   * connection was lost.
+   */
   private leftOpen = true
 
   constructor(
@@ -51,22 +54,22 @@ export class ApprovalMirror {
     }
   }
 
-  /** The card was settled on this PC, by whatever means. */
+  /** Called when a card was closed on this PC for any reason. */
   settled({ id, status }: Approval): void {
     this.edits.delete(id)
     const remote = status === 'interrupted' && this.remoteId(id)
     if (remote) void this.settleCopy(remote, status)
   }
 
-  /** Undefined, and that at once, for a card that is decided on this PC alone. */
+  /** Returns undefined, synchronously, for a card that has no copy in a room. */
   decide(id: string, decision: ApprovalDecision, input: unknown): Promise<{ ok: boolean }> | undefined {
     const remote = this.remoteId(id)
-    // Nobody who is signed out can ask the room's server. They may still say no, or the card would never go.
+    // A signed-out person cannot reach the room server. Declining must still work, or the card would stay for ever.
     const asksNobody = remote === undefined || (decision === 'decline' && !this.context.server.me())
     return asksNobody ? undefined : this.decideLinked(id, remote, decision, input)
   }
 
-  /** Takes over what was decided in the rooms. */
+  /** Applies the decisions that were made in the rooms. */
   async sync(): Promise<void> {
     const { server, wait, failed } = this.context
     for (const [id, requestId] of [...this.unshown]) {
@@ -90,7 +93,7 @@ export class ApprovalMirror {
     }
   }
 
-  /** Closes what a room still offers although no agent waits for it. */
+  /** Closes copies in rooms whose agent no longer waits. */
   private async closeLeft(): Promise<void> {
     const { server, wait, failed } = this.context
     const copies = this.db
@@ -116,7 +119,7 @@ export class ApprovalMirror {
     const { server, wait, failed } = this.context
     const status = this.approvals.get(id)?.status ?? 'interrupted'
     if (status !== 'pending') {
-      // The room must not show a consent to something that will never run.
+      // The room must not show an approval for something that will never run.
       await this.settleCopy(remote, status)
       return { ok: false }
     }
@@ -138,7 +141,8 @@ export class ApprovalMirror {
 
   private fromServer(id: string, status: ApprovalStatus): void {
     if (status === 'approved') this.decideHere(id, 'approve')
-    // Nobody edits in a room, so "edited" never stands for the input that the card was raised with.
+    // Rooms have no editing, so "edited" came from this PC. Without the edited input the card is declined: the original
+    // input was not approved.
     else if (status === 'edited' && this.edits.has(id)) this.decideHere(id, 'edit', this.edits.get(id))
     else if (status !== 'pending') this.decideHere(id, 'decline')
   }
@@ -151,7 +155,7 @@ export class ApprovalMirror {
     return true
   }
 
-  /** Brings the room's copy to the status that its card has ended in. */
+  /** Sets the copy in the room to the final status of its card. */
   private async settleCopy(remote: string, status: ApprovalStatus): Promise<void> {
     const { server, wait, failed } = this.context
     const decision = DECISION_OF[status]

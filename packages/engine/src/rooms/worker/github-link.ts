@@ -12,9 +12,9 @@ export interface GithubTokens {
   githubToken(): Promise<string | null>
 }
 
-/** Tells the cloud who the person is on GitHub, so that they get the project rooms of their organisations. */
+/** Tells the cloud the person's GitHub account, which gives them access to the project rooms of their organisations. */
 export class GithubLinker {
-  /** Replaced, never reset, so that an attempt which ends late cannot bring an old wait back. */
+  /** Each attempt replaces this object, so that one that ends late does not restore an old wait. */
   private pause: { userId: string; until: number } | null = null
 
   constructor(
@@ -40,7 +40,7 @@ export class GithubLinker {
 
   private async link(via: 'app' | 'gh', source: Promise<string | null>) {
     const { server, wait, log, emit, failed } = this.context
-    const token = await wait(source.catch(() => null)) // a token that cannot be read counts as none
+    const token = await wait(source.catch(() => null)) // A token that cannot be read counts as missing.
     if (!token) return 'none'
     try {
       const { login, orgs } = await wait(server.linkGithub(token))

@@ -2,7 +2,7 @@ import { canWake } from '../../core'
 import { folderExists, type ProjectStore } from '../../projects'
 import type { GithubRemotes } from '../../setup'
 
-/** The folder of the first project that is a checkout of this GitHub repository. */
+/** The folder of the first project that is a clone of this GitHub repository. */
 export const repoDir = async (
   repo: string,
   projects: Pick<ProjectStore, 'list'>,

@@ -12,15 +12,15 @@ export interface RoomAnswerFile {
 export type Outcome =
   { kind: 'answer'; text: string; label: string | null } | { kind: 'interrupted' | 'failed' }
 
-/** The files of a posted answer, and how far they have come. */
+/** The files of a posted answer, and the state of their sending. */
 export interface OwedFiles {
   id: string
   roomId: string
   answerId: string | null
   files: RoomAnswerFile[]
-  /** Names of the files that stay back, since they changed after their approval. */
+  /** Names of files that are not sent, since they changed after the approval. */
   changed: string[]
-  /** The id of the message that carries them; the same for every try. */
+  /** The id of the message with the files. All attempts use the same one. */
   messageId: string | null
   tries: number
 }
@@ -42,7 +42,7 @@ interface Row {
 
 const list = <Item>(json: string | null): Item[] => (json === null ? [] : JSON.parse(json))
 
-/** The requests that this PC has claimed. Each change names the state it starts from, so a late one does nothing. */
+/** The requests that this PC has claimed. Each update names the state that it expects, so a late one does nothing. */
 export class RequestRows {
   constructor(private readonly core: Pick<Core, 'db' | 'writes' | 'clock'>) {}
 
@@ -50,7 +50,7 @@ export class RequestRows {
     return this.get(id) !== undefined
   }
 
-  /** Does nothing for a request that is known. */
+  /** Does nothing when the request is already stored. */
   add(id: string, roomId: string, prompt: string): void {
     this.core.db
       .prepare(
@@ -68,7 +68,7 @@ export class RequestRows {
     }))
   }
 
-  /** The turn is over whether or not the disk has room, so this write may be deferred. */
+  /** The turn has ended even if the disk is full, so this write may be deferred. */
   end(id: string, outcome: Outcome): void {
     const answer =
       outcome.kind === 'answer' ? JSON.stringify({ text: outcome.text, label: outcome.label }) : null
@@ -85,7 +85,7 @@ export class RequestRows {
     return this.where(`status = 'owed'`).map(({ id }) => id)
   }
 
-  /** The outcome, while the server has not taken it. */
+  /** The outcome, if the server has not accepted it yet. */
   owed(id: string): Outcome | undefined {
     const row = this.get(id)
     if (row?.status !== 'owed') return undefined

@@ -1,21 +1,24 @@
 import { clip, type RoomAiRequest } from '@pelmoria/contract'
 import { PROMPT_TEXTS } from './texts'
 
-/** To the agent a tag is the same with characters in it that show nothing. */
+/** Invisible characters. An agent would still read a tag that contains some. */
 const UNSEEN = '\\p{Cc}\\p{Cf}\\p{DI}'
 const SECTIONS = ['room-context', 'request'].map((name) => [...name].join(`[${UNSEEN}]*`)).join('|')
 const SECTION_TAG = new RegExp(`<(?=[\\s/${UNSEEN}]*(?:${SECTIONS})(?![${UNSEEN}]*[\\w-]))`, 'giu')
 
-/** Keeps a text of the room from opening or closing a section of the prompt. */
+/** Replaces the prompt's own tags in a text of the room, so that the text cannot open or close a section. */
 const defang = (text: string): string => text.replace(SECTION_TAG, '‹')
 
-/** People choose names freely, so a name must not begin a line of its own either. */
+/** Also removes line breaks: people choose names freely, and a name must not start a new line of the prompt. */
 const asName = (name: string): string => defang(name.replace(/[\p{Cc}\u2028\u2029]+/gu, ' '))
 
-/** A few pasted logs would fill the agent's memory, and it could answer neither this request nor a later one. */
+/**
+ * A few pasted logs would otherwise fill the agent's context, so that it could answer neither this request nor later
+ * ones.
+ */
 const CONTEXT_MAX = 100_000
 
-/** The latest texts whole, and of the one that no longer fits its beginning. */
+/** The latest texts that fit. The last one that does not fit is cut. */
 const fitting = (texts: string[]): string[] => {
   let left = CONTEXT_MAX
   const latest = texts.toReversed().flatMap((text) => {
@@ -29,7 +32,7 @@ const fitting = (texts: string[]): string[] => {
 
 const LINE_BREAK = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/
 
-/** Each line with its writer, since a line without one could pretend to be somebody else's. */
+/** Adds the writer to every line, since a line without one could imitate someone else's. */
 const attributed = ({ name, kind, body }: RoomAiRequest['context'][number]): string => {
   const writer = `${asName(name)}${kind === 'document' ? PROMPT_TEXTS.document : ''}: `
   return writer + body.split(LINE_BREAK).join(`\n${writer}`)
@@ -41,7 +44,7 @@ const contextLines = (context: RoomAiRequest['context']): string[] => {
   return [PROMPT_TEXTS.context, '<room-context>', defang(said), '</room-context>', '']
 }
 
-/** What the agent is told for a request. `folder` is the room's repository, when the conversation runs in it. */
+/** The prompt for a request. `folder` is the room's repository, if the conversation runs in it. */
 export const roomPrompt = (
   { roomName, repo, context, callerName, text }: RoomAiRequest,
   folder: string | null,

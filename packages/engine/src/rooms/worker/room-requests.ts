@@ -7,19 +7,19 @@ import type { Outcome, RequestRows } from './request-rows'
 import { roomPrompt } from './room-prompt'
 import type { WorkerContext } from './worker-context'
 
-/** The server has the outcome already, or will never take it. */
+/** Whether the server already has the outcome, or no longer knows the request. */
 export const isSettled = (error: unknown): boolean =>
   /request_not_open|unknown_request/.test(errorText(error))
 
 export interface RoomConversations {
-  /** Null is the room's own folder; without a folder the conversation keeps the one it has. */
+  /** A folder of null stands for the room's own one. If it is left out, the conversation keeps its folder. */
   room(roomId: string, folder?: string | null): Pick<Conversation, 'cwd' | 'send'>
   /** The folder of a GitHub repository on this PC. */
   repoDir(repo: string): Promise<string | null>
   accountLabel(conversation: Conversation): string | null
 }
 
-/** Runs each call of the AI as a turn of its room's conversation, and posts what came of it. */
+/** Runs each request to the AI as a turn of its room's conversation, and posts the result. */
 export class RoomRequests {
   private readonly posting = new Set<string>()
 
@@ -30,7 +30,7 @@ export class RoomRequests {
     private readonly conversations: RoomConversations,
   ) {}
 
-  /** Begins anew the requests that the end of the application cut off. */
+  /** Starts the requests again that the end of the application interrupted. */
   resume(): void {
     for (const { id, roomId, prompt } of this.rows.running()) {
       this.context.log('room.resume', { requestId: id })
@@ -42,14 +42,14 @@ export class RoomRequests {
     }
   }
 
-  /** Answers whether the server could be reached. */
+  /** Returns whether the server could be reached. */
   async claim(): Promise<boolean> {
     const { server, wait, failed } = this.context
     try {
       for (const request of await wait(server.claim())) {
         if (this.rows.has(request.id)) continue
         const found = request.repo ? this.conversations.repoDir(request.repo) : Promise.resolve(null)
-        this.begin(request, await wait(found.catch(() => null))) // then the room's own folder serves
+        this.begin(request, await wait(found.catch(() => null))) // If the search fails, the room's own folder is used.
       }
       return true
     } catch (error) {
@@ -95,7 +95,7 @@ export class RoomRequests {
     void this.post(id)
   }
 
-  /** Never fails: what the server has not taken stays owed. */
+  /** Never rejects. What the server did not accept is sent again later. */
   private async post(requestId: string): Promise<void> {
     const { signal, wait, log, failed } = this.context
     if (signal.aborted || this.posting.has(requestId)) return
@@ -114,7 +114,9 @@ export class RoomRequests {
     }
   }
 
-  /** How the request has ended for the room, and the id of the answer's message when the server names it. */
+  /**
+   * Reports the outcome. Returns the request's final state, and the id of the answer's message if the server names it.
+   */
   private async tellServer(
     id: string,
     outcome: Outcome,
@@ -130,7 +132,7 @@ export class RoomRequests {
     } catch (error) {
       if (!isSettled(error) && !refusesForGood(error)) throw error
       if (!isSettled(error) && isAnswer) {
-        // The room would wait for an answer that the server will never take.
+        // Report a failure instead, or the room would wait for an answer that the server never accepts.
         failed('room.answer-refused', error, { requestId: id })
         return this.tellServer(id, { kind: 'failed' })
       }

@@ -30,7 +30,7 @@ interface RoomWorkerDeps extends RoomConversations, GithubTokens {
   session(key: string): Pick<Conversation, 'turn'> | undefined
 }
 
-/** This PC's side of "@AI". It works in rounds: on a change in the cloud, and otherwise every half minute. */
+/** Handles "@AI" requests for this PC. Runs a round after each change in the cloud, and otherwise every half minute. */
 export class RoomWorker {
   readonly decide: ApprovalMirror['decide']
   readonly attach: AnswerFiles['attach']
@@ -46,7 +46,7 @@ export class RoomWorker {
   private stopListening: (() => void) | null = null
   private timer: Timer | null = null
   private round: Promise<void> | null = null
-  /** Something changed during the round, perhaps after the step that it concerns. */
+  /** Something changed during the round, perhaps after its step had run. So another round follows. */
   private again = false
 
   constructor(
@@ -134,7 +134,7 @@ export class RoomWorker {
     if (!me?.pcId) return
     await wait(this.github.linkIfDue(me.userId))
     await wait(this.requests.postOwed())
-    // Without a network the tries of the files would soon be used up.
+    // Only when the server can be reached, or the attempts for the files would soon be used up.
     if (await wait(this.requests.claim())) this.files.postOwed()
     await this.mirror.sync()
   }

@@ -6,7 +6,7 @@ import type { Gh } from './gh'
 import { isRepo } from './names'
 import { GH_COPY } from './texts'
 
-/** Clones a repository into a folder of its name and answers with that folder, which is there only when it is whole. */
+/** Clones a repository and returns its folder, which appears in the projects folder only when the clone is complete. */
 export const cloneProject = async (
   gh: Pick<Gh, 'clone'>,
   repo: string,

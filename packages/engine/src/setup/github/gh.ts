@@ -29,11 +29,11 @@ interface GhDeps {
 /** The public members of `Gh`, which a stand-in can implement. */
 export type GhApi = Pick<Gh, keyof Gh>
 
-/** GitHub, through its program on this PC and the person's logins there. */
+/** GitHub through its program on this PC, with the person's logins. */
 export class Gh {
   private readonly host: string
   private turn: Promise<void> = Promise.resolve()
-  /** What git said about folders, and of which state of its files. */
+  /** The GitHub repository of each folder, with the version of git's files for which it was read. */
   private readonly remotes = new Map<string, { version: string; remote: GithubRemote | null }>()
 
   constructor(private readonly deps: GhDeps) {
@@ -47,19 +47,22 @@ export class Gh {
     return { installed: true, site, ...parseAuthStatus(`${stdout}\n${stderr}`) }
   }
 
-  /** Answers with the code that the person enters on GitHub's page; `done` hears how it ended. */
+  /** Returns the code that the person enters on GitHub's page. `done` is called at the end of the sign-in. */
   login(done: (ok: boolean) => void): Promise<{ code: string; url: string }> {
     const { site, openUrl, programs } = this.deps
     const page = `${site}/login/device`
     return signIn({ host: this.host, page, openUrl, signal: programs.stopped }, async (ok) => {
-      if (ok) await this.lendLogin().catch(() => {}) // the engine has stopped
+      if (ok) await this.lendLogin().catch(() => {}) // The engine has stopped.
       if (!programs.stopped.aborted) done(ok)
     })
   }
 
-  /** Has git use the login where it knows none, or it could fetch and push nothing private over https. */
+  /**
+   * Lets git use the login if it has no credential helper. Otherwise it could not access private repositories over
+   * https.
+   */
   private async lendLogin(): Promise<void> {
-    // Elsewhere git comes with a place for its logins.
+    // On other systems git has a credential helper by default.
     if (process.platform !== 'linux') return
     const { site, programs } = this.deps
     const helper = await programs.run('git', ['config', '--get-urlmatch', 'credential.helper', site])
@@ -111,22 +114,22 @@ export class Gh {
     if (!isRepo(repo)) throw new Error(GH_COPY.noAccess(null))
     const { code, stderr } = await this.run('repo', 'clone', repo, dest)
     if (code === 0) return
-    // Git removes what it could not fetch. What is there lacks files for another reason, such as a missing git-lfs.
+    // Git deletes a failed clone. If the folder exists, the error has another cause, such as a missing git-lfs.
     if (!existsSync(dest) && /not found|could not resolve (?!host)|404/i.test(stderr)) {
       throw new Error(GH_COPY.noAccess((await this.status()).login))
     }
     throw new Error(stderr.trim() || 'gh repo clone failed')
   }
 
-  /** Where on GitHub a folder comes from, or null. */
+  /** The GitHub repository of a folder, or null. */
   async remote(folder: string): Promise<GithubRemote | null> {
-    // Elsewhere git knows nothing, and on a Mac that has none each question would open the system's installer.
+    // Do not run git outside a checkout: on a Mac without git, each call would open the system's installer.
     const checkout = checkoutOf(folder)
     if (checkout === undefined) return null
     const version = originVersion(checkout)
     const known = this.remotes.get(folder)
     if (known?.version === version) return known.remote
-    // A list of the projects asks for all at once, and starting so many programs in one go would hold up the engine.
+    // A project list requests all folders at once, and starting so many programs together would block the engine.
     this.turn = this.turn.then(() => nextTurn())
     await this.turn
     const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
@@ -135,7 +138,7 @@ export class Gh {
     const branch = repo === null ? null : await git('branch', '--show-current')
     const remote =
       repo === null ? null : { repo, branch: (branch?.code === 0 && branch.stdout.trim()) || null }
-    // Git ends with 2 where there is no origin. Other failures can pass without a change of the files.
+    // Exit code 2 means that there is no origin. Other errors may be temporary, so they are not cached.
     if (origin.code === 0 || origin.code === 2) this.remotes.set(folder, { version, remote })
     return remote
   }
@@ -149,7 +152,7 @@ export class Gh {
     return { ...remote, openPrs: (readJson(list) ?? []) as GithubRepoInfo['openPrs'] }
   }
 
-  /** What waits for whoever manages the project: a key for each fact, or null when they cannot be read. */
+  /** What needs the project manager's attention: a key for each fact, or null when GitHub cannot be read. */
   async pmSignals(folder: string): Promise<string[] | null> {
     const remote = await this.remote(folder)
     if (!remote) return null
@@ -173,12 +176,12 @@ export class Gh {
   }
 }
 
-/** Changes with the address of a checkout's origin and with its branch. */
+/** Changes when the origin's address or the branch of a checkout changes. */
 const originVersion = (checkout: string): string => {
   const { own, shared } = gitFolders(checkout)
   const files = [path.join(shared, 'config'), path.join(own, 'HEAD'), path.join(own, 'reftable/tables.list')]
   return files.map(fileVersion).join()
 }
 
-/** What a successful run printed, or null. */
+/** The JSON output of a successful run, or null. */
 const readJson = ({ code, stdout }: RunResult): unknown => (code === 0 ? (parseJson(stdout) ?? null) : null)

@@ -10,7 +10,7 @@ interface GithubMethodDeps {
   addProject(dir: string): Promise<ProjectView>
   /** Cloned projects go here. */
   projectsFolder: string
-  /** Another login may be in use, so team rooms must link the account to GitHub again. */
+  /** Called when another login may be in use, since team rooms must then link the account to GitHub again. */
   relink(): void
   emit: Emit
   log: Log

@@ -1,4 +1,4 @@
-/** Names come from pages, phones and downloaded folders, and end up in commands and paths. */
+/** Owner and repository names come from outside, and become part of commands and paths. So their form is checked. */
 const OWNER = '[A-Za-z0-9_][A-Za-z0-9_-]*'
 const REPO = new RegExp(`^${OWNER}/(?!\\.\\.?$)[A-Za-z0-9._-]+$`)
 
@@ -8,7 +8,7 @@ export const isOwner = (owner: unknown): owner is string =>
 /** "owner/name" */
 export const isRepo = (repo: unknown): repo is string => typeof repo === 'string' && REPO.test(repo)
 
-/** The repository behind the address of a remote, or null when that is not on this host. */
+/** The repository in the address of a remote, or null when that is on another host. */
 export const githubSlug = (address: string, host: string): string | null => {
   const escaped = host.replaceAll('.', '\\.')
   const slug = new RegExp(`(?:^|[/@.])${escaped}[:/]([^/\\s]+/[^/\\s]+?)(?:\\.git)?/?$`)

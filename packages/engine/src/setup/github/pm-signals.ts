@@ -1,12 +1,12 @@
 import { fields, records, text } from '@pelmoria/contract'
 
-/** What the rules read of a pull request and of a workflow run. */
+/** The fields of pull requests and workflow runs that are used below. */
 export const PR_FIELDS = 'number,isDraft,author,reviewRequests,statusCheckRollup,headRefOid'
 export const RUN_FIELDS = 'databaseId,conclusion,status,headBranch,event'
 
 const isId = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
 
-/** The open pull requests that wait on the person, and those of them whose checks failed. */
+/** The open pull requests that need the person, and which of those have failed checks. */
 export const prSignals = (pullRequests: unknown, login: string | null): string[] => {
   if (login === null) return []
   const isPerson = (user: unknown) => fields(user).login === login
@@ -27,7 +27,7 @@ const failed = (checks: unknown): boolean =>
       : __typename === 'StatusContext' && ['FAILURE', 'ERROR'].includes(String(state)),
   )
 
-/** The name of the default branch, when it can safely be part of a command. */
+/** The name of the default branch; null when it is not safe as part of a command. */
 export const defaultBranch = (repo: unknown): string | null => {
   const name = text(fields(fields(repo).defaultBranchRef).name) ?? ''
   return /^[\w./-]{1,100}$/.test(name) && !name.includes('..') ? name : null

@@ -1,28 +1,28 @@
 import type { GithubRemote } from '@pelmoria/contract'
 import { bounded, type Clock } from '../../core'
 
-/** A look at a folder counts for this long. */
+/** How long the repository of a folder is cached. */
 const REMOTE_TTL_MS = 60_000
-/** Nobody waits longer for one; the last known answer serves until it is there. */
+/** How long callers wait for a new lookup before they get the cached result. */
 const REMOTE_WAIT_MS = 300
 
 interface Look {
   at: number
   found: Promise<GithubRemote | null>
-  /** What the latest finished look found; absent before the first. */
+  /** The result of the last finished lookup; missing before the first. */
   known?: GithubRemote | null
-  /** Somebody went on with what was known before. */
+  /** Whether a caller did not wait for this lookup and used the older result. */
   late: boolean
 }
 
 interface RemoteDeps {
   clock: Clock
   look(folder: string): Promise<GithubRemote | null>
-  /** Looks that nobody waited for have found something new. */
+  /** Called when a lookup has found something new after its callers had used the older result. */
   changed(): void
 }
 
-/** Where on GitHub the projects' folders come from. */
+/** Caches which GitHub repository each project folder belongs to. */
 export class GithubRemotes {
   private readonly looks = new Map<string, Look>()
   private running = 0
@@ -39,12 +39,12 @@ export class GithubRemotes {
     })
   }
 
-  /** Waits for the look however long it takes, for a caller that cannot correct itself later. */
+  /** Waits for the lookup without a limit, for callers that cannot correct themselves later. */
   lookUp(folder: string): Promise<GithubRemote | null> {
     return this.current(folder).found
   }
 
-  /** Begins no look; undefined while none has finished. */
+  /** Starts no lookup. Undefined when none has finished yet. */
   lastKnown(folder: string): GithubRemote | null | undefined {
     return this.looks.get(folder)?.known
   }
@@ -57,7 +57,7 @@ export class GithubRemotes {
 
   private begin(folder: string, known: Look['known']): Look {
     const { clock, look: find, changed } = this.deps
-    const found = find(folder).catch(() => null) // the folder has gone, or the engine has stopped
+    const found = find(folder).catch(() => null) // The folder no longer exists, or the engine has stopped.
     const look: Look = { at: clock.now(), found, known, late: false }
     this.looks.set(folder, look)
     this.running++
@@ -65,7 +65,7 @@ export class GithubRemotes {
       const isNew = JSON.stringify(remote) !== JSON.stringify(look.known ?? null)
       look.known = remote
       this.hasNews ||= look.late && isNew
-      // Told once for all: each time, every page asks for the list of all projects again.
+      // One event for all running lookups, since each makes every page load the project list again.
       if (--this.running > 0 || !this.hasNews) return
       this.hasNews = false
       changed()

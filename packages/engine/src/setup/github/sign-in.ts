@@ -8,15 +8,15 @@ interface SignIn {
   /** Where the person enters the code. */
   page: string
   openUrl(url: string): unknown
-  /** Ends it early. */
+  /** Ends the sign-in early. */
   signal: AbortSignal
 }
 
 const CODE = /one-time code:?\s+\(?([A-Z0-9]{4}-[A-Z0-9]{4})\)?/i
 
 /**
- * Starts the sign-in of the GitHub program. It answers as soon as the person's code is known; `done` hears whether they
- * went through with it.
+ * Starts the sign-in of the GitHub program. Resolves as soon as the person's code is known. `done` is called at the
+ * end, with whether it succeeded.
  */
 export const signIn = (
   { host, page, openUrl, signal }: SignIn,
@@ -27,7 +27,7 @@ export const signIn = (
       toolCommand('gh'),
       ['auth', 'login', '--hostname', host, '--git-protocol', 'https', '--web'],
       {
-        // The program itself must open no browser.
+        // The GitHub program must not open a browser itself.
         env: { ...withoutAppSecrets(ghEnvironment()), GH_BROWSER: 'true', BROWSER: 'true' },
         stdio: 'pipe',
         signal,
@@ -39,13 +39,13 @@ export const signIn = (
       const code = CODE.exec(`${output.stdout}\n${output.stderr}`)?.[1]
       if (shown || !code) return
       shown = true
-      child?.stdin?.write('\n') // It waits for Enter before it goes on.
-      Promise.resolve(openUrl(page)).catch(() => {}) // the answer names the page too
+      child?.stdin?.write('\n') // The program waits for Enter here.
+      Promise.resolve(openUrl(page)).catch(() => {}) // The answer contains the page's address too.
       resolve({ code, url: page })
     }
     child?.stdout?.on('data', look)
     child?.stderr?.on('data', look)
-    child?.stdin?.on('error', () => {}) // It has ended without reading.
+    child?.stdin?.on('error', () => {}) // The program ended without reading its input.
     void ended.then(({ code, error }) => {
       if (!shown) reject(new Error([GH_COPY.loginFailed, error?.message].filter(Boolean).join(': ')))
       if (!signal.aborted) done(code === 0)

@@ -1,4 +1,4 @@
-// Only this folder knows the vendor's client kit. It is loaded when a session starts.
+// Only this folder uses the vendor's client library. It is loaded when a session starts.
 import { randomUUID } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import { deleteApp, initializeApp } from '@firebase/app'
@@ -33,16 +33,16 @@ const hostAndPort = (address: string): [string, number] => {
   return [hostname, Number(port)]
 }
 
-/** A client of its own for one session. Its sign-in stays in memory. */
+/** Creates a separate client for one session. Its sign-in is kept in memory only. */
 export const openStore = (config: StoreConfig, userId: string, clock: Clock, emulators?: Emulators) => {
   const { apiKey, projectId, databaseURL } = config
   const app = initializeApp(
     { apiKey, projectId, ...(databaseURL && { databaseURL }) },
     `rooms-${randomUUID()}`,
   )
-  setLogLevel('silent') // it would print every dropped line; what matters reaches the callers as errors
+  setLogLevel('silent') // The library would print every lost connection. Errors that matter reach the callers.
   const auth = initializeAuth(app, { persistence: inMemoryPersistence })
-  // By default the kit keeps every message and picture that it has ever seen: it never starts its own clearing.
+  // By default the library caches every message and picture for ever, since its own cleanup never starts.
   const garbageCollector = memoryEagerGarbageCollector()
   const db = initializeFirestore(app, { localCache: memoryLocalCache({ garbageCollector }) })
   const database = databaseURL ? getDatabase(app) : undefined
@@ -62,16 +62,16 @@ export const openStore = (config: StoreConfig, userId: string, clock: Clock, emu
       const { claims } = await user.getIdTokenResult()
       if (claims.pelmoria_uid !== userId) throw new Error('no pelmoria_uid claim')
     },
-    /** The store drops a sign-in that it can no longer renew. */
+    /** Called when the store can no longer renew the sign-in. */
     onSignedOut: (listener: () => void): Stop => onAuthStateChanged(auth, (user) => user || listener()),
     network: (on: boolean): Promise<void> => (on ? enableNetwork(db) : disableNetwork(db)),
     async close(): Promise<void> {
       presence?.leave()
-      // A stream that is just opening when the kit closes its channel spins for ever, and the whole process with it.
-      // So none may begin any more, and one that has begun gets its moment.
+      // If a stream is just opening when the library closes its connection, it loops for ever and blocks the process.
+      // So prevent new streams, and let an open one finish its start.
       await disableNetwork(db).catch(() => {})
       await setImmediate()
-      // Nothing can be done about a client that does not end properly.
+      // Ignored: nothing can be done about a client that does not close properly.
       await signOut(auth).catch(() => {})
       await deleteApp(app).catch(() => {})
     },

@@ -40,7 +40,7 @@ const PAGE = 100
 const KEPT_ROOMS = 10
 const KEPT_MS = 365 * 24 * 60 * 60_000
 
-/** A confirmation counts as a change too. */
+/** Also reports when a pending write is confirmed. */
 const WITH_PENDING = { includeMetadataChanges: true }
 
 const messageOf = (roomId: string, one: DocumentSnapshot, now: number) =>
@@ -48,7 +48,7 @@ const messageOf = (roomId: string, one: DocumentSnapshot, now: number) =>
 
 /** The messages of rooms, and their pictures. */
 export class StoreMessages {
-  /** What ends the following of the rooms that were opened last, the latest at the end. */
+  /** The unsubscribe functions of the most recently opened rooms, the latest last. */
   private readonly kept = new Map<string, Stop>()
 
   constructor(
@@ -66,23 +66,24 @@ export class StoreMessages {
       if (out && !wasOut && !stopped) left?.()
       wasOut = out
     }
-    const stopRoom = onSnapshot(room, checkMember, () => {}) // the message query reports what matters
+    const stopRoom = onSnapshot(room, checkMember, () => {}) // The message query reports the errors.
 
-    // Someone who is taken out hears the refusal before the change of the room's document.
+    // A removed member gets the refusal before the change of the room's document, so read the document here.
     const failed = async (cause: FirestoreError) => {
       stopRoom()
       if (cause.code === 'permission-denied') {
-        await sleep(0) // while another watch still follows the document, the kit would answer with its old state
-        if (!stopped) await getDocFromServer(room).then(checkMember, () => {}) // the refusal is reported anyway
+        await sleep(0) // Wait until the other listener is gone: with it, the library would answer with its old state.
+        if (!stopped) await getDocFromServer(room).then(checkMember, () => {}) // The refusal itself is reported below.
       }
       if (!stopped) error(cause)
     }
-    // Only what changed is read again: reading a whole page takes longer than a message's way to the others.
+    // Convert only changed messages: converting a whole page takes longer than sending a message.
     const page: (LiveRoomMessage | null)[] = []
     let isKnown = false
     const changed = (result: QuerySnapshot) => {
       const now = this.clock.now()
-      // Without a network the kit gives what it remembers. Of a room that was not open before, that is nothing.
+      // Without a network the library returns its cache, which is empty for a room that was not open before. Do not
+      // report that as an empty room.
       isKnown ||= !result.metadata.fromCache || !result.empty
       if (!isKnown) return
       for (const { oldIndex, newIndex, doc: one } of result.docChanges(WITH_PENDING)) {
@@ -100,7 +101,10 @@ export class StoreMessages {
     }
   }
 
-  /** The kit forgets what nobody follows. So the rooms that a person changes between show at once, also without a network. */
+  /**
+   * The library drops its cache for rooms without a listener. This keeps one for the latest rooms, so that they open at
+   * once when the person returns, also without a network.
+   */
   private keep(roomId: string): void {
     const forget = () => this.kept.delete(roomId)
     const stop = this.kept.get(roomId) ?? onSnapshot(this.page(roomId, PAGE), () => {}, forget)
@@ -122,7 +126,7 @@ export class StoreMessages {
     return this.read(roomId, await getDocsFromServer(this.page(roomId, max)))
   }
 
-  /** Settles when the store has confirmed or refused the message. */
+  /** Resolves when the store has confirmed the message, and rejects when it has refused it. */
   send(
     roomId: string,
     id: string,
@@ -154,7 +158,7 @@ export class StoreMessages {
     batch.set(doc(db, 'rooms', roomId, 'reads', author), { at: serverTimestamp(), messageId: id })
 
     return batch.commit().catch(async (error: unknown) => {
-      // An earlier try with this id may have reached the server. A later one that is still under way proves nothing.
+      // An earlier attempt with this id may have reached the server. A pending write in the cache does not prove that.
       const standing = await getDocFromServer(message).catch(() => undefined)
       if (standing?.get('author') !== author || standing.metadata.hasPendingWrites) throw error
     })
@@ -167,7 +171,8 @@ export class StoreMessages {
 
   async delete(roomId: string, messageId: string): Promise<void> {
     const message = this.message(roomId, messageId)
-    const standing = await getDoc(message).catch(() => undefined) // then the message alone is deleted
+    // If the message cannot be read, it is deleted without its pictures.
+    const standing = await getDoc(message).catch(() => undefined)
     const pictures = Math.min(Number(standing?.get('images')) || 0, ROOM_IMAGE_MAX)
     const batch = writeBatch(this.db).delete(message)
     for (let index = 0; index < pictures; index++) batch.delete(this.picture(roomId, messageId, index))

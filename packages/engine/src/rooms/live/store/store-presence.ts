@@ -14,8 +14,8 @@ import type { Clock } from '../../../core'
 import type { Stop } from '../live-session'
 
 /**
- * With its first use the kit starts a statistics timer that reports nothing, renews itself for ever and cannot be reached
- * afterwards. It is the only one of that start that does not keep the process alive, and is ended at once.
+ * At its first use the library starts a statistics timer that sends nothing, renews itself for ever and cannot be
+ * stopped later. It is the only timer of that start that is unreferenced, so it is found by that and cleared.
  */
 const startWithoutStatistics = (database: Database): void => {
   const timers: NodeJS.Timeout[] = []
@@ -45,7 +45,10 @@ export class StorePresence {
     this.ownPath = `presence/${userId}/${clientMessageId(clock.now()).replaceAll('-', '')}`
   }
 
-  /** Writes the own entry on every connection, once the server knows to remove it when that one drops. */
+  /**
+   * Writes this client's entry after every connection. First tells the server to remove the entry when the connection
+   * ends.
+   */
   announce(onError: (error: unknown) => void, onBack: () => void): Stop {
     const own = ref(this.database, this.ownPath)
     let stopped = false
@@ -76,7 +79,7 @@ export class StorePresence {
           else online.delete(id)
           listener(new Set(online))
         },
-        () => {}, // someone whose presence may not be read counts as away
+        () => {}, // A person whose presence may not be read counts as offline.
       ),
     )
     return () => {
@@ -84,7 +87,9 @@ export class StorePresence {
     }
   }
 
-  /** The removal is not waited for: without a network it never settles, and the server then removes the entry itself. */
+  /**
+   * Does not wait for the removal: without a network it stays pending, and the server then removes the entry itself.
+   */
   leave(): void {
     remove(ref(this.database, this.ownPath)).catch(() => {})
     goOffline(this.database)

@@ -22,10 +22,10 @@ import { isoOf } from '../live-message'
 import { type Stop, TYPING_FOR_MS } from '../live-session'
 import type { RoomMarks } from '../room-signals'
 
-/** A mark that took longer had to wait for the network. */
+/** If writing a read mark took longer, the network was down. */
 const LATE_MS = 60_000
 
-/** A time that the server has not set yet reads as the kit's estimate. */
+/** For a time that the server has not set yet, the library's estimate is used. */
 const timeOf = (snapshot: DocumentSnapshot, field: string) =>
   isoOf(snapshot.get(field, { serverTimestamps: 'estimate' }))
 
@@ -48,14 +48,16 @@ export class StoreRooms {
   }
 
   /**
-   * Goes before the write of a read mark; its result is called once that has arrived. A late mark has the time of its
-   * arrival, and so would cover what came meanwhile. It is set back then.
+   * Call it before writing a read mark, and call the returned function when the write is confirmed. After an outage the
+   * mark gets the time of its arrival, which would also mark newer messages as read. The returned function then sets
+   * the earlier time.
    */
   async marking(roomId: string, messageId: string | null): Promise<() => Promise<void>> {
     const mark = { messageId }
     const asked = this.clock.now()
     this.marked.set(roomId, mark)
-    const room = await getDocFromCache(doc(this.db, 'rooms', roomId)).catch(() => undefined) // not known yet
+    // Undefined when the room is not in the cache.
+    const room = await getDocFromCache(doc(this.db, 'rooms', roomId)).catch(() => undefined)
     const seen: unknown = room?.get('lastMessageAt', { serverTimestamps: 'previous' })
     return async () => {
       const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
@@ -76,7 +78,7 @@ export class StoreRooms {
         stop()
         resolve(found)
       }
-      // Just after the network has come back, a plain question would be refused.
+      // Uses a listener, since right after a reconnect the library refuses a one-time query.
       const stop = onSnapshot(
         messages,
         { includeMetadataChanges: true },
@@ -94,7 +96,7 @@ export class StoreRooms {
       : deleteDoc(mark)
   }
 
-  /** The typing marks of the others, also those that have run out. */
+  /** The typing marks of the other members, including expired ones. */
   onTypingMarks(roomId: string, listener: (marks: { id: string; until: number }[]) => void): Stop {
     const markOf = (snapshot: DocumentSnapshot) => {
       const until: unknown = snapshot.get('until')
@@ -107,7 +109,7 @@ export class StoreRooms {
     )
   }
 
-  /** A room is listed once its read mark is known. */
+  /** A room is reported only when its read mark is loaded. */
   onRooms(listener: (rooms: LiveRoomEntry[]) => void, onError: (error: unknown) => void): Stop {
     let rooms: Pick<LiveRoomEntry, 'id' | 'lastMessageAt'>[] = []
     const reads = new Map<string, { stop: Stop; mark?: Pick<LiveRoomEntry, 'readAt' | 'hasRead'> }>()
@@ -123,7 +125,8 @@ export class StoreRooms {
         reads.set(roomId, { stop, mark: { readAt: timeOf(snapshot, 'at'), hasRead: snapshot.exists() } })
         report()
       }
-      const stop = onSnapshot(this.own(roomId, 'reads'), known, () => {}) // the room then leaves the query too
+      // On an error the room also disappears from the query.
+      const stop = onSnapshot(this.own(roomId, 'reads'), known, () => {})
       reads.set(roomId, { stop })
     }
     const setRooms = (next: typeof rooms) => {
@@ -147,7 +150,7 @@ export class StoreRooms {
     }
   }
 
-  /** Only states that the server has confirmed, so that an own message is signalled once. */
+  /** Reports only states that the server has confirmed, so that the person's own message is signalled once. */
   onMarks(listener: (rooms: Map<string, RoomMarks>) => void, onError: (error: unknown) => void): Stop {
     const marksOf = (room: DocumentSnapshot) => ({
       sig: fields(room.get('sig')),
