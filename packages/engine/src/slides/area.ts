@@ -46,7 +46,7 @@ export const slidesArea = (
   let handlers: SlidesHandlers | undefined
   let used = false
   const calls = new SerialQueue()
-  /** Loads the methods on first use. Calls take turns, so that a read never answers after a change that it missed. */
+  /** Loads the methods on first use. Calls run one after the other, so that a read never misses an earlier change. */
   const inTurn = <Name extends keyof SlidesMethods>(name: Name) =>
     ((params: never) => {
       used = true
@@ -59,7 +59,7 @@ export const slidesArea = (
   const decks = inTurn('slides.decks')
 
   const methods: SlidesHandlers = {
-    // Every chat asks when it opens, and mostly there are none: that must not load the methods.
+    // Every chat asks for this when it opens, and most projects have no decks. Do not load the methods for those.
     'slides.decks': (params) => {
       const cwd = deps.cwdOf(params.sessionKey)
       const dir = slidesDir(cwd)
@@ -89,7 +89,7 @@ export const slidesArea = (
     'slides.import': inTurn('slides.import'),
   }
 
-  /** With every message, since the agent may write a deck before any page has asked for one. */
+  /** Watches from every message on, since the agent may write a deck before any page has requested one. */
   const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
     if (isOwn(kind) && apps.installed('slides') && designBrief(text) === null) boards.watch(key, cwd)
     return text
@@ -98,7 +98,7 @@ export const slidesArea = (
   return {
     methods: [methods],
     sessionHooks: { forAi, forgetConversation: (key) => boards.forget(key) },
-    // After the calls under way, which may still start a watch.
+    // After the running calls, which may still start a watch.
     stop: () => calls.run('slides', () => boards.stop()),
   } satisfies Area
 }

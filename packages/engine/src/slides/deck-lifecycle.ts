@@ -29,7 +29,7 @@ export const makeSlidesDir = (cwd: string): string => {
   return root
 }
 
-/** The first of "name", "name-2" and so on that nothing in `root` has. */
+/** The first free name among "name", "name-2" and so on in `root`. */
 export const freeDeckName = (root: string, wished: string): string => {
   for (let n = 1; n <= MAX_NAME_SUFFIX; n++) {
     const suffix = n === 1 ? '' : `-${n}`
@@ -57,7 +57,7 @@ export const createDeck = (
   try {
     writeMeta(dir, { title, width: size[0], height: size[1] })
   } catch (error) {
-    rmdirSync(dir) // or the name would be taken when the person tries again
+    rmdirSync(dir) // Otherwise the name would be taken at the next attempt.
     throw error
   }
   return deckView(cwd, deck)
@@ -69,7 +69,7 @@ export const renameDeck = (cwd: string, deck: string, title: unknown): DeckView 
   return deckView(cwd, deck)
 }
 
-/** The copy is built in a hidden folder, so that no half deck is ever listed. */
+/** Copies into a hidden folder first, so that an incomplete deck is never listed. */
 export const copyDeck = async (cwd: string, deck: string): Promise<DeckView> => {
   const dir = liveDeckDir(cwd, deck)
   const root = makeSlidesDir(cwd)
@@ -80,7 +80,7 @@ export const copyDeck = async (cwd: string, deck: string): Promise<DeckView> => 
     return status !== undefined && (status.isFile() || status.isDirectory())
   }
   try {
-    // Slides are told apart by their times when somebody renames them.
+    // Keep the slides' different file times: a slide's version is its name and time.
     await cp(dir, work, {
       recursive: true,
       force: false,
@@ -119,7 +119,7 @@ export const restoreDeck = (cwd: string, trashed: string): DeckRestoreResult => 
   try {
     renameWithRetrySync(from, to)
   } catch (error) {
-    // Windows says "EPERM" of a folder that is in the way.
+    // Windows reports "EPERM" when the target folder exists.
     if (isNameTaken(error) || errCode(error) === 'EPERM') return { deck: null, conflict: true }
     throw error
   }

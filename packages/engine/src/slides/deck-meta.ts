@@ -24,7 +24,7 @@ export const sizeOk = (size: unknown): size is DeckSize =>
 export const titleOk = (title: unknown): title is string =>
   typeof title === 'string' && title.length <= MAX_DECK_TITLE
 
-/** Each field that is missing or unusable has its default. */
+/** Missing or invalid fields get their default. */
 export const readDeckMeta = (cwd: string, deck: string): DeckMeta => {
   const file = path.join(deckDir(cwd, deck), DECK_FILE)
   const found = linkOnTheWay(cwd, file) ? undefined : readBytes(file, MAX_META_BYTES)

@@ -4,10 +4,10 @@ import { DECK_NAME, SLIDES_DIR } from '@pelmoria/contract'
 import { entryStatus, linkOnTheWay } from '../core'
 import { DECK_COPY } from './texts'
 
-/** In a deck's folder for slides, and in the slides folder for decks. Nothing empties either. */
+/** The folder for deleted slides (in a deck's folder) and decks (in the slides folder). It is never emptied. */
 export const TRASH_DIR = '.trash'
 
-/** Twelve hex digits, which make the name of a trashed or temporary entry unique. */
+/** Twelve random hex digits, which make the name of a deleted or temporary entry unique. */
 export const randomTag = (): string => randomBytes(6).toString('hex')
 
 export const slidesDir = (cwd: string): string => path.join(cwd, SLIDES_DIR)
@@ -17,7 +17,7 @@ export const deckDir = (cwd: string, deck: unknown): string => {
   return path.join(slidesDir(cwd), deck)
 }
 
-/** Whether `dir` is a folder with no link on the way. */
+/** Whether `dir` is a folder without a link in its path. */
 export const isRealFolder = (cwd: string, dir: string): boolean =>
   !linkOnTheWay(cwd, dir) && entryStatus(dir)?.isDirectory() === true
 

@@ -1,4 +1,4 @@
-// A deck in small replies: a few slides at a time, and their pictures apart.
+// Sends a deck in small replies: a few slides at a time, and their pictures separately.
 import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import { open } from 'node:fs/promises'
@@ -18,13 +18,13 @@ import { liveDeck } from './deck-place'
 import { mapSlides } from './deck-reading'
 import { REMOTE_COPY } from './texts'
 
-/** Kept free in a reply for the names of `rest`. */
+/** Space in a reply that is reserved for the names in `rest`. */
 const REST_ROOM = MAX_FRAME_NAMES * 260
 const CHUNK_BYTES = 4 * 1024 * 1024
 
 const jsonBytes = (value: unknown): number => Buffer.byteLength(JSON.stringify(value))
 
-/** Gives each picture of the deck one token. The tag is random, so that no slide's text can hold a token. */
+/** Replaces each picture of the deck by a token. The tag is random, so that no slide's text can contain a token. */
 const pictureTokens = (cwd: string, deck: string) => {
   const tag = randomBytes(12).toString('hex')
   const pictures = new Map<string, DeckPicture>()
@@ -46,7 +46,7 @@ const areNames = (names: unknown): names is string[] =>
   names.length <= MAX_FRAME_NAMES &&
   names.every((name) => typeof name === 'string')
 
-/** The first readable slide is always in the reply, whatever its size. */
+/** The reply always contains the first readable slide, whatever its size. */
 export const deckFrames = async (cwd: string, deck: string, names: unknown): Promise<DeckFrames> => {
   if (!areNames(names)) throw new Error(REMOTE_COPY.badNames)
   const tokens = pictureTokens(cwd, deck)
@@ -74,7 +74,7 @@ export const deckAsset = async (
 ): Promise<PictureChunk> => {
   const file = pictureFile(cwd, src, deckDir(cwd, deck))
   if (!file || !Number.isSafeInteger(offset) || offset < 0) throw new Error(REMOTE_COPY.noPicture)
-  // The file may have become a link or a pipe since it was examined.
+  // The file may have been replaced by a link or a pipe since it was checked.
   const handle = await open(file, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW).catch(
     (cause) => Promise.reject(new Error(REMOTE_COPY.noPicture, { cause })),
   )

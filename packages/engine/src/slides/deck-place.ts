@@ -17,7 +17,7 @@ import { deckDir, isRealFolder } from './deck-paths'
 import { withDeckTheme } from './slide-text'
 import { DECK_COPY } from './texts'
 
-/** One deck's folder. It is made anew for each call, whose slides share the meta and stylesheets as read now. */
+/** One deck's folder. Created for each call, so that its slides share freshly read meta data and stylesheets. */
 export interface DeckPlace extends FramePlace {
   deck: string
   meta: DeckMeta
@@ -30,7 +30,7 @@ export interface DeckPlace extends FramePlace {
 /** The names of a deck's slides, in order. */
 export const slideFiles = (dir: string): string[] => frameFiles(dir).slice(0, MAX_SLIDES)
 
-/** Does not check that the deck exists. Without `pictures`, they become data URLs within one budget. */
+/** Does not check that the deck exists. Without `pictures`, pictures become data URLs with a common size limit. */
 export const folderDeck = (cwd: string, deck: string, pictures?: PictureReader): DeckPlace => {
   const dir = deckDir(cwd, deck)
   const reader = pictures ?? pictureReader(cwd, MAX_LIST_PICTURES_BYTES, dir)
@@ -52,7 +52,7 @@ export const folderDeck = (cwd: string, deck: string, pictures?: PictureReader):
   }
 }
 
-/** The folder of a deck that exists. Slides that an interrupted renumbering left hidden are back in it. */
+/** The folder of an existing deck. First finishes a renumbering that was interrupted. */
 export const liveDeckDir = (cwd: string, deck: string): string => {
   const dir = deckDir(cwd, deck)
   if (!isRealFolder(cwd, dir)) throw new Error(DECK_COPY.noDeck)

@@ -29,7 +29,7 @@ const MAX_DECKS = 200
 const PREVIEWS_WITH_PICTURES = 24
 const MAX_PREVIEW_PICTURES_BYTES = 2 * 1024 * 1024
 
-/** As paths in the deck's folder. */
+/** The pictures' paths in the deck's folder. */
 const pictureFiles = (cwd: string, dir: string): string[] => {
   const folder = path.join(dir, ASSETS_DIR)
   return linkOnTheWay(cwd, folder) ? [] : sortedNames(folder).map((name) => path.join(ASSETS_DIR, name))
@@ -55,11 +55,11 @@ const withPreview = (cwd: string, view: DeckView, pictureBytes: number): DeckVie
   return { ...view, first: frameNamed(place, view.firstName)?.html ?? null }
 }
 
-/** The pictures of its first slide stay as written. */
+/** The deck's data with a preview of its first slide, in which pictures are not inlined. */
 export const deckView = (cwd: string, deck: string): DeckView =>
   withPreview(cwd, viewWithoutPreview(cwd, deck), 0)
 
-/** Newest first. Other work of the engine gets its turn between two decks. */
+/** Newest first. The engine's other work gets a turn between two decks. */
 export const listDecks = async (cwd: string, previews = true): Promise<DeckView[]> => {
   const root = slidesDir(cwd)
   const isDeck = (name: string) => DECK_NAME.test(name) && isRealFolder(cwd, deckDir(cwd, name))
@@ -78,7 +78,7 @@ export const listDecks = async (cwd: string, previews = true): Promise<DeckView[
   return views
 }
 
-/** Reads the slides one by one, and lets other work of the engine go first. Unreadable ones are skipped. */
+/** Reads the slides one by one, with a turn for the engine's other work before each. Skips unreadable ones. */
 export const mapSlides = async <Item>(
   { cwd, dir }: DeckPlace,
   names: Iterable<string>,
@@ -99,7 +99,7 @@ export const readDeck = async (cwd: string, deck: string): Promise<DeckRead> => 
   return { ...place.meta, frames, theme: place.theme, layouts: deckLayouts(place) }
 }
 
-/** Changes with every picture of the deck. Slides name those, and stay the same themselves. */
+/** Changes with every picture of the deck. Needed since a slide contains only the picture's name. */
 const pictureStates = ({ cwd, dir }: DeckPlace): unknown[] =>
   pictureFiles(cwd, dir).map((name) => {
     const { size, mtimeMs } = entryStatus(path.join(dir, name)) ?? {}

@@ -31,7 +31,7 @@ export const deckLayouts = (place: DeckPlace, previews = true): DeckLayout[] =>
     return { name, label: layoutLabel(raw) ?? name, html: previews ? place.preview(raw) : '', width, height }
   })
 
-/** Without the previews when they would make the reply too large for a remote screen. */
+/** Leaves out the previews when they would make the reply too large for a remote screen. */
 export const layoutsReply = (place: DeckPlace): { layouts: DeckLayout[] } => {
   const layouts = deckLayouts(place)
   const fits = Buffer.byteLength(JSON.stringify({ layouts })) <= MAX_SLIDES_REPLY_BYTES

@@ -41,7 +41,7 @@ import { SLIDE_COPY } from './texts'
 export interface SlidesDeps extends Pick<Core, 'log'> {
   attachments: Pick<AttachmentStore, 'takeUploads' | 'abortUpload' | 'remove'>
   cwdOf(sessionKey: string): string
-  /** Starts the conversation's watch of its slides, and with `tokens` that of its design system. */
+  /** Starts to watch the conversation's slides, and with `tokens` also its design system. */
   watch(sessionKey: string, cwd: string, options: { tokens: boolean }): void
 }
 
@@ -55,7 +55,7 @@ const orderOf = (order: unknown): ListedSlide[] => {
   })
 }
 
-/** The methods that change slides check their params before they look the conversation up. */
+/** Methods that change slides check their params before they look up the conversation. */
 export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): Handlers<SlidesMethods> => {
   const history = new EditHistory()
   const placeOf = ({ sessionKey, deck }: DeckRef) => liveDeck(cwdOf(sessionKey), deck)

@@ -1,7 +1,7 @@
 const numbered = (number: number, highest: number): string =>
   `${String(number).padStart(Math.max(2, String(highest).length), '0')}.html`
 
-/** The names of a deck of so many slides: "01.html" and on, with three digits from 100 slides. */
+/** The names of a deck with this many slides: "01.html" and so on, with three digits from 100 slides. */
 export const deckNames = (count: number): string[] =>
   Array.from({ length: count }, (_, index) => numbered(index + 1, count))
 
@@ -12,7 +12,10 @@ export const newSlideName = (current: readonly string[]): string => {
   return numbered(next, next)
 }
 
-/** A deck folder's name for any text. An accent becomes a "-", and a text without Latin letters or digits "deck". */
+/**
+ * Converts any text to a name for a deck's folder. Accented letters become "-". Without any Latin letters or digits the
+ * result is "deck".
+ */
 export const deckSlug = (text: string): string =>
   text
     .normalize('NFKD')

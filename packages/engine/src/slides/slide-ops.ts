@@ -21,7 +21,7 @@ import { SLIDE_COPY } from './texts'
 
 type Op<Kind extends SlideOp['op']> = Extract<SlideOp, { op: Kind }>
 
-/** The text of a file that is about to be written again. Another encoding than UTF-8 would lose its letters. */
+/** The text of a file that is about to be rewritten. Throws when it is not UTF-8, since its letters would be lost. */
 const writableText = ({ raw, lossy }: FrameFile): string => {
   if (lossy) throw new Error(EDIT_COPY.editNoFile)
   return raw
@@ -53,7 +53,7 @@ const duplicate = ({ dir }: DeckPlace, history: EditHistory, { name, slides }: O
   return insertSlide(dir, history, current, name, withoutComments(writableText(file)))
 }
 
-/** The other slides keep their names; the gap closes with the next renumbering. */
+/** The other slides keep their names until the next renumbering. */
 const moveToTrash = ({ cwd, dir }: DeckPlace, history: EditHistory, { name, base }: ListedSlide) => {
   if (slideToChange(dir, name).mtime !== base) return CONFLICT
   const trash = path.join(dir, TRASH_DIR)

@@ -24,12 +24,12 @@ import { DECK_COPY } from './texts'
 
 export const CONFLICT: SlideOpResult = { name: null, moved: [], conflict: true }
 
-/** The deck's slide names in their order, when `listed` names exactly these slides in their present versions. */
+/** The deck's slide names in order; null unless `listed` has exactly these slides in their current versions. */
 export const deckAsListed = (dir: string, listed: readonly ListedSlide[]): string[] | null => {
   const current = slideFiles(dir)
   const versions = current.map((name) => {
     const file = readFrameFile(dir, name)
-    // No page has seen such a slide, so a conflict would come again after every new read.
+    // An unreadable slide is not in any page's list, so reporting a conflict would repeat for ever.
     if (!file) throw new Error(EDIT_COPY.editNoFile)
     return file.mtime
   })
@@ -39,8 +39,9 @@ export const deckAsListed = (dir: string, listed: readonly ListedSlide[]): strin
 }
 
 /**
- * Renaming keeps a file's time, and many slides share one, so a name and a time would fit another slide afterwards.
- * The new times are given before the renaming, which a kill may interrupt. They differ, for the agent may rename next.
+ * Gives the renamed slides new file times, all different. A slide's version is its name and time; renaming keeps the
+ * time, and many slides have the same one, so an old version could match another slide. Done before the renaming, which
+ * may be interrupted.
  */
 const giveNewVersions = (dir: string, all: readonly string[], renamed: readonly string[]): void => {
   const first = Math.max(newestTime(dir, all) + 1, Date.now() - FILE_TICK_MS - renamed.length)
@@ -54,7 +55,7 @@ const giveNewVersions = (dir: string, all: readonly string[], renamed: readonly 
   }
 }
 
-/** Names the slides "01.html" and on, in this order. Their undo steps go with them. */
+/** Renames the slides to "01.html" and so on, in this order, together with their undo steps. */
 const renumber = (dir: string, history: EditHistory, order: readonly string[]): SlideMove[] => {
   const next = deckNames(order.length)
   const renamed = order.filter((name, index) => name !== next[index])
@@ -82,7 +83,7 @@ const writeNewFile = (dir: string, name: string, text: string): void => {
   }
 }
 
-/** Removes the file unless someone has changed it. It is moved aside first, so that no write comes in between. */
+/** Deletes the file unless someone has changed it. Renames it first, so that no write can come in between. */
 const discardNewFile = (dir: string, name: string, text: string): void => {
   const file = path.join(dir, name)
   const aside = path.join(dir, `.${name}.${randomTag()}.discard`)

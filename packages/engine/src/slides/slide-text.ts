@@ -4,7 +4,7 @@ import { SLIDE_COPY } from './texts'
 
 type Size = Pick<DeckMeta, 'width' | 'height'>
 
-/** Layouts lie one folder down, and link "../theme.css". */
+/** Layouts are in a sub-folder, so they link to "../theme.css". */
 const DECK_THEME_HREF = /^(?:\.{1,2}\/)?theme\.css$/
 
 const HEAD_TAG = /<head(?:\s[^<>]*)?>/i
@@ -13,7 +13,7 @@ const DOCTYPE = /<!doctype[^<>]*>/i
 const metaTag = (content: string): string => `<meta name="pelmoria-frame" content="${content}">`
 const findMeta = (text: string) => FRAME_META.exec(text.slice(0, META_SEARCH_LENGTH))
 
-/** The first link to the deck's theme becomes its text, and later ones go. */
+/** Replaces the first link to the deck's theme by its text, and removes the others. */
 export const withDeckTheme = (html: string, theme: string | null): string => {
   if (theme === null) return html
   let links = 0
@@ -23,21 +23,21 @@ export const withDeckTheme = (html: string, theme: string | null): string => {
   })
 }
 
-/** Points every link to the deck's theme at `href`. */
+/** Changes every link to the deck's theme to `href`. */
 export const withThemeHref = (html: string, href: string): string =>
   replaceLinks(html, (old, withHref) => (DECK_THEME_HREF.test(old) ? withHref(href) : null))
 
 /** Adds an empty frame meta tag to a page that has none. */
 export const withMeta = (text: string): string => {
   if (findMeta(text)) return text
-  // Anything before the doctype would switch the page to quirks mode.
+  // Text before the doctype would switch the page to quirks mode.
   const before = HEAD_TAG.exec(text) ?? DOCTYPE.exec(text)
   if (!before) return text.replace(/^\uFEFF?/, (mark) => `${mark}${metaTag('')}\n`)
   const end = before.index + before[0].length
   return `${text.slice(0, end)}\n${metaTag('')}${text.slice(end)}`
 }
 
-/** The pairs of the frame meta tag, without the one that has this key. */
+/** The pairs of the frame meta tag except the one with this key. */
 const otherPairs = (content: string, key: string): string[] =>
   content
     .split(',')
@@ -59,7 +59,7 @@ export const layoutLabel = (text: string): string | undefined =>
     .exec(findMeta(text)?.[1] ?? '')?.[1]
     ?.trim()
 
-/** A layout's text as a slide of its deck. */
+/** Converts a layout into a slide of its deck. */
 export const slideFromLayout = (layout: string, { width, height }: Size): string => {
   let text = withThemeHref(withMeta(layout), THEME_FILE)
   for (const key of ['layout', 'label', 'hidden', 'deck']) text = withFrameMeta(text, key, null)

@@ -7,7 +7,9 @@ import { TAX_SERVER } from './declared-tools'
 import { taxMethods } from './methods'
 import type { TaxPlanner } from './planner'
 
-/** A freelancer's tax ledger and its estimate. The methods work with the app off too; the tools do not. */
+/**
+ * A freelancer's tax ledger and estimate. While the app is off, the methods still work but the agents' tools do not.
+ */
 export const taxArea = (core: Core, { apps }: { apps: Pick<AppStore, 'installed'> }) => {
   let loaded: Promise<TaxPlanner> | undefined
   const planner = async () => {
@@ -20,7 +22,7 @@ export const taxArea = (core: Core, { apps }: { apps: Pick<AppStore, 'installed'
   const installed = () => apps.installed('tax')
 
   return {
-    /** For the reminders; null without a profile. They take who once had business revenue for one who still has. */
+    /** A year's ledger for the reminders, with the latest known revenue of any year. Null without a profile. */
     async ledgerYear(year: number) {
       const ledger = await store()
       const { profile, ...state } = ledger.state(year)

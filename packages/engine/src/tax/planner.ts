@@ -13,7 +13,7 @@ const given = (value: unknown, fits: (number: number) => boolean): number | unde
   return number !== undefined && fits(number) ? number : undefined
 }
 
-/** The ledger, the industry table and the estimate, for callers whose values are not checked yet. */
+/** Combines the ledger, the industry table and the estimate. Accepts unchecked values. */
 export class TaxPlanner {
   readonly industries
   readonly store
@@ -23,7 +23,9 @@ export class TaxPlanner {
     this.store = new TaxStore(core, this.industries)
   }
 
-  /** The state of a year after a change. The year is checked first, so that a refused call changes nothing. */
+  /**
+   * Applies a change and returns the state of the year. Checks the year first, so that a refused call changes nothing.
+   */
   stateAfter(year: unknown = this.thisYear(), change?: (store: TaxStore) => unknown): TaxState {
     const taxYear = checkYear(year)
     change?.(this.store)

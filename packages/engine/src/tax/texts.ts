@@ -54,7 +54,7 @@ export const TAX_COPY = {
   healthExpense: '장부를 쓰면 지역 건강보험료를 필요경비로 빼요 (소득세법 시행령 55조)',
 } as const
 
-/** What a year's rules may have taken over from an earlier year. */
+/** Names of figures that a year's rules may have copied from an earlier year. */
 export const CARRIED = {
   insuranceRates: '건강보험·장기요양·고용보험 요율',
   pensionCapFromJuly2027: '국민연금 상한(2027년 7월 이후)',

@@ -6,7 +6,7 @@ import type { TaxStore } from './ledger/tax-store'
 import { TAX_MCP_COPY as COPY, TAX_INSTRUCTIONS, TAX_TOOL_TEXTS } from './texts'
 
 const MAX_LINES = 24
-/** Two documents may round the same payment differently. */
+/** Two documents may round the same payment differently, so amounts within this difference count as equal. */
 const SAME_PAYMENT_WON = 100
 const FIRST_YEAR = 2000
 const LAST_YEAR = 2100
@@ -29,7 +29,7 @@ const checkLines = (lines: unknown): TaxIncomeFields[] => {
   })
 }
 
-/** Saves the lines that the ledger lacks, and says what became of the others. */
+/** Stores the lines that are not in the ledger yet, and returns a text about all of them. */
 const propose = (store: TaxStore, lines: TaxIncomeFields[]): string => {
   const known = [...new Set(lines.map(({ date }) => yearOf(date)))].flatMap((year) => store.incomes(year))
   const notes: string[] = []

@@ -12,7 +12,7 @@ interface TerminalNeeds {
   spawnPty?: SpawnPty
 }
 
-/** The interactive shells beside a conversation, which the person and the agent share. */
+/** The interactive shells of a conversation, which the person and the agent both use. */
 export const terminalArea = ({ emit, clock }: Core, { sessions, spawnPty }: TerminalNeeds) => {
   const shells = new TerminalShells({ emit, clock, spawnPty })
   return {

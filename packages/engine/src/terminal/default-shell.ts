@@ -12,12 +12,12 @@ export const defaultShell = ({ SHELL } = process.env, platform = process.platfor
   return { program: SHELL && existsSync(SHELL) ? SHELL : usual, args: ['-l'] }
 }
 
-/** By these, shells and programs would take ours for the terminal that the application was started in. */
+/** Variables that would make programs take this terminal for the one from which the application was started. */
 const OTHER_TERMINAL = /^(TERM_PROGRAM(_VERSION)?|TERM_SESSION_ID|ITERM_\w+)$/
 
-/** The application's environment, without what it sets for its own processes. */
+/** The application's environment, without the variables that are only for its own processes. */
 export const shellEnv = (own = process.env, platform = process.platform): Record<string, string> => {
-  // A new Windows lets PowerShell run no script at all, and npm and what it installs are scripts there.
+  // By default Windows does not let PowerShell run any script, and npm and programs installed by it are scripts there.
   const env: Record<string, string> =
     platform === 'win32' ? { PSExecutionPolicyPreference: 'RemoteSigned' } : {}
   for (const [name, value] of Object.entries(own)) {

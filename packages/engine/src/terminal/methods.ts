@@ -3,7 +3,7 @@ import type { Handlers } from '../core'
 import type { TerminalShells } from './terminal-shells'
 import { TERMINAL_COPY } from './texts'
 
-/** `folderOf` fails for a key that names no conversation. */
+/** `folderOf` throws when there is no conversation with that key. */
 export const terminalMethods = (
   shells: TerminalShells,
   folderOf: (sessionKey: string) => string,

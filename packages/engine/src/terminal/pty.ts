@@ -1,20 +1,20 @@
 /** A program on a pseudo-terminal. */
 export interface Pty {
   readonly pid: number
-  /** The process group that gets the typed keys. 0 when that is not known, as always on Windows. */
+  /** The process group in the foreground, which receives the typed keys. 0 when it is unknown, as always on Windows. */
   readonly foreground: number
-  /** The name of the program in that group. Empty when it is not known. */
+  /** The name of the program in the foreground. Empty when it is unknown. */
   readonly program: string
-  /** The system keeps typed keys until their Return, as nobody reads them one by one. Never known on Windows. */
+  /** Whether the terminal is in line mode: the system buffers typed keys until Return. Always false on Windows. */
   readonly gathersLines: boolean
   onData(listener: (data: string) => void): void
   onExit(listener: (end: { exitCode?: number }) => void): void
   write(data: string): void
   resize(cols: number, rows: number): void
-  /** Stops reading output, so that the program waits as it does for a slow screen. */
+  /** Stops reading output, so that the program has to wait. */
   pause(): void
   resume(): void
-  /** Hangs up, or sends the signal. Never fails. */
+  /** Sends the hang-up signal, or the given one. Never throws. */
   kill(signal?: 'SIGKILL'): void
 }
 

@@ -2,7 +2,8 @@ import { READ_COPY } from './texts'
 
 const ESCAPE = [
   /\[[0-?]*[ -/]*[@-~]/.source, // control sequence
-  // A string also ends its search at the next one's start, or many unended ones would take quadratic time.
+  // The search for a string's end also stops at the next string's start. Otherwise many unclosed ones would take
+  // quadratic time.
   String.raw`\](?:(?!\x1b\]).)*?(?:\x07|\x1b\\)`, // operating-system command
   String.raw`[PX^_](?:(?!\x1b[PX^_]).)*?\x1b\\`, // device control and other strings
   /[()*+]./.source, // character set
@@ -11,19 +12,22 @@ const ESCAPE = [
 
 /** An escape sequence, or one character. */
 const TOKEN = new RegExp(`\\x1b(?:${ESCAPE})|.`, 'gsu')
-/** What moves the cursor within its line, or takes from the line or adds to it, as shells do while one is edited. */
+/**
+ * Sequences that move the cursor within its line, or insert or delete characters. Shells use them while a line is
+ * edited.
+ */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const EDIT = /^\x1b\[(\d*)([@CDGJKPX])$/
-/** The widest line in which the cursor is moved. */
+/** The widest line in which cursor movements are applied. */
 const MOST_COLUMNS = 1000
 
 const WIDE =
   /[\u1100-\u115f\u2e80-\u303e\u3041-\u33ff\u3400-\u4dbf\u4e00-\u9fff\ua000-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1f64f}\u{1f900}-\u{1f9ff}\u{20000}-\u{3fffd}]/u
 
-/** The cell that the right half of a wide character takes. */
+/** Stands for the right half of a wide character. */
 const CONTINUATION = ''
 
-/** How a line of terminal output looks in the end, as plain text. */
+/** The plain text that a line of terminal output finally shows. */
 export const screenLine = (line: string): string => {
   const cells: string[] = []
   let cursor = 0
@@ -61,7 +65,7 @@ export const screenLine = (line: string): string => {
     .trimEnd()
 }
 
-/** How the newest output looks. It is read from its end, since a day's output would hold up the engine. */
+/** The text that the newest output shows. Reads from the end, since a day's output would block the engine. */
 export const lastLines = (output: string, lines: number, maxChars: number): string => {
   const most = Math.max(1, Math.floor(lines))
   const shown: string[] = []
@@ -73,7 +77,7 @@ export const lastLines = (output: string, lines: number, maxChars: number): stri
     if (shown.push(text) >= most || length > maxChars) break
   }
   const last = shown.reverse().join('\n')
-  // Not from the middle of a surrogate pair, which a model's service would refuse.
+  // Do not begin within a surrogate pair: AI services refuse such a text.
   const tail = last.slice(-maxChars).replace(/^[\udc00-\udfff]/, '')
   return length > maxChars ? `${READ_COPY.cut}\n${tail}` : tail
 }

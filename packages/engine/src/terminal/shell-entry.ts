@@ -5,30 +5,30 @@ import type { Pty } from './pty'
 import { ShellLine } from './shell-line'
 import { TERMINAL_COPY } from './texts'
 
-/** Output is gathered for this long into one event. */
+/** Output is collected for this long before it is sent as one event. */
 export const FLUSH_MS = 12
-/** With this much gathered the shell waits for the flush, so that a flood cannot outrun the pages. */
+/** With this much unsent output the shell is paused until the next flush, so that pages can keep up. */
 export const PENDING_MAX = 32_000
-/** How long a shell may take to end after the hang-up. */
+/** How long a shell has to exit after the hang-up signal, before it is killed. */
 const HANG_UP_MS = 2000
 
-/** Switches a mode of the terminal on or off, as the alternate screen or the marks around pasted text. */
+/** Switches a terminal mode on or off, such as the alternate screen or bracketed paste. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const MODES = /\x1b\[\?([\d;]+)([hl])/g
 
-/** One shell, from its start until it is forgotten, with its output. */
+/** One shell with its output, from its start until it is removed. */
 export class ShellEntry {
   readonly id = randomUUID()
-  /** Settles with the start, also with a failed one. */
+  /** Resolves when the start has succeeded or failed. */
   readonly starting: Promise<void>
   private state: 'starting' | 'live' | 'exited' | 'forgotten' = 'starting'
   private pty: Pty | undefined
   private line: ShellLine | undefined
   private processEnded = Promise.resolve()
-  /** Output that was sent; `pending` follows it. */
+  /** Output that was already sent. `pending` comes after it. */
   private scrollback = ''
   private pending = ''
-  /** Those that the output before `scrollback` has switched, and how. */
+  /** Terminal modes that were set by output which is no longer in `scrollback`. */
   private readonly modes = new Map<string, string>()
   private flushTimer: Timer | undefined
 
@@ -51,12 +51,12 @@ export class ShellEntry {
     return { id: this.id, ...this.place, scrollback: this.output(), exited: this.exited }
   }
 
-  /** Its process, while it is live. */
+  /** The shell's process while it is running. */
   get process(): Pty | undefined {
     return this.state === 'live' ? this.pty : undefined
   }
 
-  /** Types into the shell. False when it has ended, or has not started yet. */
+  /** Types into the shell. Returns false when it has ended or has not started yet. */
   type(keys: string): boolean {
     const { process } = this
     this.line?.typed(keys)
@@ -64,7 +64,7 @@ export class ShellEntry {
     return process !== undefined
   }
 
-  /** Who would get a line typed now. Null when it would be a command of its own, as far as is known. */
+  /** What would receive a line typed now, such as a running program. Null when the shell would run it as a command. */
   get lineHolder(): string | null {
     this.flush()
     return this.line?.holder(this.scrollback) ?? null
@@ -83,7 +83,7 @@ export class ShellEntry {
     if (data) this.deps.emit({ type: 'terminal.data', id: this.id, sessionKey: this.place.sessionKey, data })
   }
 
-  /** Ends the shell without a further event, also one that is still starting. Resolves when its process is gone. */
+  /** Ends the shell, even while it is starting, without sending an event. Resolves when its process has exited. */
   async forget(): Promise<void> {
     this.state = 'forgotten'
     this.clearPending()
@@ -93,7 +93,8 @@ export class ShellEntry {
     const { clock } = this.deps
     const force = clock.setTimeout(() => pty.kill('SIGKILL'), HANG_UP_MS)
     pty.kill()
-    await bounded(this.processEnded, { ms: 2 * HANG_UP_MS, clock }).catch(() => {}) // nothing more can be done
+    // Nothing else can be done if it does not exit.
+    await bounded(this.processEnded, { ms: 2 * HANG_UP_MS, clock }).catch(() => {})
     clock.clearTimeout(force)
   }
 

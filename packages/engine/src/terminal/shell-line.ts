@@ -4,53 +4,58 @@ import type { Pty } from './pty'
 import { lastLines } from './screen-text'
 import { TERMINAL_COPY } from './texts'
 
-/** The shell begins (h) and ends (l) to read a line, or a program takes and leaves the whole screen. */
+/**
+ * The shell starts (h) or ends (l) reading a line (mode 2004), or a program opens or closes the alternate screen
+ * (1049).
+ */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const SWITCHES = /\x1b\[\?(2004|1049)([hl])/g
 const LINE_END = '\x1b[?2004l'
-/** So much of a switch may have come with the output before. */
+/** How much of such a sequence may be at the end of the previous output. */
 const SPLIT = 7
 
-/** What the terminal itself sends: answers to a program's questions, and whether it has the focus. */
+/** Input that the terminal itself sends: answers to a program's queries, and changes of the focus. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const NOT_TYPED = /^\x1b(?:[P\]].|\[(?:[IO]$|[?>]|[\d;]+[nR]$))/
 
-/** With a Return, or given up by Ctrl+C. */
+/** Return, or Ctrl+C, which discards the line. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
 const ENDS_LINE = /[\r\x03]$/
-/** The system also hands over or drops its gathered line at Ctrl+D, U, Z and \\. */
+/** In line mode, Ctrl+D, U, Z and \\ also send or discard the buffered line. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
 const ENDS_GATHERED = /[\r\x03\x04\x15\x1a\x1c]$/
 
-/** What shells show in place of their prompt while a command goes on; zsh names what is still open. */
+/** The prompts of shells for an unfinished command. zsh names what is still open. */
 const CONTINUES =
   /^(?:(?:array|always|brace(?:param)?|case|cmd(?:and|or|subst)|cond|cursh|elif(?:-then)?|else|(?:err)?pipe|for(?:each)?|function|heredocd?|if|math(?:subst)?|[bd]?quote|repeat|select|subsh|then|until|while) ?)*(?:>>?|∙)$/
 const POWERSHELL_PROMPT = /\bPS \S.*>$/
-/** Of the newest output; more than a line has. */
+/** How much of the newest output is searched for the prompt. Longer than any line. */
 const LINE_MAX = 4000
-/** Programs may call themselves anything. */
+/** Limits the length of a program's name, which can be any text. */
 const NAME_MAX = 30
 
-/** Whether the shell itself is in front, and no program in it. Windows does not tell. */
+/** Whether the shell itself is in the foreground, and no program. Always true on Windows, where it is unknown. */
 const inFront = ({ pid, foreground }: Pty): boolean => process.platform === 'win32' || foreground === pid
 
-/** Follows what a shell's line holds, by what is typed and printed. */
+/** Tracks whether the shell's input line is empty, from what is typed and printed. */
 export class ShellLine {
-  /** It holds typed text, to which further typing would be added. */
+  /** Whether the line contains typed text, to which further typing would be added. */
   private begun = false
-  /** The shell reads a line, and will tell when it ends. Many a Return only picks something for the line. */
+  /**
+   * Whether the shell reads a line and will report its end. Until then, Return may only have picked an entry of a menu.
+   */
   private tells = false
-  /** The shell has read its keys one by one. */
+  /** Whether the shell has read its keys one by one, as for editing a line. */
   private edits = false
   private fullScreen = false
 
   constructor(private readonly pty: Pty) {}
 
-  /** Before the keys reach the shell. */
+  /** Call this before the keys are sent to the shell. */
   typed(data: string): void {
     if (NOT_TYPED.test(data)) return
     if (this.pty.gathersLines) {
-      // What a running program does not read of them is the shell's next line.
+      // Keys that a running program does not read become the shell's next line.
       this.begun = !ENDS_GATHERED.test(data)
     } else if (inFront(this.pty)) {
       this.edits = true
@@ -66,10 +71,11 @@ export class ShellLine {
     }
   }
 
-  /** Who would get a line typed now. Null when it would be a command of its own, as far as is known. */
+  /** What would receive a line typed now, such as a running program. Null when the shell would run it as a command. */
   holder(output: string): string | null {
     const { pty } = this
-    // Many a prompt has two lines, of which the second one looks like that of a command that goes on.
+    // Start after the last command line: the second line of a two-line prompt may look like that of an unfinished
+    // command.
     const lineEnd = output.lastIndexOf(LINE_END)
     const newest = output.slice(Math.max(0, lineEnd, output.length - LINE_MAX))
     const shown = lastLines(newest, lineEnd < 0 ? 1 : 2, LINE_MAX).trim()
@@ -79,7 +85,7 @@ export class ShellLine {
       return name ? TERMINAL_COPY.heldByProgram(name) : TERMINAL_COPY.held
     }
     if (this.begun || CONTINUES.test(shown)) return TERMINAL_COPY.heldByLine
-    // A command of the shell's own asks something.
+    // A built-in command of the shell is waiting for input.
     return this.edits && pty.gathersLines ? TERMINAL_COPY.held : null
   }
 }

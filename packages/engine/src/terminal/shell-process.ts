@@ -1,8 +1,8 @@
-// What the system tells about a running shell. Windows tells nothing.
+// Reads the state of a running shell from the system. Not available on Windows.
 import { readlink } from 'node:fs/promises'
 import { runProcess } from '../process'
 
-/** Where a shell is now. Empty when that is not known, or once the shell has ended. */
+/** The current folder of a shell. Empty when it is unknown or the shell has ended. */
 export const workingFolders = async (pid: number): Promise<string[]> => {
   if (process.platform === 'win32') return []
   return (process.platform === 'linux' ? folderFromKernel(pid) : folderFromTool(pid)).catch(() => [])
@@ -12,7 +12,7 @@ const folderFromKernel = async (pid: number): Promise<string[]> => [await readli
 
 const folderFromTool = async (pid: number): Promise<string[]> => {
   const { stdout } = await runProcess('/usr/sbin/lsof', ['-a', '-p', String(pid), '-d', 'cwd', '-Fn'], {
-    env: { LC_ALL: 'en_US.UTF-8' }, // or it escapes Korean names
+    env: { LC_ALL: 'en_US.UTF-8' }, // Otherwise the program escapes Korean names.
     timeout: 2000,
   })
   return stdout.match(/(?<=^n)\/.*/gm) ?? []

@@ -18,19 +18,22 @@ interface TerminalDeps {
 }
 
 const MOST = { cols: 1000, rows: 500 }
-/** For a shell that is started before any screen shows it. */
+/** The size of a shell that is started before any page shows it. */
 const TOOL_SIZE = { cols: 100, rows: 30 }
-/** How long a pager may take to come up after its line was typed, perhaps into a shell that is still starting. */
+/** How long a pager may take to open after its command was typed, perhaps into a shell that is still starting. */
 const PAGER_MS = 3000
-/** How long the previous command may take to give the terminal back. */
+/** How long the previous command may take to return to the prompt. */
 const PROMPT_MS = 500
 
-/** The interactive shells of all conversations. An ended one stays readable until its slot is opened again. */
+/**
+ * The interactive shells of all conversations. The output of an ended shell stays readable until its slot is used
+ * again.
+ */
 export class TerminalShells {
   private readonly byId = new Map<string, ShellEntry>()
-  /** Forgotten shells whose process is not gone yet. */
+  /** Removed shells whose process has not exited yet. */
   private readonly ending = new Set<Promise<void>>()
-  /** Until when a pager may still come up in a shell. */
+  /** The time until which a pager may still open in a shell. */
   private readonly pagerDue = new WeakMap<Pty, number>()
   private stopped = false
 
@@ -44,13 +47,13 @@ export class TerminalShells {
     }
     const entry = this.running(place) ?? this.start(place, cols, rows)
     await entry.starting
-    // Before the answer, so that later events repeat nothing of its scrollback.
+    // Flush first, so that later events do not repeat output that the returned view contains.
     entry.flush()
     this.resize(entry.id, cols, rows)
     return entry.view
   }
 
-  /** The main shell, started if need be. */
+  /** The main shell. Starts it when there is none. */
   async shellFor(sessionKey: string, cwd: string): Promise<TerminalView> {
     const place = { sessionKey, cwd, slot: 0 }
     const entry = this.running(place) ?? this.start(place, TOOL_SIZE.cols, TOOL_SIZE.rows)
@@ -80,13 +83,13 @@ export class TerminalShells {
     return this.inSlot(sessionKey, 0)?.view
   }
 
-  /** Where a line typed into the main shell would run now, as far as the system tells. */
+  /** The current folder of the main shell, if the system reports it. */
   async folders(sessionKey: string): Promise<string[]> {
     const pty = this.inSlot(sessionKey, 0)?.process
     return pty ? workingFolders(pty.pid) : []
   }
 
-  /** Whether a program runs in some shell, as far as the system tells, or on Windows what the shell shows. */
+  /** Whether a program is running in any shell. On Windows this is guessed from the shell's output. */
   get working(): boolean {
     return [...this.byId.values()].some((entry) => {
       const pty = entry.process
@@ -96,7 +99,7 @@ export class TerminalShells {
     })
   }
 
-  /** Who would get a line typed into the main shell. Null when it would be a command of its own, as in a new one. */
+  /** What would receive a line typed into the main shell. Null when it would run as a command, also in a new shell. */
   async holder(sessionKey: string): Promise<string | null> {
     const entry = this.inSlot(sessionKey, 0)
     const pty = entry?.process
@@ -129,7 +132,7 @@ export class TerminalShells {
     for (const { id, place } of this.byId.values()) if (place.sessionKey === sessionKey) this.kill(id)
   }
 
-  /** Resolves when every shell is gone. None starts afterwards, though an agent may still ask for one. */
+  /** Resolves when every shell has exited. Afterwards no shell can start, even if an agent requests one. */
   async stopAll(): Promise<void> {
     this.stopped = true
     for (const id of this.byId.keys()) this.kill(id)
@@ -145,7 +148,7 @@ export class TerminalShells {
     return entry?.exited ? undefined : entry
   }
 
-  /** Starts a shell in place of the slot's ended one. */
+  /** Starts a shell, and removes the ended one in the same slot. */
   private start(place: ShellEntry['place'], cols: number, rows: number): ShellEntry {
     const before = this.inSlot(place.sessionKey, place.slot)
     if (before) this.kill(before.id)

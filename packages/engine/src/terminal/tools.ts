@@ -24,7 +24,7 @@ export const TERMINAL_SERVER: OwnServer = {
   },
 }
 
-/** The tool server through which an agent reads and types into its conversation's main shell. */
+/** The tool server with which an agent reads and types in its conversation's main shell. */
 export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: () => string) => {
   const read = async ({ lines = DEFAULT_LINES }: { lines?: number }) => {
     const screen = shells.screen(sessionKey)

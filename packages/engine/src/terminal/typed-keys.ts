@@ -1,7 +1,7 @@
 import { fields } from '@pelmoria/contract'
 import { typedText } from '../approvals'
 
-/** Every key that a call types into the terminal, made visible: "⏎" for Enter, "^C" for the control keys. */
+/** Every key that a call types into the terminal, in visible form: "⏎" for Enter, "^C" and so on for control keys. */
 export const typedKeys = (input: unknown): string => {
   const keys = typedText(input)
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys to show
@@ -11,7 +11,7 @@ export const typedKeys = (input: unknown): string => {
   return fields(input).enter === true ? `${keys}⏎` : keys
 }
 
-/** The card of typed text: how often Enter is pressed, and every key. */
+/** The text of the approval card: how often Enter is pressed, and every key. */
 export const terminalAsk = (input: unknown): string => {
   const keys = typedKeys(input)
   const returns = typedText(input).split('\n').length - (fields(input).enter === true ? 0 : 1)

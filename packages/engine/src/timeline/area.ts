@@ -8,11 +8,11 @@ import type { TimelineService } from './timeline-service'
 interface TimelineNeeds {
   sessions: Pick<SessionManager, 'existing'>
   ffmpeg(): FfmpegRunner | undefined
-  /** Its graphs make media, and its threads draw texts. */
+  /** The image service: its graphs create media, and its worker threads draw texts. */
   images(): Promise<ImageService>
 }
 
-/** Video timelines: what is wrong with them, their frames, exports, media and subtitles. Loaded by the first use. */
+/** Video timelines: their checks, frames, exports, media and subtitles. The service is loaded on first use. */
 export const timelineArea = ({ emit, clock, log }: Core, { sessions, ffmpeg, images }: TimelineNeeds) => {
   let loading: Promise<TimelineService> | undefined
   let loaded: TimelineService | undefined

@@ -7,7 +7,7 @@ interface Refusals {
   tooBig: string
 }
 
-/** Opens a plain file of at most `max` bytes to read it; never a link, and never waiting for a pipe. */
+/** Opens a regular file of at most `max` bytes for reading. Does not follow links or wait for a pipe. */
 export const openFile = async (
   file: string,
   max: number,

@@ -12,14 +12,14 @@ import { type MediaFinder, type MediaMap, resolveMedia, sourcesOf } from './medi
 import { readTimeline } from './read-timeline'
 import { TIMELINE_COPY } from './texts'
 
-/** A timeline with what was found for its media. */
+/** A timeline with the data about its media. */
 export interface PreparedTimeline {
   name: string
   check: TimelineCheck
   media: MediaMap
 }
 
-/** Fails only when the file cannot be read; what is wrong in it is in the check. */
+/** Reads and checks a timeline. Throws only when the file cannot be read; other errors are part of the check. */
 export const prepare = async (
   cwd: string,
   given: unknown,
@@ -32,7 +32,7 @@ export const prepare = async (
   return { name, check: { ...check, warnings }, media }
 }
 
-/** The warning of a clip whose medium cannot be used also says why. */
+/** Adds the reason to the warning about a clip with an unusable medium. */
 const withReason = (warning: TimelineIssue, document: unknown, media: MediaMap): TimelineIssue => {
   const [, track, clip] = /^tracks\[(\d+)\]\.clips\[(\d+)\]$/.exec(warning.where) ?? []
   if (clip === undefined) return warning
@@ -50,7 +50,7 @@ export interface ReadyTimeline {
   media: MediaMap
 }
 
-/** Fails for a timeline that cannot be drawn. */
+/** Throws when the timeline cannot be drawn. */
 export const ready = ({ name, check, media }: PreparedTimeline): ReadyTimeline => {
   const { timeline, errors, frames } = check
   if (!timeline) throw new Error(TIMELINE_COPY.errors(errors.length))

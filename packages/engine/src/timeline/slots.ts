@@ -1,4 +1,4 @@
-/** Lets so many pieces of work run at once; the others wait in their order. */
+/** Limits how many tasks run at once. The others wait in order. */
 export class Slots {
   private running = 0
   private readonly waiting: (() => void)[] = []
@@ -11,7 +11,7 @@ export class Slots {
     try {
       return await work()
     } finally {
-      const next = this.waiting.shift() // it takes the place over
+      const next = this.waiting.shift() // The next task takes over the slot.
       if (next) next()
       else this.running--
     }

@@ -18,12 +18,15 @@ import type { TimelineDeps } from './timeline-deps'
 
 type Answer<Name extends keyof TimelineMethods> = Promise<ReturnType<TimelineMethods[Name]>>
 
-/** The timelines of all conversations. Names, times and the like may come from any page or agent. */
+/**
+ * The timelines of all conversations. Names, times and other params may come from any page or agent, so they are
+ * checked.
+ */
 export class TimelineService {
   readonly exports: ExportJobs
   private readonly peakFiles: Peaks
   private readonly stopping = new AbortController()
-  /** What a stop waits for, beside the exports. */
+  /** Running work other than exports. `stop` waits for it. */
   private readonly working = new Set<Promise<unknown>>()
 
   constructor(private readonly deps: TimelineDeps) {
@@ -49,7 +52,10 @@ export class TimelineService {
     })
   }
 
-  /** Begins an export, and tells what will be missing in it. Fails when there is nothing to export, or no program for it. */
+  /**
+   * Starts an export, and returns warnings about what will be missing. Throws when there is nothing to export, or no
+   * ffmpeg.
+   */
   export(
     sessionKey: string,
     cwd: string,
@@ -93,7 +99,7 @@ export class TimelineService {
     return this.work(() => importSubtitles(cwd, name, file))
   }
 
-  /** From now on nothing begins. Resolves when all that was under way has ended and cleaned up. */
+  /** Prevents new work. Resolves when all running work has ended and cleaned up. */
   async stop(): Promise<void> {
     this.stopping.abort(new Stopped())
     await Promise.allSettled(this.working)
@@ -105,7 +111,7 @@ export class TimelineService {
     if (signal.aborted) return Promise.reject(signal.reason)
     const result = begin(signal)
     const ended: Promise<unknown> = result
-      .catch(() => {}) // the caller hears of it
+      .catch(() => {}) // The caller gets this error.
       .finally(() => this.working.delete(ended))
     this.working.add(ended)
     return result

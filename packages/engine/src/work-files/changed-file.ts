@@ -13,7 +13,7 @@ const examine = (cwd: string, path: string) => {
   }
 }
 
-/** One of the text files that the conversation's agent wrote (`changed`), and no other. */
+/** Reads a text file that the conversation's agent wrote. `changed` lists these files; any other is refused. */
 export const readChangedFile = (cwd: string, changed: readonly string[], path: string): ChangedFile => {
   if (!changed.includes(path) || !VIEWABLE_FILE.test(path)) throw new Error(FILE_COPY.notChanged)
   const { status, inside } = examine(cwd, path)

@@ -13,7 +13,10 @@ const readDoc = (dir: string, name: string): DocFile | undefined => {
   return file && asDoc(file)
 }
 
-/** A name that a save would refuse can still be read; one that a save would change would end up in another file. */
+/**
+ * Lists names that a save would refuse, since they can still be read. Leaves out names that a save would change, since
+ * it would write another file.
+ */
 const isListed = (name: string): boolean => /^[^.].*\.md$/is.test(name) && (docName(name) ?? name) === name
 
 export const listDocs = (cwd: string) => {

@@ -7,7 +7,7 @@ interface Watch {
   listener(now: Stats, before: Stats): void
 }
 
-/** Polls single files, which may be replaced or missing, for the conversations that show them. */
+/** Polls single files for the conversations that show them. A file may be missing or be replaced. */
 export class FileWatches {
   readonly #watches = new Map<string, Watch>()
 
@@ -36,7 +36,8 @@ export class FileWatches {
     const sessions = new Set<string>()
     let missing = false
     const listener: Watch['listener'] = (now, before) => {
-      // A file that comes back is compared with its state before it went, so the poll's own report counts then.
+      // Ignore reports without a change. When a file returns, `before` is its state before it disappeared, so that
+      // always counts.
       const same = now.mtimeMs === before.mtimeMs && now.size === before.size && now.ino === before.ino
       const returned = missing && now.ino !== 0
       missing = now.ino === 0

@@ -9,7 +9,7 @@ import { listWork, saveWork, workDir, workKind } from './work'
 
 interface WorkFileDeps {
   sessions: Pick<SessionManager, 'existing'>
-  /** From now on the conversation hears of changes in this folder. */
+  /** Starts to watch the folder, so that the conversation gets events for its changes. */
   watch(folder: WorkKind | 'doc', sessionKey: string, cwd: string): void
 }
 

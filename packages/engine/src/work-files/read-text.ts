@@ -11,13 +11,13 @@ export const FILE_TICK_MS = 16
 
 export const docsDir = (cwd: string): string => path.join(cwd, DOCS_DIR)
 
-/** Whether the real place of `target` lies below the real `folder`. Fails when either is missing. */
+/** Whether `target` is inside `folder`, by their real paths. Throws when either is missing. */
 export const liesInside = (folder: string, target: string): boolean => {
   const [outer, inner] = [realpathSync(folder), realpathSync(target)]
   return inner !== outer && isWithin(outer, inner)
 }
 
-/** `dir` when it exists inside the conversation's folder and no link leads to it. */
+/** Returns `dir` if it exists inside the conversation's folder and its path contains no link. */
 export const ownDir = (cwd: string, dir = docsDir(cwd)): string | undefined => {
   try {
     return !linkOnTheWay(cwd, dir) && liesInside(cwd, dir) ? dir : undefined
@@ -26,7 +26,10 @@ export const ownDir = (cwd: string, dir = docsDir(cwd)): string | undefined => {
   }
 }
 
-/** A file's status, taken once the tick of its last write has passed, so that any later write changes its time. */
+/**
+ * Reads a file's status. If it was written just now, waits a moment first, so that any later write gets a different
+ * time.
+ */
 const settledStatus = (file: string) => {
   const status = lstatSync(file)
   const left = Math.floor(status.mtimeMs) + FILE_TICK_MS - Date.now()
@@ -35,7 +38,10 @@ const settledStatus = (file: string) => {
   return lstatSync(file)
 }
 
-/** A regular file of at most `max` bytes. The time is read first: a write in between then makes a save conflict. */
+/**
+ * Reads a regular file of at most `max` bytes. Reads the time first, so that a write in between is noticed as a
+ * conflict when saving.
+ */
 export const readBytes = (file: string, max: number): { bytes: Buffer; updatedAt: number } | undefined => {
   try {
     const status = settledStatus(file)
@@ -65,7 +71,7 @@ interface Listing {
   tooBig?: string[]
 }
 
-/** The files of a project folder in natural order. When one answer cannot hold all, the oldest are left out. */
+/** The files of a project folder in natural order. If they do not fit into one answer, the oldest are left out. */
 export const listTexts = (
   cwd: string,
   dir: string,

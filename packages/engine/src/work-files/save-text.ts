@@ -22,9 +22,9 @@ import { SAVE_COPY, type SaveCopy } from './texts'
 const statusOf = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false })
 const versionOf = (status: Stats | undefined): number | undefined => status && Math.floor(status.mtimeMs)
 
-/** Replaces the file in one step. False when it is not the `expected` version by then. */
+/** Replaces the file atomically. Returns false when it no longer has the version `expected`. */
 export const replaceVersion = (file: string, text: string, expected: number | undefined): boolean => {
-  // The name is random alone: with the file's own name in it, it could pass the length that the file system allows.
+  // The temporary name does not contain the file's own, or it could become too long for the file system.
   const fresh = path.join(path.dirname(file), `.${randomBytes(8).toString('hex')}.tmp`)
   const handle = openSync(fresh, 'wx')
   try {
@@ -32,7 +32,8 @@ export const replaceVersion = (file: string, text: string, expected: number | un
       const old = statusOf(file)
       if (old?.isFile()) fchmodSync(handle, old.mode)
       writeFileSync(handle, text)
-      // Newer than the version before, and a tick old already, so that the next write of anyone gets another time.
+      // The new time is later than the old version's. It is also in the past, so that the next write by anyone gets
+      // another time.
       const seconds = (Math.max((expected ?? 0) + 1, Date.now() - FILE_TICK_MS) + 0.5) / 1000
       futimesSync(handle, seconds, seconds)
       fsyncSync(handle)
@@ -46,8 +47,8 @@ export const replaceVersion = (file: string, text: string, expected: number | un
 }
 
 /**
- * Saves a text as `name` in `folder` (a full path inside `cwd`), unless the file exists in another version than `base`.
- * `name` is a checked one, or nothing where the check refused it.
+ * Saves a text as `name` in `folder` (a full path inside `cwd`). Refuses if the file's version is no longer `base`.
+ * `name` was checked by the caller; it is undefined when invalid.
  */
 export const saveText = (
   cwd: string,
@@ -70,7 +71,7 @@ export const saveText = (
   if (current && current.updatedAt !== base) {
     return { file: { name, text: current.bytes.toString(), updatedAt: current.updatedAt }, conflict: true }
   }
-  // A file in another encoding was read with replacement characters; saving that would destroy it.
+  // The text of a file in another encoding was read with replacement characters. Saving it would destroy the file.
   if (current ? !isUtf8(current.bytes) : statusOf(target)) throw new Error(SAVE_COPY.unreadable)
 
   const written = replaceVersion(target, text, current?.updatedAt)

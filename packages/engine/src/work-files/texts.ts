@@ -1,6 +1,6 @@
 import { CANVAS_PLACES_FILE, DOCS_DIR, WORK_DIR, type WorkKind, withParticle } from '@pelmoria/contract'
 
-/** The refusals of a save that name what was saved. */
+/** Error texts of a save that differ by the kind of file. */
 export interface SaveCopy {
   badName: string
   tooBig: string

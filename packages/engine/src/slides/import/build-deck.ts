@@ -10,7 +10,7 @@ import type { CanvasSource } from './canvas-source'
 import { type PictureMapper, rewriteCssUrls } from './css-urls'
 import { rewrite } from './page-rewrite'
 
-/** Names a copy for each picture of the design folder that it is asked for. */
+/** Returns a function that assigns the path of a copy in the deck to each requested picture. */
 const pictureCopies = (cwd: string) => {
   /** The path in the deck, by the original file. */
   const copies = new Map<string, string>()
@@ -21,7 +21,7 @@ const pictureCopies = (cwd: string) => {
     const { name: stem, ext } = path.parse(file)
     for (let n = 1; !copies.has(file); n++) {
       const name = n === 1 ? stem + ext : `${stem}-${n}${ext}`
-      // Some file systems do not tell upper case from lower.
+      // Some file systems ignore the case of letters.
       if (!taken.has(name.toLowerCase())) copies.set(file, `${ASSETS_DIR}/${name}`)
       taken.add(name.toLowerCase())
     }
@@ -30,7 +30,7 @@ const pictureCopies = (cwd: string) => {
   return { mapper, copies }
 }
 
-/** Makes the folder `dir` and writes the whole deck into it. */
+/** Creates the folder `dir` and writes the complete deck into it. */
 export const buildDeck = async (dir: string, source: CanvasSource): Promise<void> => {
   const { cwd, deck, pages, theme, themeCss, layouts, readTheme } = source
   const { mapper, copies } = pictureCopies(cwd)

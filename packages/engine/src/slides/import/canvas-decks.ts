@@ -23,7 +23,7 @@ const headOf = (file: string): string => {
   }
 }
 
-/** The frames of the design canvas that name a deck, by that name and in order. */
+/** The design canvas's frames that belong to a deck, by the deck's name and in order. */
 export const canvasDeckFiles = (cwd: string): Map<string, string[]> => {
   const dir = designDir(cwd)
   const decks = new Map<string, string[]>()

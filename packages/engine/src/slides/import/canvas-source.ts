@@ -20,7 +20,7 @@ export interface CanvasSource {
   readTheme(name: string): string | null
 }
 
-/** Null when the canvas changed while it was read. */
+/** Null when the canvas changed during the reading. */
 export const readCanvasSource = (cwd: string, deck: string): CanvasSource | null => {
   if (typeof deck !== 'string' || !CANVAS_DECK_NAME.test(deck)) throw new Error(IMPORT_COPY.noDeck)
   if (linkOnTheWay(cwd, designDir(cwd))) throw new Error(IMPORT_COPY.noFolder)
@@ -39,7 +39,7 @@ export const readCanvasSource = (cwd: string, deck: string): CanvasSource | null
   const linked = pages.map(({ raw }) => firstTheme(raw)).find((name) => name !== null)
   const theme = linked ?? (readTheme(deck) === null ? null : deck)
   const layouts = readLayouts(cwd, path.join(themesDir(cwd), theme ?? deck))
-  // The copy of a page that is not UTF-8 would have lost its letters.
+  // A copy of a page that is not UTF-8 would lose its letters.
   if ([...pages, ...layouts].some(({ lossy }) => lossy)) throw new Error(IMPORT_COPY.failed)
   return { cwd, deck, pages, theme, themeCss: theme && readTheme(theme), layouts, readTheme }
 }

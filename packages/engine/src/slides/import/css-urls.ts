@@ -1,10 +1,10 @@
 import path from 'node:path'
 import { srcOf } from '../../frames'
 
-/** Gives the path of the deck's copy of a picture of the design folder, or null. */
+/** Returns the path of the deck's copy of a picture from the design folder, or null. */
 export type PictureMapper = (src: string) => string | null
 
-/** What the scan has to tell apart. A string or comment that is never closed reaches to the end. */
+/** The tokens of a stylesheet that matter here. An unclosed string or comment reaches to the end. */
 const TOKEN = new RegExp(
   [
     /(?<![\w-])url\(\s*(?:"([^"]*)"|'([^']*)'|([^\s"'()]+))\s*\)/,
@@ -26,7 +26,7 @@ const decoded = (text: string): string | null => {
   }
 }
 
-/** The new address, for one that names a picture inside the design folder. */
+/** The new address for a picture inside the design folder; null for any other. */
 const mappedUrl = (url: string, base: string, mapper: PictureMapper): string | null => {
   if (/^(?:[a-z][a-z0-9+.-]*:|[/\\])/i.test(url)) return null
   const end = url.search(/[?#]|$/)
@@ -37,11 +37,11 @@ const mappedUrl = (url: string, base: string, mapper: PictureMapper): string | n
 }
 
 /**
- * Points the pictures of a stylesheet, which lies in the folder `base` of the design folder, at the deck's copies.
- * Addresses inside strings, comments and `var()` stay.
+ * Replaces the pictures of a stylesheet by the deck's copies. `base` is the stylesheet's folder in the design folder.
+ * Leaves strings, comments and `var()` alone.
  */
 export const rewriteCssUrls = (css: string, base: string, mapper: PictureMapper): string => {
-  /** For each open parenthesis: whether it is, or lies in, a `var(`. */
+  /** For each open parenthesis: whether it is a `var(`, or inside one. */
   const open: boolean[] = []
   return css.replace(TOKEN, (token, double?: string, single?: string, bare?: string) => {
     const inVar = open.at(-1) ?? false

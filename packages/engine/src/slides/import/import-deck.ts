@@ -17,8 +17,8 @@ const failureText = (error: unknown): string =>
   (isNameTaken(error) ? IMPORT_COPY.noName : IMPORT_COPY.failed)
 
 /**
- * Turns a deck of the design canvas into a deck folder. The deck is whole before the first original moves,
- * and everything is undone when the agent changes the canvas meanwhile.
+ * Converts a deck of the design canvas into a deck folder. The new deck is complete before the first original is moved.
+ * If the agent changes the canvas meanwhile, everything is undone.
  */
 export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckImportResult> => {
   const source = readCanvasSource(cwd, canvasDeck)
@@ -41,7 +41,8 @@ export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckI
   } finally {
     if (!done) {
       originals.putBack()
-      await rm(dir, { recursive: true, force: true }).catch(() => {}) // the import's own outcome matters more
+      // Ignored: the result of the import itself matters more.
+      await rm(dir, { recursive: true, force: true }).catch(() => {})
     }
   }
 }

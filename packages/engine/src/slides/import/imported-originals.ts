@@ -10,13 +10,13 @@ import type { CanvasSource } from './canvas-source'
 
 const IMPORTED_DIR = '.imported'
 
-/** Whether a frame that is still on the canvas uses the theme. One that cannot be read might. */
+/** Whether a frame that stays on the canvas uses the theme. An unreadable frame counts as using it. */
 const linkedElsewhere = (cwd: string, theme: string): boolean =>
   frameFiles(designDir(cwd)).some(
     (name) => readFrameFile(designDir(cwd), name)?.raw.includes(`${THEMES_DIR}/${theme}.css`) ?? true,
   )
 
-/** Moves the files of an imported deck off the canvas, into a folder that nothing empties. */
+/** Moves the files of an imported deck from the canvas into a folder that is never emptied. */
 export class ImportedOriginals {
   private readonly dir: string
   private readonly moves: { from: string; to: string }[] = []
@@ -28,7 +28,7 @@ export class ImportedOriginals {
     this.dir = path.join(designDir(source.cwd), IMPORTED_DIR, `${tag}-${source.deck}`)
   }
 
-  /** False when the agent has changed or added a file of the deck since it was read. */
+  /** Returns false when the agent has changed or added a file of the deck since it was read. */
   moveAside(): boolean {
     const { cwd, deck, pages, theme, themeCss } = this.source
     if (linkOnTheWay(cwd, this.dir)) throw new Error(IMPORT_COPY.noFolder)
@@ -41,7 +41,7 @@ export class ImportedOriginals {
     return (!themeLeaves || this.moveTheme()) && !canvasDeckFiles(cwd).has(deck)
   }
 
-  /** Never overwrites: what cannot go back stays where it was moved to. */
+  /** Never overwrites: a file whose old name is taken stays in the new folder. */
   putBack(): void {
     const steps = this.moves.reverse().map(({ from, to }) => () => {
       if (!entryStatus(to)?.isDirectory()) placeFile(to, from, true)
@@ -52,7 +52,7 @@ export class ImportedOriginals {
       try {
         step()
       } catch {
-        // The other files are still worth putting back.
+        // Go on with the other files.
       }
     }
   }

@@ -17,7 +17,7 @@ const decodedAttribute = (value: string, quote: string): string => {
 const encodedAttribute = (value: string, quote: string): string =>
   value.replaceAll('&', '&amp;').replaceAll(quote, quote === '"' ? '&quot;' : '&#39;')
 
-/** Calls `replace` with the decoded value of each quoted attribute of this name. A value that stays keeps its bytes. */
+/** Calls `replace` with the decoded value of each quoted attribute of this name. Unchanged values keep their bytes. */
 const replaceAttribute = (
   html: string,
   wanted: string,
@@ -50,7 +50,7 @@ export const firstTheme = (html: string): string | null => {
   return first
 }
 
-/** A page of the design canvas as a file of a deck's folder. A deck has one theme, so any other is inlined. */
+/** Converts a page of the design canvas for a deck's folder. A deck has only one theme, so other themes are inlined. */
 export const rewrite = (
   html: string,
   deckTheme: string | null,

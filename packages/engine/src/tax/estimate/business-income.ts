@@ -2,27 +2,27 @@ import type { Industry, RateSet, TaxMethod, TaxProfile } from '@pelmoria/contrac
 import { TAX_COPY } from '../texts'
 import type { TaxRules } from './rules'
 
-/** The business side of one way to file. */
+/** The business income for one filing method. */
 export interface BusinessIncome {
   method: TaxMethod
   label: string
   /** The revenue less the expenses that the method allows. */
   income: number
-  /** For keeping the books. */
+  /** The accountant's fee for keeping books. */
   fee: number
-  /** For keeping none. */
+  /** Whether there is a penalty for keeping no books. */
   penalty: boolean
 }
 
 interface BusinessOptions {
-  /** Double-entry books are due. */
+  /** Whether double-entry books are required. */
   double: boolean
   penalty: boolean
   booksRate: number
   booksFee: number
 }
 
-/** The industry's rates, with the person's own in their place. */
+/** The industry's rates, replaced by the person's own where given. */
 export const ratesOf = (rules: TaxRules, industry: Industry, own: TaxProfile['rates'] = {}): RateSet => {
   const simple = own.simple ?? industry.simple
   return {

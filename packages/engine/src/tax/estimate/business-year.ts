@@ -11,7 +11,7 @@ import {
   WITHHOLDING,
 } from './settlement'
 
-/** Settles a year with business income only. */
+/** Computes the tax of a year with only business income. */
 export const businessYear = (input: SettlementInput & { kind: TaxYearKind }): TaxOption => {
   const { year, kind, revenue, business, rules, people } = input
   const books = business.method === 'books'

@@ -3,7 +3,7 @@ import { TAX_COPY } from '../texts'
 import type { TaxRules } from './rules'
 
 export interface BusinessFacts {
-  /** The business starts this year. */
+  /** Whether the business starts this year. */
   isNew: boolean
   prevRevenue: number
   revenue: number
@@ -11,14 +11,14 @@ export interface BusinessFacts {
 
 interface MethodChoice {
   methods: TaxMethod[]
-  /** Double-entry books are due. */
+  /** Whether double-entry books are required. */
   double: boolean
-  /** The methods without books are penalised. */
+  /** Whether there is a penalty for methods without books. */
   penalty: boolean
   notes: string[]
 }
 
-/** The ways in which a business may file a year. */
+/** The filing methods that a business can use for a year. */
 export const methodsFor = (
   rules: TaxRules,
   { professional, booksGroup, ratesGroup }: Pick<Industry, 'professional' | 'booksGroup' | 'ratesGroup'>,

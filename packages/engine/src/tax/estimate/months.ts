@@ -1,4 +1,4 @@
-// When a profile has business income.
+// The months in which a profile has business income.
 import type { TaxProfile } from '@pelmoria/contract'
 
 interface Retirement {
@@ -9,7 +9,7 @@ interface Retirement {
 const upTo = (from: number, to: number): number[] =>
   Array.from({ length: Math.max(to - from + 1, 0) }, (_, index) => from + index)
 
-/** As YYYY-MM, both ends included. */
+/** The months from `from` to `to`, inclusive, as YYYY-MM. */
 export const monthsOf = (year: number, from: number, to: number): string[] =>
   upTo(from, to).map((month) => `${year}-${String(month).padStart(2, '0')}`)
 
@@ -18,7 +18,7 @@ export const parseRetire = (text = ''): Retirement | undefined => {
   return match ? { year: Number(match[1]), month: Number(match[2]) } : undefined
 }
 
-/** A retirement counts only with a salary. */
+/** The retirement of the profile. Ignored when there is no salary. */
 export const retireOf = ({ annualSalary, retireDate }: TaxProfile): Retirement | undefined =>
   annualSalary ? parseRetire(retireDate) : undefined
 

@@ -1,4 +1,4 @@
-// From a profile to estimates: the ranked ways to file a year, the years around a retirement, and the curve.
+// Estimates for a profile: the ranked filing methods, the years around a retirement, and the curve.
 import type {
   Industry,
   TaxCurveResult,
@@ -20,7 +20,7 @@ import type { SettlementInput } from './settlement'
 
 const MAX_CURVE_STEPS = 400
 
-/** A profile with the record of its industry. */
+/** A profile with its industry. */
 export interface Taxpayer {
   profile: TaxProfile
   industry: Industry
@@ -32,12 +32,12 @@ export const taxpayerOf = (profile: TaxProfile, industries: Industries): Taxpaye
   return { profile, industry }
 }
 
-/** The revenue of the year before, as the profile implies it. */
+/** The previous year's revenue that follows from the profile. */
 export const profilePrevRevenue = (profile: TaxProfile, year: number): number =>
   (retireOf(profile) ? undefined : profile.prevYearRevenue) ??
   profile.monthlyContract * freelanceMonthsIn(profile, year - 1).length
 
-/** 0 for a professional, who owes double-entry books from the start. */
+/** 0 for professionals, who always need double-entry books. */
 export const booksThresholdOf = ({ professional, booksGroup }: Industry, year: number): number =>
   professional ? 0 : rulesFor(year).booksThreshold[booksGroup]
 
@@ -67,7 +67,7 @@ const yearOptions = (
   return { year, kind, options: options.sort((a, b) => b.net - a.net) }
 }
 
-/** Null before the year of the retirement. The overrides replace what the profile implies. */
+/** Null before the year of the retirement. The overrides replace values of the profile. */
 export const yearFor = (
   taxpayer: Taxpayer,
   year: number,
@@ -101,14 +101,14 @@ export const yearFor = (
   })
 }
 
-/** The year of the retirement and the two after it; without one, the year `now`. */
+/** The year of the retirement and the two years after it. Without a retirement, only the year `now`. */
 export const plan = (taxpayer: Taxpayer, now: number): TaxPlanYear[] => {
   const first = retireOf(taxpayer.profile)?.year
   const years = first === undefined ? [now] : [first, first + 1, first + 2]
   return years.flatMap((year) => yearFor(taxpayer, year) ?? [])
 }
 
-/** What is left each month for a range of monthly contracts, in the second year after the retirement or after `now`. */
+/** The monthly net income for a range of monthly contracts, in the second year after the retirement or after `now`. */
 export const curve = (
   taxpayer: Taxpayer,
   from: number,

@@ -18,7 +18,7 @@ const HOURS_A_DAY = 8
 
 interface RetireInput extends SettlementInput {
   annualSalary: number
-  /** The month of the retirement, which is paid in full. */
+  /** The month of the retirement. Its salary is paid in full. */
   lastMonth: number
   leaveDays: number
   businessMonths: readonly string[]
@@ -32,11 +32,11 @@ interface WageEarner {
   wage: number
   /** The wages' share of the income. */
   wageShare: number
-  /** The business is penalised for keeping no books. */
+  /** Whether there is a penalty for keeping no books. */
   penalty: boolean
 }
 
-/** A wage earner either deducts the premiums or takes the standard credit, whichever costs less. */
+/** A wage earner can either deduct the premiums or take the standard credit. Returns the cheaper choice. */
 const cheaperWay = (rules: TaxRules, { taxable, premiums, wage, wageShare, penalty }: WageEarner) => {
   const settle = (label: string, deducted: number, standardCredit: number) => {
     const base = Math.max(taxable - deducted, 0)
@@ -51,7 +51,7 @@ const cheaperWay = (rules: TaxRules, { taxable, premiums, wage, wageShare, penal
   return withCredit.tax < withInsurance.tax ? withCredit : withInsurance
 }
 
-/** Settles the year of a retirement: wages up to its month, and business income. */
+/** Computes the tax of the year of a retirement: wages until its month, and business income. */
 export const retireYear = (input: RetireInput): TaxOption => {
   const { year, annualSalary, lastMonth, leaveDays, revenue, businessMonths, business, rules, people } = input
 
@@ -74,7 +74,7 @@ export const retireYear = (input: RetireInput): TaxOption => {
     wageShare: income > 0 ? wageIncome / income : 0,
     penalty: business.penalty,
   })
-  // The employer knows of the wages only.
+  // The employer withholds tax for the wages only.
   const withheldWage = cheaperWay(rules, {
     taxable: wageIncome - personalDeduction(rules, people, wageIncome) - employeePension,
     premiums,

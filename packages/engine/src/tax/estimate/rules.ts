@@ -1,9 +1,9 @@
-// The tax law's figures. Amounts are in won, rates are fractions, and nothing is rounded.
+// The figures of the tax law. Amounts are in won and rates are fractions; nothing is rounded.
 import type { IndustryGroup } from '@pelmoria/contract'
 import { CARRIED } from '../texts'
 
 type ByGroup = Record<IndustryGroup, number>
-/** The highest monthly income that counts for the pension, from a month (YYYY-MM) on. */
+/** The highest monthly income that the pension premium is computed from, valid from a month (YYYY-MM) on. */
 type PensionCap = { from: string; cap: number }
 
 export interface TaxRules {
@@ -26,18 +26,18 @@ export interface TaxRules {
   /** Long-term care is a share of the health premium. */
   health: { rate: number; ltcOfHealth: number }
   employment: number
-  /** The revenue that rules out the simple rate, and makes double-entry books due in the next year. */
+  /** From this revenue the simple rate is not allowed, and the next year needs double-entry books. */
   booksThreshold: ByGroup
-  /** The previous year's revenue below which the simple rate may be used. */
+  /** The simple rate is allowed if the previous year's revenue was below this. */
   simplePrevThreshold: ByGroup
   simpleOverFrom: number
-  /** Limits the income by the standard rate to a multiple of that by the simple rates. */
+  /** The income by the standard rate is at most this multiple of the income by the simple rates. */
   ratioCap: { simple: number; double: number }
-  /** A share of the computed tax. */
+  /** As a share of the computed tax. */
   noBooksPenalty: number
-  /** The previous year's revenue below which there is no such penalty. */
+  /** There is no such penalty if the previous year's revenue was below this. */
   smallBusinessBelow: number
-  /** What was taken over from an earlier year, since this year's values were not known yet. */
+  /** Figures that were copied from an earlier year, since this year's were not published yet. */
   carried: readonly string[]
 }
 
@@ -98,11 +98,11 @@ const R2028: TaxRules = {
 const BY_YEAR = new Map([R2026, R2027, R2028].map((rules) => [rules.year, rules]))
 const LAST = R2028
 
-/** What kept books show as expenses, and a tax accountant's yearly fee, unless the profile says otherwise. */
+/** The assumed expenses with kept books, and an accountant's yearly fee. The profile can replace both. */
 export const BOOKS_EXPENSE = 0.05
 export const BOOKS_FEE = 800_000
 
-/** A year without rules of its own takes the nearest. */
+/** A year without its own rules uses those of the nearest year. */
 export const rulesFor = (year: number): TaxRules => {
   const own = BY_YEAR.get(year)
   if (own) return own
@@ -128,7 +128,7 @@ const wageCreditCap = (totalPay: number): number => {
   return Math.max(500_000 - (totalPay - 120_000_000) * 0.5, 200_000)
 }
 
-/** `wageTax` is the part of the computed tax that falls on wages. */
+/** `wageTax` is the share of the computed tax for the wages. */
 export const wageCredit = (wageTax: number, totalPay: number): number => {
   const credit = wageTax <= 1_300_000 ? wageTax * 0.55 : 715_000 + (wageTax - 1_300_000) * 0.3
   return Math.min(credit, wageCreditCap(totalPay))

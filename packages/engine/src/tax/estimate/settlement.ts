@@ -1,10 +1,10 @@
-// What the settlements of a business year and of a retirement year share.
+// What the computations for a business year and a retirement year share.
 import type { TaxOption, TaxOptionLine, TaxProfile } from '@pelmoria/contract'
 import { TAX_COPY } from '../texts'
 import type { BusinessIncome } from './business-income'
 import { pensionCap, type TaxRules } from './rules'
 
-/** Taken at source from every payment to a freelancer. */
+/** The share that clients withhold from every payment to a freelancer. */
 export const WITHHOLDING = 0.033
 
 type Household = Pick<TaxProfile, 'dependents' | 'seniors' | 'disabled' | 'woman' | 'singleParent'>
@@ -39,11 +39,11 @@ export const personalDeduction = (
   return woman && income <= extra.womanIncomeMax ? byCount + extra.woman : byCount
 }
 
-/** The part of a monthly income that counts for the pension, summed over the months (YYYY-MM). */
+/** The income that the pension premium is computed from: the monthly income up to the cap, for all months (YYYY-MM). */
 export const pensionable = (rules: TaxRules, monthly: number, months: readonly string[]): number =>
   months.reduce((sum, month) => sum + Math.min(monthly, pensionCap(rules, month)), 0)
 
-/** The pension of a self-employed person whose income is spread over the months. */
+/** The pension premium of a self-employed person whose income is spread over the months. */
 export const regionalPension = (rules: TaxRules, income: number, months: readonly string[]): number =>
   months.length === 0 ? 0 : pensionable(rules, income / months.length, months) * rules.pension.rate
 
@@ -59,7 +59,7 @@ export const line = (key: string, label: string, amount: number, note?: string):
 
 type Figures = Pick<TaxOption, 'kind' | 'wage' | 'lines' | 'tax' | 'withheld' | 'insurance'>
 
-/** The record of a settlement, from its unrounded figures. */
+/** The result of a computation, with rounded amounts. */
 export const toOption = (
   { year, revenue, business: { method, label, fee }, assumptions }: SettlementInput,
   { kind, wage, lines, tax, withheld, insurance }: Figures,

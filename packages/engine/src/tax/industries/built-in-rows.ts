@@ -59,7 +59,7 @@ const OTHERS: Omit<IndustryRow, 'd'>[] = [
   },
 ]
 
-/** `words` are others under which a person looks for the code. */
+/** `words` are other words by which a person searches for the code. */
 const FREELANCERS: [code: string, name: string, subClass: string, rates: IndustryRow['r'], words?: string][] =
   [
     ['940100', '작가', '저술가', [58.7, 42.2, 7.2], '번역가도 여기예요'],
@@ -114,14 +114,14 @@ const FREELANCERS: [code: string, name: string, subClass: string, rates: Industr
     ['940929', '중고자동차판매원', '기타자영업', [75, 65, 24.2]],
   ]
 
-/** The published table names no such words. */
+/** Extra search words by code. The published table has none. */
 export const SEARCH_WORDS: ReadonlyMap<string, string> = new Map(
   FREELANCERS.map(([code, , , , words = '']) => [code, words]),
 )
 
 const FREELANCE_SECTION = '협회 및 단체, 수리 및 기타 개인서비스업'
 
-/** The codes that serve until the person adds the published table, in code order. */
+/** The industry codes that are used until the person adds the published table, in code order. */
 export const BUILT_IN_ROWS: readonly IndustryRow[] = [
   ...OTHERS.map((row) => ({ ...row, d: '' })),
   ...FREELANCERS.map(([c, n, b, r, d = '']) => ({

@@ -7,21 +7,21 @@ import { BUILT_IN_ROWS } from './built-in-rows'
 import { type Industries, IndustryTable } from './industry-table'
 import { publishedRows } from './published-rows'
 
-/** Many times the size of the published file. */
+/** Much larger than the published file. */
 const MAX_BYTES = 8 * 1024 * 1024
 
-/** The industry table in use: the published one when the person has put it at `file`, else the built-in rows. */
+/** The industry table in use: the published one if the person has put it at `file`, else the built-in rows. */
 export class IndustryFile implements Industries {
   private readonly builtIn = new IndustryTable(BUILT_IN_ROWS)
   private published?: IndustryTable
   private problem?: string
-  /** Of the file as it was last read. */
+  /** The version of the file that was read last. */
   private version?: string
   private reading = Promise.resolve()
 
   constructor(private readonly file: string) {}
 
-  /** Reads the file if it has come, gone or changed, so that no restart is needed. */
+  /** Reads the file if it was added, removed or changed, so that no restart is needed. */
   refresh(): Promise<void> {
     this.reading = this.reading
       .then(() => this.readIfChanged())
@@ -46,7 +46,7 @@ export class IndustryFile implements Industries {
     const stats = statSync(this.file, { throwIfNoEntry: false })
     const version = stats ? `${stats.size} ${stats.ctimeMs}` : 'absent'
     if (version === this.version) return
-    // A file that cannot be opened is tried again at the next use; one that is no table only when it has changed.
+    // An unreadable file is retried at the next use, an invalid one only after it has changed.
     this.version = undefined
     if (stats && (!stats.isFile() || stats.size > MAX_BYTES)) throw new Error(COPY.notTable)
     const bytes = stats && (await readFile(this.file))

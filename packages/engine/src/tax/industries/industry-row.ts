@@ -46,7 +46,10 @@ const DA = [
   '가구 내 고용활동 및 달리 분류되지 않은 자가 소비 생산활동',
 ]
 
-/** A section that is spelled differently would fall to the mildest group, so a file is checked against these. */
+/**
+ * All known sections. A file with any other spelling is refused, since it would fall into the group with the mildest
+ * rules.
+ */
 export const SECTIONS: ReadonlySet<string> = new Set([...GA, ...NA, ...DA])
 
 /** Both ends are included. */

@@ -4,7 +4,7 @@ import { type IndustryRow, PERSONAL_SERVICES, toIndustry } from './industry-row'
 
 const SEARCH_MAX = 30
 
-/** The exact lookup, which is all that the ledger and the estimate need of the table. */
+/** Finds an industry by its code. The ledger and the estimate need nothing else of the table. */
 export interface Industries {
   industry(code: string): Industry | undefined
 }
@@ -27,7 +27,7 @@ export class IndustryTable implements Industries {
     return row && toIndustry(row)
   }
 
-  /** By the beginning of a code, or by words. */
+  /** Searches by the beginning of a code, or by words. */
   searchIndustries(query: string): Industry[] {
     const wanted = query.trim()
     if (wanted === '') return []
@@ -37,7 +37,7 @@ export class IndustryTable implements Industries {
     return found.slice(0, SEARCH_MAX).map(({ row }) => toIndustry(row))
   }
 
-  /** Freelancers' codes first, then those whose name has all the words. */
+  /** Freelancers' codes first, then the industries whose name contains all words. */
   private withWords(words: string[]) {
     const hasAll = (text: string) => words.every((word) => text.includes(word))
     return this.entries

@@ -1,4 +1,5 @@
-// Reads the tax service's file of industry codes. Anything doubtful refuses the whole file: no rate is guessed.
+// Parses the tax service's file of industry codes. Any doubtful value makes the whole file invalid, so that no rate is
+// guessed.
 import { isUtf8 } from 'node:buffer'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { clip, oneLine } from '../../core'
@@ -6,7 +7,7 @@ import { INDUSTRY_FILE_COPY as COPY } from '../texts'
 import { BUILT_IN_ROWS } from './built-in-rows'
 import { type IndustryRow, PERSONAL_SERVICES, RATES_YEAR, SECTIONS } from './industry-row'
 
-/** Without white space, since the headings of the rates hold line breaks. */
+/** Compared without white space, since some headings contain line breaks. */
 const HEADINGS =
   '귀속연도,업종코드,업태명,중분류,세분류,세세분류,적용기준내용,단순경비율(일반율),단순경비율(초과율),기준경비율(일반율)'
 const COLUMNS = HEADINGS.split(',').length
@@ -15,13 +16,13 @@ const ROWS_PER_TURN = 200
 
 const decode = async (bytes: Buffer): Promise<string> => {
   if (isUtf8(bytes)) return new TextDecoder().decode(bytes)
-  // Node's own decoder lacks half of the Korean letters, and gives wrong ones for them.
+  // Node's own decoder knows only half of the Korean letters, and returns wrong ones for the others.
   const text = (await import('iconv-lite')).default.decode(bytes, 'cp949')
   if (text.includes('\uFFFD')) throw new Error(COPY.encoding)
   return text
 }
 
-/** The records of a CSV text, with the white space of each field folded. */
+/** The records of a CSV text. Each run of white space in a field becomes one blank. */
 function* csvRecords(text: string): Generator<string[]> {
   const field = /(?:"([^"]*(?:""[^"]*)*)"|([^",\r\n]*))(,|\r?\n|$)/y
   while (field.lastIndex < text.length) {
@@ -47,12 +48,12 @@ const toRow = (record: string[], number: number): IndustryRow => {
     throw broken()
   if (Number(year) !== RATES_YEAR) throw new Error(COPY.otherYear(year, RATES_YEAR))
   if (!SECTIONS.has(s)) throw new Error(COPY.badSection(number, clip(s, DETAIL_MAX)))
-  // The column is filled in every row, but only freelancers have a second rate.
+  // The column has a value in every row, but only freelancers have a second rate.
   const second = m === PERSONAL_SERVICES ? percent(over) : null
   return { c, n, s, m, b, d: clip(d, DETAIL_MAX), r: [percent(simple), second, percent(standard)] }
 }
 
-/** The file's rows in code order. The error says why it is not the table. */
+/** The file's rows in code order. Throws with the reason when it is not the published table. */
 export const publishedRows = async (bytes: Buffer): Promise<IndustryRow[]> => {
   const records = csvRecords(await decode(bytes))
   if (String(records.next().value).replace(/\s/g, '') !== HEADINGS) throw new Error(COPY.notTable)
@@ -66,7 +67,7 @@ export const publishedRows = async (bytes: Buffer): Promise<IndustryRow[]> => {
     if (rows.has(row.c)) throw new Error(COPY.twice(row.c))
     rows.set(row.c, row)
   }
-  // A file that was cut short would take the industry of a stored profile away.
+  // A truncated file could lack the industry of a stored profile.
   const missing = BUILT_IN_ROWS.find(({ c }) => !rows.has(c))
   if (missing) throw new Error(COPY.lacks(missing.c))
   return [...rows.values()].sort((a, b) => Number(a.c) - Number(b.c))

@@ -1,4 +1,4 @@
-// Every value passes one of these before the ledger stores it or the estimate uses it.
+// Checks for every value that the ledger stores or the estimate uses.
 import {
   fields,
   PAYMENT_KINDS,
@@ -36,7 +36,7 @@ const flag: Check<boolean> = (value) => {
   return value
 }
 
-/** Only a real day in the form YYYY-MM-DD is written back the same. */
+/** Accepts only a real day as YYYY-MM-DD. */
 const date: Check<string> = (value) => {
   if (
     typeof value !== 'string' ||
@@ -50,7 +50,7 @@ const date: Check<string> = (value) => {
 
 export const yearOf = (day: string): number => Number(day.slice(0, 4))
 
-/** A line in a year that cannot be shown could never be listed or removed. */
+/** The year must be one that can be shown, or the line could never be listed or removed. */
 const lineDate: Check<string> = (value) => {
   const day = date(value)
   checkYear(yearOf(day))
@@ -70,7 +70,7 @@ export const requiredText: Check<string> = (value) => {
   return cleaned
 }
 
-/** Those of the fields that are given, checked in the order of `checks`. Null counts as given. */
+/** Checks the given fields in the order of `checks`. A null counts as given. */
 const optional = <Checks extends Record<string, Check<unknown>>>(value: unknown, checks: Checks) => {
   const given = fields(value)
   const entries = Object.entries(checks).filter(([key]) => given[key] !== undefined)

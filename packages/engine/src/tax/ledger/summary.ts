@@ -16,7 +16,7 @@ interface LedgerYear {
 const sum = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
   lines.reduce((total, line) => total + line[key], 0)
 
-/** The freelance months from the current one on, except those whose money is entered already. */
+/** The remaining freelance months of the year, without those that already have a confirmed income. */
 const monthsToCome = (profile: TaxProfile, year: number, confirmed: TaxIncomeLine[], now: Date): number => {
   if (year < now.getFullYear()) return 0
   const first = year === now.getFullYear() ? now.getMonth() + 1 : 1
@@ -25,8 +25,8 @@ const monthsToCome = (profile: TaxProfile, year: number, confirmed: TaxIncomeLin
 }
 
 /**
- * The estimate takes 3.3 % of the whole revenue as withheld. Clients abroad withhold nothing, and a prepayment in
- * November leaves less for May.
+ * Corrects the tax still to pay. The estimate assumes that 3.3% of the whole revenue was withheld, but foreign clients
+ * withhold nothing, and a prepayment in November reduces what is due in May.
  */
 const withPaidTax = (
   estimate: TaxPlanYear | null,

@@ -16,7 +16,7 @@ import { checkIncomeLine, checkPayment, checkProfile, requiredText } from './che
 import { summary } from './summary'
 
 const PROFILE_KEY = 'tax.profile'
-/** By year, the revenue that the person stated. The stored profile holds what was last year's when it was typed. */
+/** The revenue that the person entered, by year. The stored profile has only that of the year before it was entered. */
 const STATED_KEY = 'tax.stated_revenue'
 
 const IN_YEAR = "date BETWEEN @year || '-01-01' AND @year || '-12-31'"
@@ -54,7 +54,7 @@ const statements = (db: Db) => ({
   removePayment: db.prepare('DELETE FROM tax_payment WHERE id = @id'),
 })
 
-/** The person's tax profile, and what they received and paid. It keeps nothing in memory. */
+/** The person's tax profile, income and payments. Nothing is cached in memory. */
 export class TaxStore {
   private readonly sql
 
@@ -65,13 +65,13 @@ export class TaxStore {
     this.sql = statements(core.db)
   }
 
-  /** As it is now: without last year's revenue until that is stated. */
+  /** The profile for the current year. It has last year's revenue only once the person has entered it. */
   profile(): TaxProfile | null {
     const stored = this.core.settings.getJson(PROFILE_KEY)
     try {
       return this.asOf(this.thisYear(), checkProfile(stored, this.industries))
     } catch {
-      return null // It stays stored: its industry may be back with the table's file.
+      return null // An invalid profile stays stored: its industry may be valid again with another table.
     }
   }
 
@@ -92,7 +92,7 @@ export class TaxStore {
     return this.sql.payments.all({ year: String(year) })
   }
 
-  /** With an `id` it edits that line, which also confirms it. An agent may only add lines, and they wait. */
+  /** With an `id` it changes and confirms that line. An agent can only add lines, which the person must confirm. */
   saveIncome(value: unknown, source: TaxIncomeLine['source'] = 'manual'): string {
     const { id } = fields(value)
     if (source === 'ai' && id !== undefined) throw new Error(COPY.aiNoEdit)
@@ -133,7 +133,7 @@ export class TaxStore {
     return { profile, year, ...lines, summary: summary({ year, taxpayer, ...lines, recordedBefore }, now) }
   }
 
-  /** The business revenue that was stated last, of whatever year. */
+  /** The business revenue that was entered last, for any year. */
   latestRevenue(): number | undefined {
     const stated = this.stated()
     return stated ? finite(Object.values(stated).at(-1)) : this.profile()?.prevYearRevenue
@@ -148,13 +148,16 @@ export class TaxStore {
     return new Date(this.core.clock.now()).getFullYear()
   }
 
-  /** Undefined when the profile is from before years were noted. */
+  /** Undefined when the profile was stored before revenues were kept by year. */
   private stated(): Fields | undefined {
     const stored = this.core.settings.getJson(STATED_KEY)
     return stored === undefined ? undefined : fields(stored)
   }
 
-  /** Where no years were noted, an amount that the form only sends back may be that of an earlier one. */
+  /**
+   * Stores a changed revenue for last year. An unchanged amount may be that of an earlier year, which the form only
+   * sends back.
+   */
   private keepStated(revenue: number | undefined): void {
     const before = this.profile()?.prevYearRevenue
     if (revenue === before) return

@@ -6,10 +6,10 @@ import { ownDir } from '../../work-files'
 import { TIMELINE_COPY } from '../texts'
 
 const PART = /^\.([\da-f-]{36})(?:\.\d+)?\.part\.(?:mp4|srt)$/
-/** An unfinished film that nobody has written to for so long is left from a killed application. */
+/** An unfinished film without writes for this long was left by a killed application. */
 const FORGOTTEN_MS = 60 * 60 * 1000
 
-/** The files of one export: hidden while they are made, then numbered. */
+/** The files of one export. They have hidden names until the export is finished, and then get a number. */
 export class ExportFiles {
   readonly film: string
   readonly subtitles: string
@@ -23,7 +23,7 @@ export class ExportFiles {
     this.subtitles = path.join(folder, `.${id}.part.srt`)
   }
 
-  /** `running` are the exports that are under way; a PC may have slept for hours meanwhile. */
+  /** `running` are the ids of running exports. Their files stay even if the PC slept for hours. */
   static open(cwd: string, id: string, running: readonly string[]): ExportFiles {
     const folder = path.join(cwd, TIMELINE_EXPORT_DIR)
     if (linkOnTheWay(cwd, folder)) throw new Error(TIMELINE_COPY.link)
@@ -33,17 +33,17 @@ export class ExportFiles {
     return new ExportFiles(folder, id)
   }
 
-  /** A place for one more piece of the film, which goes with the rest. */
+  /** The path for another piece of the film. It is deleted together with the other hidden files. */
   newPiece(): string {
     const piece = path.join(this.folder, `.${this.id}.${this.pieces.length}.part.mp4`)
     this.pieces.push(piece)
     return piece
   }
 
-  /** Gives the files the next free number, in one step with finding it. */
+  /** Renames the files to the next free number. Synchronous, so that no other export can take it. */
   finish(name: string): { file: string; srt?: string } {
     const hasSubtitles = entryStatus(this.subtitles) !== undefined
-    // Most systems do not tell capital letters in names apart.
+    // Most file systems ignore the case of letters.
     const taken = new Set(readdirSync(this.folder).map((entry) => entry.toLowerCase()))
     const isTaken = (file: string) => taken.has(file.toLowerCase())
     let number = 1
@@ -66,7 +66,7 @@ const remove = (part: string): void => {
   try {
     rmSync(part, { force: true })
   } catch {
-    // Something still reads it; a later export removes it.
+    // Another program still reads the file. A later export deletes it.
   }
 }
 

@@ -15,10 +15,10 @@ const PROGRESS_MAX = 0.99
 
 interface ExportJob {
   view: ExportView
-  /** The conversation that hears of it. */
+  /** The conversation that gets the export's events. */
   sessionKey: string
   cancel: AbortController
-  /** Settles when it has ended and cleaned up; never fails. */
+  /** Resolves when the export has ended and cleaned up. Never rejects. */
   done: Promise<void>
 }
 
@@ -32,7 +32,7 @@ interface ExportStart {
 /** The exports of all timelines, at most one at a time for each. */
 export class ExportJobs {
   private readonly running = new Map<string, ExportJob>()
-  /** The latest ones, by their ids. */
+  /** The latest exports by id. */
   private readonly jobs = new Map<string, ExportJob>()
 
   constructor(private readonly deps: TimelineDeps) {}
@@ -69,7 +69,7 @@ export class ExportJobs {
     return view && { ...view }
   }
 
-  /** The export when it has ended, or as it is after that time. */
+  /** Waits for the end of the export, at most for this time, and returns its state. */
   async waitFor(id: string, ms: number): Promise<ExportView | undefined> {
     const job = this.jobs.get(id)
     if (job) {
@@ -80,13 +80,13 @@ export class ExportJobs {
     return job && { ...job.view }
   }
 
-  /** A conversation's exports go on in its successor. */
+  /** Assigns a conversation's exports to the one that replaces it. */
   handOver(from: string, to: string): void {
     for (const job of this.running.values()) if (job.sessionKey === from) job.sessionKey = to
   }
 
   async stop(): Promise<void> {
-    // Each waits for the one that it has replaced.
+    // Waiting for these is enough: each export waits for the one that it has replaced.
     const jobs = [...this.running.values()]
     for (const { cancel } of jobs) cancel.abort()
     await Promise.all(jobs.map(({ done }) => done))

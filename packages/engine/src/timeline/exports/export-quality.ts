@@ -3,7 +3,7 @@ import type { TimelineQuality } from '@pelmoria/contract'
 interface ExportQuality {
   video: string[]
   audio: string
-  /** A higher film is made smaller. */
+  /** A film with more lines is scaled down. */
   maxHeight?: number
 }
 

@@ -3,10 +3,10 @@ import type { FilmPart, RenderGraph } from '../render/film-graph'
 import { fitsInto } from '../render/run-with-graph'
 import { TIMELINE_COPY } from '../texts'
 
-/** Other programs may want more meanwhile. */
+/** The share of the free memory that is used, since other programs may need more meanwhile. */
 const SHARE_OF_FREE = 0.5
 
-/** Cuts a part of a film into as few as it takes for the clips of each to fit into memory together. */
+/** Cuts a part of a film into as few parts as possible, so that ffmpeg can hold the clips of each in memory. */
 export const filmParts = (
   whole: FilmPart,
   draw: (part: FilmPart) => RenderGraph,

@@ -20,18 +20,18 @@ interface FilmOptions {
   ffmpeg: FfmpegRunner
   deps: Pick<TimelineDeps, 'pixels' | 'freeMemory'>
   signal: AbortSignal
-  /** Told the share that is done, from 0 to 1. */
+  /** Called with the finished share of the work, from 0 to 1. */
   onShare(share: number): void
 }
 
-/** Drawing a text takes as long as so many frames of the film. */
+/** Drawing one text takes as long as encoding this many frames. */
 const FRAMES_PER_TEXT = 2.5
-/** What mixing the sound of a film with very many clips has of the work. */
+/** The share of the work for mixing the sound, when that is a step of its own. */
 const SOUND_SHARE = 0.2
 
 const PLAYS_AT_ONCE = ['-movflags', '+faststart']
 
-/** Makes the film and its subtitles, still under their hidden names. */
+/** Creates the film and its subtitles, both still with hidden names. */
 export const makeFilm = (
   { timeline, check, drawn, media }: ReadyTimeline,
   files: ExportFiles,
@@ -39,7 +39,7 @@ export const makeFilm = (
 ): Promise<void> =>
   withTempFolder('pmx-tl-', async (dir) => {
     const { frames, seconds } = check
-    /** What the texts, and the sound where it is made alone, have of the whole work. */
+    /** The share of the work before the current step: the texts, and the sound if it is mixed separately. */
     let shareBefore = 0
     const onDrawn = (done: number, all: number) => {
       const texts = all * FRAMES_PER_TEXT
@@ -95,13 +95,13 @@ export const makeFilm = (
     if (parts.length === 1) {
       return write({ audio: true }, [...pictures, ...sound, ...PLAYS_AT_ONCE], files.film)
     }
-    // First, since all its clips are needed at once: a command that is too long for that fails before hours of work.
+    // The sound first: it needs all clips at once, so a command that is too long fails here, before hours of work.
     const heard = files.newPiece()
     await write({ audio: true, pictures: false }, sound, heard)
     shareBefore += (1 - shareBefore) * SOUND_SHARE
     let list = ''
     for (const planned of parts) {
-      // Other programs may have taken memory since.
+      // Split again, since other programs may have taken memory meanwhile.
       for (const part of partsOf(planned)) {
         const piece = files.newPiece()
         await write({ audio: false, part }, pictures, piece)
@@ -118,13 +118,13 @@ export const makeFilm = (
     finished(await ffmpeg.run(join, { signal }), files.film)
   })
 
-/** Reads the output of "-progress", which comes in pieces. */
+/** Parses the output of "-progress", which arrives in chunks. */
 const progressReader = (onSeconds: (seconds: number) => void): ((text: string) => void) => {
   let rest = ''
   return (text) => {
     const lines = (rest + text).split('\n')
     rest = lines.pop() ?? ''
-    // "N/A" before the first picture.
+    // ffmpeg prints "N/A" before the first picture.
     const times = lines.flatMap((line) => /^out_time_us=(\d+)/.exec(line)?.[1] ?? [])
     if (times.length > 0) onSeconds(Number(times.at(-1)) / 1e6)
   }

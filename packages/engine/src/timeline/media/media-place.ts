@@ -6,7 +6,7 @@ import { MEDIA_COPY } from '../texts'
 
 const KEY_SHOWN = 40
 
-/** The full path of a medium's file. Fails with the reason when it may not be read. */
+/** The full path of a media file. Throws with the reason when it may not be read. */
 export const mediaPlace = async (
   cwd: string,
   entry: Fields,
@@ -27,7 +27,7 @@ export const mediaPlace = async (
 export const unknownMedia = (key: unknown): Error =>
   new Error(MEDIA_COPY.unknown(typeof key === 'string' ? cut(key, KEY_SHOWN) : ''))
 
-/** What a document says about one of its media. Fails for a name that it does not have. */
+/** The entry of a medium in the document. Throws when there is none with that name. */
 export const mediaEntry = (document: unknown, key: unknown): Fields => {
   const { media } = fields(document)
   const known =

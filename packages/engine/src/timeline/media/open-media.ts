@@ -13,7 +13,7 @@ export interface OpenMedia {
   mediaType: MediaType
 }
 
-/** Runs the work with the opened file, and closes it. */
+/** Opens the file, passes it to the callback, and closes it. */
 export const withMedia = async <Result>(
   file: string,
   work: (media: OpenMedia) => Result | Promise<Result>,

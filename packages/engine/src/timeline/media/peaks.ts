@@ -13,9 +13,9 @@ const REASON_MAX = 200
 
 type Waveform = ReturnType<TimelineMethods['timeline.peaks']>
 
-/** Waveforms of media files. The latest are remembered. */
+/** Waveforms of media files, with a cache for the latest ones. */
 export class Peaks {
-  /** By file, size and time; the one used last comes last. */
+  /** By file, size and time. The most recently used entry is the last one. */
   private readonly kept = new Map<string, Promise<Waveform>>()
   private readonly slots = new Slots(PEAKS_AT_ONCE)
 
@@ -38,7 +38,7 @@ export class Peaks {
     if (!ffmpeg) throw new Error(FFMPEG_COPY.missing)
     const decoded = this.slots.run(() => decodePeaks(ffmpeg, file, signal))
     decoded.catch(() => {
-      if (this.kept.get(key) === decoded) this.kept.delete(key) // the next request tries again
+      if (this.kept.get(key) === decoded) this.kept.delete(key) // Do not cache a failure.
     })
     return decoded
   }

@@ -15,14 +15,17 @@ import { type OpenMedia, withMedia } from './open-media'
 
 const HEAD_BYTES = 64 * 1024
 
-/** What ffmpeg calls a single picture of each type. Without it, a path with "%d" would stand for many pictures. */
+/**
+ * ffmpeg's input format for a single picture of each type. Without it, ffmpeg would take "%d" in a path for a series of
+ * pictures.
+ */
 const PICTURE_FORMATS: Partial<Record<string, string>> = {
   'image/png': 'png_pipe',
   'image/jpeg': 'jpeg_pipe',
   'image/webp': 'webp_pipe',
 }
 
-/** The last words of ffmpeg about a file that it cannot open. */
+/** ffmpeg's last message for a file that it cannot open. */
 const UNREADABLE = /Invalid data found when processing input\s*$/
 
 export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
@@ -33,7 +36,7 @@ export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
   /** In ms. */
   updatedAt: number
   audio: boolean
-  /** Of a picture: how ffmpeg is to read it. */
+  /** For pictures: the input format for ffmpeg. */
   format?: string
 }
 
@@ -48,7 +51,7 @@ export interface MediaFinder {
   signal: AbortSignal
 }
 
-/** Finds and inspects all media of a document. One that cannot be used stops none of the others. */
+/** Finds and examines all media of a document. An unusable one does not affect the others. */
 export const resolveMedia = async (
   cwd: string,
   document: unknown,
@@ -59,7 +62,7 @@ export const resolveMedia = async (
   if (!isRecord(media)) return found
   let files: Promise<FindNodeFile> | undefined
   const nodeFiles = () => {
-    files ??= finder.nodeFiles(cwd) // once for all of them
+    files ??= finder.nodeFiles(cwd) // Created once for all media.
     return files
   }
   for (const [key, entry] of Object.entries(media)) {
@@ -93,12 +96,12 @@ const inspect = async (
   const reading = format ? ['-f', format] : []
   // Without an output ffmpeg describes the input and ends with an error.
   const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
-  // As below: a recording that broke off, for instance, has lost its index.
+  // Such as a recording that was interrupted and lacks its index.
   if (run && UNREADABLE.test(run.stderr)) throw new Error(MEDIA_COPY.damaged)
   const { audio, ...found } = readProbe(run?.stderr ?? '')
   const { width, height } = found
   if (kind === 'image') {
-    // ffmpeg would fail for the whole film, without naming the file.
+    // Otherwise ffmpeg would fail for the whole film without naming the file.
     if (run?.stderr.includes('unspecified size')) throw new Error(MEDIA_COPY.badPicture)
     const head =
       mediaType === 'image/jpeg' ? await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0) : null
@@ -111,12 +114,12 @@ const inspect = async (
       ...(turned ? { width: height, height: width } : { width, height }),
     }
   }
-  // Phones store recordings in the containers of videos.
+  // Phones store sound recordings in video containers.
   const isSound = kind === 'audio' || (audio && width === null)
   return { ...found, kind: isSound ? 'audio' : 'video', audio: audio || isSound }
 }
 
-/** The same as the check and the pages see it. */
+/** The media as the timeline check and the pages need them. */
 export const sourcesOf = (media: MediaMap): TimelineSources =>
   Object.fromEntries(
     [...media].map(([key, found]) => {

@@ -32,7 +32,7 @@ export const wantedFrames = (at: unknown, width: unknown = FRAME_WIDTH): WantedF
   return { times, width: wide }
 }
 
-/** Draws single frames as the export draws them. */
+/** Draws single frames exactly as the export does. */
 export const drawFrames = async (
   ready: ReadyTimeline,
   { times, width }: WantedFrames,
@@ -51,7 +51,7 @@ export const drawFrames = async (
     })
     const more = `;${render.video}scale=${even(width)}:-2:in_color_matrix=bt709[shot]`
     const count = String(frames.length)
-    // A percent sign in the folder's own name must not count as a number's place.
+    // Escape percent signs in the folder's name, or ffmpeg would replace them by numbers.
     const files = path.join(dir.replaceAll('%', '%%'), 'frame-%03d.png')
     const output = ['-map', '[shot]', '-fps_mode', 'passthrough', '-frames:v', count, files]
     const { code, stderr } = await runWithGraph(ffmpeg, render, { dir, more, output }, { signal, freeMemory })

@@ -1,7 +1,7 @@
-// How numbers are written for ffmpeg.
+// Formats numbers and animations for ffmpeg.
 import { fpsFraction, frameOf, type KeyProp, secondsOf, type TimelineKey } from '@pelmoria/contract'
 
-/** Six decimals: ffmpeg counts in microseconds, and does not read exponents everywhere. */
+/** With six decimals, since ffmpeg counts microseconds and does not support exponents everywhere. */
 export const f6 = (value: number): string => value.toFixed(6)
 
 export const rateOf = (fps: number): string => {
@@ -12,15 +12,17 @@ export const rateOf = (fps: number): string => {
 /** The time at which a frame begins. */
 export const secs = (frame: number, fps: number): string => f6(secondsOf(frame, fps))
 
-/** How long the frames from one up to another take. Lengths in a row stay in step with the film. */
+/**
+ * The duration of the frames from one up to another. Computed from both times, so that rounding errors do not add up.
+ */
 export const lengthOf = (from: number, to: number, fps: number): string =>
   f6(Number(secs(to, fps)) - Number(secs(from, fps)))
 
 export const even = (size: number): number => Math.max(2, Math.round(size / 2) * 2)
 
 /**
- * The value of an animated property, as `keyValue` computes it, for every time `tau` after the clip's start. Undefined
- * when no key sets it.
+ * An ffmpeg expression for an animated property, equal to `keyValue` at each time `tau` after the clip's start.
+ * Undefined when no key sets the property.
  */
 export const keyExpr = (
   keys: readonly TimelineKey[] = [],

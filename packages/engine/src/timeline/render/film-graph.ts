@@ -4,18 +4,18 @@ import type { PictureChain } from './picture-chain'
 import { silence } from './sound-chain'
 
 export interface RenderInput {
-  /** Before the input's path. */
+  /** ffmpeg's options before the path. */
   options: readonly string[]
   path: string
-  /** What ffmpeg holds in memory for it, in bytes. */
+  /** The memory that ffmpeg needs for this input, in bytes. */
   memory: number
 }
 
-/** What ffmpeg needs to draw a timeline. */
+/** The inputs and filters with which ffmpeg draws a timeline. */
 export interface RenderGraph {
   inputs: readonly RenderInput[]
   graph: string
-  /** The labels of its results. */
+  /** The labels of the graph's outputs. */
   video: string
   audio: string
 }
@@ -29,18 +29,18 @@ interface Picture {
   height?: number | null
 }
 
-/** Players of small films would guess other colours. */
+/** Without this, players assume other colours for small films. */
 const COLORS = 'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709'
 
-/** The frames from one up to another. */
+/** The frames from `from` up to, but not including, `to`. */
 export interface FilmPart {
   from: number
   to: number
 }
 
 /**
- * A black film of so many frames, or of the `shown` ones or a part alone, over which each new picture is laid, and whose
- * sounds are mixed.
+ * Builds the filter graph: a black film with `frames` frames, over which pictures are laid and to which sounds are
+ * mixed. With `shown` it has only those frames, with `part` only that part.
  */
 export class FilmGraph {
   private readonly inputs: RenderInput[] = []
@@ -61,7 +61,7 @@ export class FilmGraph {
     this.pieces = [`${black},${length},format=yuv420p,setsar=1[base0]`]
   }
 
-  /** Its number is for `draw` and `hear`. */
+  /** Returns the input's number. */
   addInput(path: string, options: readonly string[] = []): number {
     return this.inputs.push({ path, options, memory: 0 }) - 1
   }
@@ -85,7 +85,7 @@ export class FilmGraph {
     this.sounds.push(`[${input}:a:0]${steps.join()}[a${this.sounds.length}]`)
   }
 
-  /** ffmpeg refuses results that nobody takes, so a graph for pictures alone has no sound, and the other way round. */
+  /** ffmpeg refuses unused outputs, so the graph contains only the requested ones. */
   finish({ pictures, audio }: { pictures: boolean; audio: boolean }): RenderGraph {
     const { inputs, frames, part, pieces, sounds, timeline } = this
     const labels = sounds.map((_, i) => `[a${i}]`).join('')

@@ -1,10 +1,10 @@
 import { tailOf } from '../../image'
 
-/** The reports of "-progress", which come between the messages. */
+/** The lines of "-progress", which come between ffmpeg's messages. */
 const PROGRESS =
   /^(frame|fps|stream_\w+|bitrate|total_size|out_time(_us|_ms)?|dup_frames|drop_frames|speed|progress)=/
 
-/** What ffmpeg said last about a failure. */
+/** The last messages of ffmpeg, which explain a failure. */
 export const reasonIn = (output: string): string =>
   tailOf(
     output

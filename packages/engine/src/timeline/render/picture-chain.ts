@@ -4,19 +4,19 @@ import type { UsableMedia } from '../media/resolve-media'
 import { even, f6, keyExpr, rateOf, secs } from './expressions'
 import type { TextLayer } from './render-text'
 
-/** How a picture gets from its input into the film. */
+/** The filters that place a picture in the film. */
 export interface PictureChain {
-  /** One tick of their time is one frame of the film. */
+  /** Filters whose time unit is one frame of the film. */
   steps: string[]
-  /** Where it lies: numbers, or quoted expressions of the time `t`. */
+  /** The position: numbers, or quoted expressions of the time `t`. */
   x: string
   y: string
 }
 
-/** Every film has the colours of HD. */
+/** Every film uses the colour standard of HD video. */
 const FILM_COLORS = 'out_color_matrix=bt709:out_range=tv'
 
-/** Formats whose colours are converted as asked. A palette's are not, so it becomes one of these first. */
+/** Formats whose colours ffmpeg converts correctly. Pictures with a palette are converted to one of these first. */
 const PLAIN_FORMATS = 'rgba|rgb24|yuvj420p|yuvj422p|yuvj444p|yuv420p|yuva420p'
 
 const pictureSteps = (size = ''): string[] => [
@@ -26,12 +26,12 @@ const pictureSteps = (size = ''): string[] => [
   'format=yuva420p',
 ]
 
-/** Shows one picture for so many frames. It is decoded once. */
+/** Repeats a single picture for this many frames. It is decoded only once. */
 const hold = (frames: number): string[] => ['loop=loop=-1:size=1', `trim=end_frame=${frames}`, 'setpts=N']
 
 const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
 
-/** The time after the clip's start, which is that frame of the picture's own time; a part may begin later. */
+/** Converts an expression of time to the time since frame `start`. */
 const since =
   (start: number, fps: number) =>
   (time: string): string =>
@@ -42,21 +42,21 @@ const fades = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
   ...(fadeOut > 0 ? [`fade=t=out:s=${Math.max(0, frames - 1 - fadeOut)}:n=${fadeOut}:alpha=1`] : []),
 ]
 
-/** Every key that is set by hand has an opacity, mostly 1: the slow filter is only for those that change something. */
+/** Editors set an opacity in every key, mostly 1. The slow filter is needed only for other values. */
 const keyedOpacity = ({ keys = [] }: VideoClip | TextClip, time: string, fps: number): string[] => {
   const opacity = keys.some((key) => (key.opacity ?? 1) !== 1) && keyExpr(keys, 'opacity', time, fps)
   return opacity ? [`geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`] : []
 }
 
 /**
- * A step in RGB would convert the colours there and back by two different rules. The colours need an expression too:
- * without one, the filter clips them to the range 16 to 235.
+ * Changes the opacity without converting to RGB, since ffmpeg would use different rules there and back. The colour
+ * channels need `val` explicitly, or the filter limits them to 16 to 235.
  */
 const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=val*${f6(opacity)}`
 
 const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
-/** The texts of a track that neither move nor fade. Their list begins with the film. */
+/** For the texts of a track that neither move nor fade. Their list starts with the film. */
 export const listChain = ({ fps }: Timeline): PictureChain => ({
   steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],
   x: '0',
@@ -92,7 +92,7 @@ export const textChain = (
   }
 }
 
-/** `first` is the input's frame with which the clip begins. */
+/** `first` is the frame of the input with which the clip starts. */
 export const videoChain = (
   clip: VideoClip,
   drawn: DrawnClip,
@@ -113,7 +113,7 @@ export const videoChain = (
   const y = keyExpr(clip.keys, 'y', inFilm('t'), fps)
 
   const boxSize = `${even(box.width)}:${even(box.height)}`
-  // A step of its own: together with a change of size, ffmpeg's colours come out wrong.
+  // A separate filter: combined with scaling, ffmpeg converts the colours wrongly.
   const colors = hasSdColors(media) ? ['scale=out_color_matrix=bt709'] : []
   const source =
     media.kind === 'image'
@@ -135,13 +135,16 @@ export const videoChain = (
   }
 }
 
-/** Photos are far larger than films: what no key asks for would only cost time in every frame. */
+/**
+ * Scales a photo down to the largest size that its keys need. Photos are far larger than films, and scaling them costs
+ * time in every frame.
+ */
 const largestSize = ({ keys = [] }: VideoClip, width: number): string =>
   `w='min(iw\\,${even(width * Math.max(...keys.map(({ scale = 0 }) => scale)))})':h=-2:`
 
 /**
- * Frames of a video by their numbers. A recording may hold a picture for seconds, or have its first one late; the last
- * one stays when the sound, and with it the file, is longer.
+ * Selects frames by number. Fills gaps in recordings that show one picture for seconds or start late, and repeats the
+ * last frame when the sound is longer.
  */
 const framesFrom = (first: number, count: number, fps: number): string[] => [
   `fps=${rateOf(fps)}:start_time=0`,

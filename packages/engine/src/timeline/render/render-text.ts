@@ -6,30 +6,30 @@ import { Slots } from '../slots'
 import { lengthOf, rateOf } from './expressions'
 import { isShown } from './shown-parts'
 
-/** As many as there are threads for pictures. */
+/** As many as there are threads for drawing. */
 const DRAWN_AT_ONCE = 3
-/** Up to this size of the frame, animated texts may be twice as large. */
+/** Up to this frame size, animated texts may be drawn at twice the size. */
 const ROOMY_PIXELS = 1920 * 1088
 
 export interface TextLayer {
   png: string
-  /** Of an animated text, whose picture holds nothing else: its size, the place of its anchor, and its scale. */
+  /** Only for animated texts, whose picture contains just the text: its size, anchor position and scale. */
   crop?: { width: number; height: number; x: number; y: number; scale: number }
 }
 
 export interface RenderedText {
-  /** For each track, the texts that neither move nor fade, as one list of pictures. */
+  /** For each track, one ffmpeg list with the pictures of all texts that neither move nor fade. */
   lists: ReadonlyMap<string, string>
-  /** All others by their clips. */
+  /** The pictures of all other texts, by clip id. */
   layers: ReadonlyMap<string, TextLayer>
 }
 
 interface RenderOptions {
   pixels: Pick<Pixels, 'run'>
   signal: AbortSignal
-  /** Draws only what these frames show. */
+  /** Draws only the texts that are visible in these frames. */
   frames?: readonly number[]
-  /** Told after each text, for a long film has thousands. */
+  /** Called after each text, since a long film has thousands. */
   onDrawn?(done: number, all: number): void
 }
 
@@ -70,7 +70,7 @@ export const renderText = async (
       const span = drawn.get(clip.id)
       if (!span || !isShown(span, frames)) continue
       if (clip.keys?.length) drawMoving(clip)
-      // A list begins with the film, which is too early for single frames.
+      // A list always starts with the film, so it cannot be used for single frames.
       else if (frames || clip.transitionIn || clip.transitionOut)
         layers.set(clip.id, { png: drawFrame(paramsOf(clip)) })
       else still.push({ png: drawFrame(paramsOf(clip)), from: span.start, to: span.end })
@@ -85,7 +85,7 @@ export const renderText = async (
   return { lists, layers }
 }
 
-/** How the words look, without their place in time. */
+/** The text's appearance, without its time. */
 const paramsOf = ({
   id: _,
   at: _at,
@@ -96,7 +96,7 @@ const paramsOf = ({
   ...text
 }: TextClip): TextParams => text
 
-/** Drawn as large as it ever gets, since ffmpeg would blur what it enlarges. */
+/** Draws the text at its largest size, since ffmpeg would blur it when enlarging. */
 const sizeOf = (clip: TextClip, width: number, height: number) => {
   const room = width * height <= ROOMY_PIXELS ? 2 : 1
   return {
@@ -112,7 +112,10 @@ interface ListEntry {
   to: number
 }
 
-/** Pictures one after the other, with empty ones between them. The last one keeps its length only before another. */
+/**
+ * An ffmpeg list of pictures, with empty ones in the gaps. ffmpeg ignores the duration of the last entry, so an empty
+ * one follows.
+ */
 export const concatList = (clips: readonly ListEntry[], gap: string, fps: number): string => {
   const entries: ListEntry[] = []
   let free = 0
@@ -129,7 +132,7 @@ export const concatList = (clips: readonly ListEntry[], gap: string, fps: number
   )
 }
 
-/** After a failure no more begin. */
+/** Draws with limited concurrency. After a failure no further drawing starts. */
 const drawAll = async (
   work: readonly (() => Promise<unknown>)[],
   onDrawn?: RenderOptions['onDrawn'],

@@ -9,9 +9,9 @@ const WINDOWS_COMMAND_MAX = 32_000
 const OLD_OPTION = '-filter_complex_script'
 const NEW_OPTION = '-/filter_complex'
 
-/** From here on every input works with one thread: each thread of a decoder holds pictures of its own. */
+/** With more inputs than this, each gets one thread, since every thread of a decoder holds its own pictures. */
 const MANY_INPUTS = 10
-/** What the program takes beside its inputs. */
+/** The memory that ffmpeg needs apart from its inputs. */
 const BASE_BYTES = 300e6
 
 export interface RunGraphOptions {
@@ -21,18 +21,18 @@ export interface RunGraphOptions {
   onStdout?(text: string): void
 }
 
-/** As Windows counts it. */
+/** The length of the command line as Windows counts it. */
 export const commandLength = (program: string, args: readonly string[]): number =>
   [program, ...args].reduce((length, part) => length + part.length + 3, 0)
 
-/** Whether ffmpeg can hold all of it in so many bytes. Few pictures are always tried. */
+/** Whether the memory is enough for all inputs. A graph with few pictures is always tried. */
 export const fitsInto = ({ inputs }: RenderGraph, bytes: number): boolean => {
   const pictures = inputs.filter(({ memory }) => memory > 0)
   const needed = pictures.reduce((sum, { memory }) => sum + memory, BASE_BYTES)
   return pictures.length <= MANY_INPUTS || needed <= bytes
 }
 
-/** Runs ffmpeg with its filters in a file of the folder `dir`, since a command line has limits. */
+/** Runs ffmpeg with the filters in a file in `dir`, since the length of a command line is limited. */
 export const runWithGraph = async (
   ffmpeg: FfmpegRunner,
   render: RenderGraph,

@@ -1,17 +1,20 @@
 import type { DrawnClip } from '@pelmoria/contract'
 
-/** Whether one of the frames shows the clip. Without frames all of them are wanted. */
+/** Whether the clip is visible in one of the frames. Always true without `frames`. */
 export const isShown = (
   { start, end, pre, post }: DrawnClip,
   frames: readonly number[] | undefined,
 ): boolean => frames === undefined || frames.some((frame) => frame >= start - pre && frame < end + post)
 
-/** What has to be drawn of a clip for some frames: one of a long recording must not cost all that lies before it. */
+/**
+ * The parts of a clip that are needed for some frames, so that a late frame of a long recording does not require all
+ * frames before it.
+ */
 export const partsOf = (drawn: DrawnClip, frames: readonly number[] | undefined): DrawnClip[] => {
   if (!frames) return [drawn]
   const { start, end, pre, post, fadeIn, fadeOut } = drawn
   const wanted = frames.filter((frame) => isShown(drawn, [frame]))
-  // ffmpeg counts the frames of a fade, so that each fade is drawn as a whole.
+  // Keep fades complete, since ffmpeg counts their frames.
   const risen = start - pre + fadeIn
   const falls = end + post - (fadeOut > 0 ? fadeOut + 1 : 0)
   if (risen > falls) return wanted.length > 0 ? [drawn] : []

@@ -9,7 +9,7 @@ export const samplesOf = (frames: number, fps: number): number =>
 export const silence = (frames: number, fps: number): string =>
   `anullsrc=r=${AUDIO_RATE}:cl=stereo,atrim=end_sample=${samplesOf(frames, fps)}`
 
-/** The sound of a clip from the input's frame `first` on, as long as the clip is drawn. Own fades are in seconds. */
+/** The filters for a clip's sound, starting at the input's frame `first`. The clip's own fades are in seconds. */
 export const soundChain = (
   clip: MediaClip & { fadeIn?: number; fadeOut?: number },
   { start, end, pre, post, soundIn, soundOut }: DrawnClip,
@@ -23,7 +23,7 @@ export const soundChain = (
   const from = secs(first, fps)
   return [
     `atrim=start=${from}:end=${secs(first + frames, fps)}`,
-    // What begins late in its file also begins late in the clip.
+    // Sound that starts late in its file also starts late in the clip.
     `asetpts=PTS-${from}/TB`,
     `aresample=${AUDIO_RATE}:async=1:first_pts=0`,
     'aformat=sample_fmts=fltp:channel_layouts=stereo',
@@ -36,6 +36,6 @@ export const soundChain = (
   ]
 }
 
-/** A length that rounds to nothing would stand for the filter's own one. */
+/** Leaves out a fade whose length rounds to 0: ffmpeg would use its default length. */
 const fade = (way: 'in' | 'out', from: number, seconds: number): string[] =>
   Number(f6(seconds)) > 0 ? [`afade=t=${way}:st=${f6(from)}:d=${f6(seconds)}`] : []

@@ -15,7 +15,7 @@ import type { RenderedText } from './render-text'
 import { partsOf } from './shown-parts'
 import { soundChain } from './sound-chain'
 
-/** Sound needs a moment until it is whole again. */
+/** How far before a clip decoding starts, since sound is incomplete right after a jump. */
 const SEEK_MARGIN_S = 2
 
 export interface FilterOptions {
@@ -24,13 +24,16 @@ export interface FilterOptions {
   text: RenderedText
   /** The length of the film. */
   frames: number
-  /** With sound. */
+  /** Whether the graph includes sound. */
   audio: boolean
-  /** False for the sound alone. */
+  /** False for sound only. */
   pictures?: boolean
-  /** Draws these frames alone. They come in their order. */
+  /** Draws only these frames, in their order. */
   shown?: readonly number[]
-  /** Draws this part alone, which then begins at once. Its clips are drawn whole, since ffmpeg counts their frames. */
+  /**
+   * Draws only this part, which then starts at time 0. Its clips are drawn completely, since ffmpeg counts their
+   * frames.
+   */
   part?: FilmPart
 }
 
@@ -125,12 +128,13 @@ const pictureOptions = (format: string, { fps }: Timeline): string[] => [
   ...['-f', format, '-framerate', rateOf(fps)],
 ]
 
-/** The source's frame with which a clip begins. */
+/** The source's frame with which the drawn clip starts. */
 const firstFrame = (clip: MediaClip, { pre }: DrawnClip, fps: number): number => frameOf(clip.in, fps) - pre
 
 /**
- * How much of a long recording need not be decoded. Reading begins at the key frame before that, so that a picture that
- * is held for long is there. Three frames are a whole number of microseconds at every rate.
+ * How many frames of a long recording can be skipped. Decoding starts at the key frame before that, so that a picture
+ * that is shown for long is included. A multiple of three, since three frames last a whole number of microseconds at
+ * every rate.
  */
 const framesToSkip = (first: number, fps: number): number =>
   Math.max(0, Math.floor((first - SEEK_MARGIN_S * fps) / 3) * 3)

@@ -9,13 +9,13 @@ const strict = (encoding: string, bytes: Uint8Array): string | null => {
   }
 }
 
-/** Node's own decoder reads many Korean letters wrongly, and does not fail. */
+/** Uses iconv, since Node's own decoder reads many Korean letters wrongly without an error. */
 const korean = (bytes: Uint8Array): string | null => {
   const text = iconv.decode(Buffer.from(bytes), 'cp949')
   return text.includes('\uFFFD') ? null : text
 }
 
-/** UTF-8, else UTF-16 with its mark, else the Korean code page. */
+/** Decodes UTF-8, else UTF-16 with a byte-order mark, else code page 949. */
 export const decodeSrt = (bytes: Uint8Array): string => {
   const utf8 = strict('utf-8', bytes)
   if (utf8 !== null) return utf8

@@ -12,16 +12,16 @@ import { parseSrt } from './parse-srt'
 import { readSrtFile } from './srt-files'
 
 export interface AddedSubtitles {
-  /** The timeline's. */
+  /** The timeline's name. */
   name: string
-  /** The new track. */
+  /** The id of the new track. */
   track: string
   cues: number
   skipped: SkippedCue[]
   skippedCount: number
 }
 
-/** Adds a subtitle file to a timeline as a track of its own, unless the timeline changes meanwhile. */
+/** Adds a subtitle file to a timeline as a new track. Fails if the timeline changes meanwhile. */
 export const importSubtitles = async (
   cwd: string,
   given: unknown,

@@ -15,18 +15,18 @@ const TEXT_MAX = 500
 const SRT_INDEX = /^\d{1,6}$/
 const TIME = String.raw`(\d{1,2}):([0-5]\d):([0-5]\d)[,.](\d{3})`
 const SRT_TIME = new RegExp(String.raw`^${TIME} --> ${TIME}(?: X1:\d+ X2:\d+ Y1:\d+ Y2:\d+)?$`)
-/** Styles and positions, which a title does not take over. */
+/** Formatting and positions, which are removed from the text. */
 const SRT_TAGS = /<\/?[ibu]>|<font(?:\s[^<>]*)?>|<\/font>|\{\\an[1-9]\}/gi
 
 export interface ReadSrt {
   cues: SubtitleCue[]
-  /** The first ones only. */
+  /** The first skipped cues only; `skippedCount` has the number of all. */
   skipped: SkippedCue[]
   skippedCount: number
 }
 
 interface Block {
-  /** From 1. */
+  /** The position in the file, starting with 1. */
   number: number
   line: number
   lines: string[]
@@ -38,7 +38,7 @@ interface Cue extends Block {
   text: string
 }
 
-/** With a rate, times lie on its frames; without one, on milliseconds. */
+/** With `fps`, times are rounded to frames, else to milliseconds. */
 export const parseSrt = (bytes: Uint8Array, fps?: number): ReadSrt => {
   if (bytes.length > SRT_MAX_BYTES) throw new Error(SRT_COPY.tooBig)
   const unitOf = (seconds: number): number => (fps ? frameOf(seconds, fps) : Math.round(seconds * 1000))
@@ -74,7 +74,7 @@ export const parseSrt = (bytes: Uint8Array, fps?: number): ReadSrt => {
   return { cues, skipped: skipped.sort((a, b) => a.cue - b.cue), skippedCount }
 }
 
-/** Runs of lines that are not blank, without their running numbers. */
+/** Splits the text at blank lines, and removes the cues' numbers. */
 const blocksOf = (text: string): Block[] => {
   const blocks: Block[] = []
   let open: Block | undefined
@@ -98,7 +98,7 @@ const blocksOf = (text: string): Block[] => {
 const secondsAt = ([hours, minutes, seconds, ms]: string[]): number =>
   Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) + Number(ms) / 1000
 
-/** The cue, or why it cannot be used. */
+/** Returns the cue, or the reason why it cannot be used. */
 const readCue = (block: Block, unitOf: (seconds: number) => number, tooShort: string): Cue | string => {
   const [head = '', ...lines] = block.lines
   const time = SRT_TIME.exec(head.trim())

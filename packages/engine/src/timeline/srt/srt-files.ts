@@ -15,7 +15,8 @@ const SRT_LIST_MAX = 200
 export const listSrt = async (cwd: string): Promise<string[]> => {
   const found: string[] = []
   const look = async (folders: readonly string[]): Promise<void> => {
-    const entries = await readdir(path.join(cwd, ...folders), { withFileTypes: true }).catch(() => []) // not ours to read
+    // Skip unreadable folders.
+    const entries = await readdir(path.join(cwd, ...folders), { withFileTypes: true }).catch(() => [])
     for (const entry of entries.sort((a, b) => byName(a.name, b.name))) {
       if (found.length === SRT_LIST_MAX) return
       if (entry.name.startsWith('.') || entry.name === 'node_modules') continue

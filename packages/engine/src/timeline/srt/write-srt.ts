@@ -7,7 +7,7 @@ export const srtTime = (frame: number, fps: number): string => {
   return `${clock.join(':')},${String(ms % 1000).padStart(3, '0')}`
 }
 
-/** The texts of the subtitle tracks; null when there are none. */
+/** The subtitle tracks as an SRT text; null when there are none. */
 export const timelineSrt = ({ tracks, fps }: Timeline, { spans }: TimelineCheck): string | null => {
   const placed = new Map(spans.map((span) => [span.id, span]))
   const cues = tracks
