@@ -44,7 +44,7 @@ export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
   /** The agent reports on work that was still running in the background when its turn ended. */
   backgroundReported(conversation: Conversation, end: TurnEnd): void
-  /** What the area keeps for a conversation now belongs to its successor. */
+  /** Moves the area's data about a conversation to the conversation that replaces it. */
   handedOver(from: string, to: string): void
   /** The assistant's conversation began anew under the same key. */
   startedOver(key: string): void

@@ -9,7 +9,7 @@ const MAX_SWITCHES = 3
 export type LimitEvent =
   Pick<AgentResult, 'kind' | 'error' | 'resetsAt'> | Extract<AgentEvent, { kind: 'rate-limit' }>
 
-/** What a conversation does about its login. Null stands for the person's own login. */
+/** What a conversation does when its login reaches a limit. Null stands for the person's own login. */
 export type SwitchDecision =
   | { action: 'switch'; to: string }
   | { action: 'wait'; until: number; to: string | null }

@@ -59,7 +59,7 @@ export class AppStore {
     return this.installed('image') || this.installed('video')
   }
 
-  /** The skills of apps that are off, as the Claude program is told to refuse them. */
+  /** The skills of apps that are off, in the form in which the Claude program's settings deny them. */
   get deniedSkills(): string[] {
     return APP_CATALOG.flatMap(({ id, skill }) => (skill && !this.installed(id) ? `Skill(${skill})` : []))
   }

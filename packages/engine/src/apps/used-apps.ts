@@ -33,7 +33,7 @@ const VIDEO_KINDS = [
 ]
 const GRAPHS_READ = 200
 
-/** Looks for traces of use on a PC where nobody has chosen apps yet. */
+/** Searches for traces of use on a PC where nobody has chosen apps yet. */
 export const usedApps = (traces: Traces): AppUse => {
   const { db, dataDir, folders, meetingsDir } = traces
   const jobs = readJson(path.join(dataDir, 'video-jobs.json'))

@@ -46,7 +46,7 @@ const clean = (field: CardField, value: unknown, clip: boolean): string => {
   return cut(cleaned, max).trim()
 }
 
-/** Whether the fields name somebody, or a way to reach them. */
+/** Whether the fields contain a name, a company or a way to contact the person. */
 export const hasContent = ({ name, company, mobile, tel, email }: CardFields): boolean =>
   Boolean(name || company || mobile || tel || email)
 

@@ -74,7 +74,7 @@ export class Nudger {
     })
   }
 
-  /** Looks every ten minutes, since the briefing time may be changed meanwhile. */
+  /** Checks every ten minutes, since the briefing time may be changed meanwhile. */
   private armMorning(since: number): void {
     const at = this.briefingOn(since)
     this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + MORNING_LOOK_MS), () => {

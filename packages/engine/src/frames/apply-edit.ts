@@ -39,7 +39,7 @@ const removeAttribute = (raw: string, element: SourceElement, name: string): Spl
   const old = element.attribute(name)
   if (!old) return []
   let { start } = old
-  // The blanks before it stay when the next attribute follows without one of its own.
+  // If the next attribute follows without a blank of its own, the blanks before this one must stay.
   if (/[\s/>]/.test(raw.charAt(old.end))) while (/[\t\n\f\r ]/.test(raw.charAt(start - 1))) start--
   return [{ start, end: old.end, text: '' }]
 }
@@ -58,7 +58,7 @@ const setPicture = (raw: string, element: SourceElement, src: string): Splice[] 
   ]
 }
 
-/** The splices for all edits of one element. A later text or picture replaces an earlier one; styles add up. */
+/** The splices for all edits of one element. Of several texts or pictures the last one counts; styles are combined. */
 const elementSplices = (raw: string, element: SourceElement, edits: ElementEdit[]): Splice[] => {
   const splices = new Map<'text' | 'src' | 'style', Splice[]>()
   let style = element.attribute('style')?.value ?? ''
@@ -94,8 +94,8 @@ const applyNotes = (raw: string, notes: string): string => {
 }
 
 /**
- * The text with the edits applied and every other byte as it was. All offsets refer to `raw`, so one parse serves the
- * whole list. A notes or comment edit must come alone. Throws `EditError`.
+ * Applies the edits; every other byte stays as it was. All offsets refer to `raw`, so the page is parsed only once. A
+ * notes or comment edit must be the only one. Throws `EditError`.
  */
 export const applyEdits = (raw: string, edits: DesignEdit[]): string => {
   const byOffset = new Map<number, ElementEdit[]>()

@@ -45,7 +45,7 @@ const decodeUpload = (data: string): Buffer => {
   return bytes
 }
 
-/** Whether `dir` is a folder with no link on the way, once it has been made. */
+/** Creates the folder if needed. Returns whether `dir` is a folder without a link in its path. */
 const makeFolder = (cwd: string, dir: string, withParents: boolean): boolean => {
   if (linkOnTheWay(cwd, dir)) return false
   try {
@@ -56,7 +56,7 @@ const makeFolder = (cwd: string, dir: string, withParents: boolean): boolean => 
   return !linkOnTheWay(cwd, dir)
 }
 
-/** Moves the file into `dir` under the first free one of "name.png", "name-2.png" and so on. */
+/** Moves the file into `dir`, under the first free name among "name.png", "name-2.png" and so on. */
 const placeUnderFreeName = (file: string, dir: string, wanted: string): string => {
   const { name: stem, ext } = path.parse(wanted)
   for (let suffix = 1; ; suffix++) {

@@ -41,11 +41,11 @@ export const commentsOf = (raw: string, tree = sourceTreeOrEmpty(raw)): FrameCom
     region ? { id, text, ts, region } : { id, text, ts, at },
   )
 
-/** Parses only a page that can have any. */
+/** Parses the page only if it contains the marker of a comment. */
 export const commentCount = (raw: string): number =>
   raw.includes(COMMENT_MARKER) ? commentsOf(raw).length : 0
 
-/** Looser than `storedComment`, so that damaged and duplicate comments go too. */
+/** Also removes damaged and duplicate comments, which `storedComment` does not accept. */
 export const commentRemovals = ({ comments }: SourceTree): Splice[] =>
   comments
     .filter(({ data }) => data.trimStart().startsWith(COMMENT_MARKER))

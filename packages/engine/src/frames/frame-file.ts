@@ -8,15 +8,15 @@ export const MAX_FRAME_BYTES = 2 * 1024 * 1024
 
 export interface FrameFile {
   raw: string
-  /** In whole milliseconds: the conflict base. */
+  /** The file's time in whole milliseconds. An edit names it, so that a conflict is noticed. */
   mtime: number
-  /** The file is not UTF-8. `raw` can be shown, but writing it back would destroy the file's letters. */
+  /** Whether the file is not UTF-8. `raw` can be shown then, but writing it back would destroy letters. */
   lossy: boolean
 }
 
 const isFrameName = (name: string): boolean => /\.html?$/i.test(name) && !name.startsWith('.')
 
-/** Whether the name is a frame's, and cannot lead out of its folder. */
+/** Whether the name is valid for a frame and cannot refer to another folder. */
 export const isPlainFrameName = (name: string): boolean => isFrameName(name) && !/[/\\]|\.\./.test(name)
 
 /** A folder's entries in natural order. */
@@ -49,6 +49,8 @@ export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BY
   return found ? { raw: found.bytes.toString(), mtime: found.updatedAt, lossy: !isUtf8(found.bytes) } : null
 }
 
-/** Replaces the file in one step. False, with nothing written, when its time is not `base` (none: no file) by then. */
+/**
+ * Replaces the file atomically. Returns false, without writing, when its time is no longer `base` (undefined: no file).
+ */
 export const writeFrameFile = (dir: string, name: string, text: string, base: number | undefined): boolean =>
   replaceVersion(path.join(dir, name), text, base)

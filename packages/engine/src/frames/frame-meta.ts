@@ -1,6 +1,6 @@
 import type { FrameMeta, FrameTransition } from '@pelmoria/contract'
 
-/** Its group is the tag's content. */
+/** The frame meta tag. The group is its content. */
 export const FRAME_META = /<meta\s+name=["']pelmoria-frame["']\s+content=["']([^"']*)["']/i
 export const META_SEARCH_LENGTH = 8192
 
@@ -17,7 +17,7 @@ const cardGroup = (html: string): string | null => {
   return GROUP.test(group) ? group : null
 }
 
-/** Reads a page's frame meta tag. `asSlide`: the page lies in a deck's folder, whatever its tag says. */
+/** Reads a page's frame meta tag. With `asSlide` the page counts as a slide, whatever its tag says. */
 export const frameSize = (html: string, asSlide = false): FrameMeta => {
   const entries = (FRAME_META.exec(html.slice(0, META_SEARCH_LENGTH))?.[1] ?? '').split(',').map((entry) => {
     const [key = '', ...value] = entry.split('=')

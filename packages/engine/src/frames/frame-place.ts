@@ -14,7 +14,7 @@ export interface FramePlace {
   frame(name: string, file: FrameFile): DesignFrame
 }
 
-/** The record of a file that was read. `inline` puts the place's themes in, before the tokens. */
+/** The record of a file. `inline` replaces links to the folder's themes, before the tokens are inserted. */
 export const frameOf = (
   name: string,
   { raw, mtime }: FrameFile,

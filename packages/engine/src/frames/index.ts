@@ -1,4 +1,5 @@
-// The core that design frames and slides share. It loads the HTML parser, so import it only from code that loads on first use.
+// What design frames and slides share. It loads the HTML parser, so import it only from code that is loaded on first
+// use.
 export { addAsset, listAssets } from './assets'
 export { commentCount, withoutComments } from './comments'
 export { EditHistory } from './edit-history'

@@ -1,4 +1,4 @@
-// A sandboxed page cannot load the project's stylesheets, so their links are replaced by their text.
+// Replaces links to the project's stylesheets by their text, since a sandboxed page cannot load them.
 
 const MAX_THEMES_LENGTH = 512 * 1024
 
@@ -13,7 +13,9 @@ export const themeNameOf = (href: string): string | null => THEME_HREF.exec(href
 /** Comments are matched too, so that a link that is commented out does not count. */
 const LINK_TAGS = /<!--.*?(?:-->|$)|<link\s[^<>]*>/gis
 
-/** Calls `replace` for each `link` tag, in order; null keeps the tag, and `withHref` gives it another address. */
+/**
+ * Calls `replace` for each `link` tag, in order. Null keeps the tag; `withHref` returns the tag with another address.
+ */
 export const replaceLinks = (
   html: string,
   replace: (href: string, withHref: (href: string) => string) => string | null,
@@ -28,7 +30,7 @@ export const replaceLinks = (
 export const styleElement = (attribute: string, css: string): string =>
   `<style ${attribute}>${css.replace(/<\/style/gi, '<\\/style')}</style>`
 
-/** The first link to the design tokens becomes their text, and later ones go. */
+/** Replaces the first link to the design tokens by their text, and removes the others. */
 export const withTokens = (html: string, tokens: string | null): string => {
   if (tokens === null) return html
   let links = 0
@@ -38,7 +40,7 @@ export const withTokens = (html: string, tokens: string | null): string => {
   })
 }
 
-/** Inlines each linked theme once. A theme that is missing or over the frame's budget keeps its link. */
+/** Inlines each linked theme once. The link stays when the theme is missing or too large for the frame. */
 export const withThemes = (html: string, read: (name: string) => string | null): string => {
   const inlined = new Set<string>()
   let length = 0

@@ -4,13 +4,16 @@ import { srcOf } from './picture-path'
 import { BYTE_ORDER_MARK, sourceTreeOrEmpty } from './source-tree'
 import { attributeText, insertion, replacement, spliced } from './splice'
 
-/** Gives the address under which a page can load a picture of the frame's folder, or null. */
+/** Returns the address from which a page can load a picture of the frame's folder, or null. */
 export type PictureUrl = (src: string) => string | null
 
-/** The text that a page is given: editable elements carry their offsets, and stored comments are left out. */
+/**
+ * The text that is sent to a page: editable elements have their offsets as an attribute, and stored comments are
+ * removed.
+ */
 export const markElements = (raw: string, picture?: PictureUrl, tree = sourceTreeOrEmpty(raw)): string => {
   const splices = commentRemovals(tree)
-  // Written into a document, the mark would stand before the doctype and switch the page to quirks mode.
+  // Remove the byte-order mark: in front of the doctype it would switch the page to quirks mode.
   if (raw.startsWith(BYTE_ORDER_MARK)) splices.push({ start: 0, end: 1, text: '' })
   for (const [at, element] of tree.elements) {
     splices.push(insertion(element.nameEnd, ` ${AT_ATTR}="${at}"`))

@@ -14,8 +14,8 @@ const succeeds = (step: () => void): boolean => {
 }
 
 /**
- * Moves a file without ever overwriting: an existing `to` throws "EEXIST".
- * With `keepOld`, true means that `from` could not be removed and stays as a copy.
+ * Moves a file without overwriting: throws "EEXIST" when `to` exists. With `keepOld`, returns true when `from` could
+ * not be removed and remains as a copy.
  */
 export const placeFile = (from: string, to: string, keepOld = false): boolean => {
   try {
@@ -39,20 +39,22 @@ interface FileMove {
   to: string
 }
 
-/** A file on its way to a new name: its old name, and the tag of the renaming. */
+/** The hidden name of a file during a renaming. Contains the old name and the tag of the renaming. */
 export const HIDDEN_NAME = /^\.(.+)\.([0-9a-f]{12})\.reorder$/s
 
-/** The new name of each old one. It exists while files take their new names, so that `recoverRenames` can go on. */
+/**
+ * The name of the file that stores the new names. It exists while files get them, so that `recoverRenames` can finish.
+ */
 export const planName = (tag: string): string => `.${tag}.reorder-plan`
 export const PLAN_NAME = /^\.[0-9a-f]{12}\.reorder-plan$/
 
 interface Rename extends FileMove {
   hidden: string
-  /** Which of the three names the file has now. */
+  /** Which of its three names the file has now. */
   now: 'from' | 'hidden' | 'to'
 }
 
-/** Gives every file its old name back; the answer says which it could not. */
+/** Gives every file its old name back. Returns the names for which this failed. */
 const rollBack = (dir: string, renames: Rename[], plan: string): string[] => {
   const at = (name: string) => path.join(dir, name)
   const stuck: string[] = []

@@ -5,7 +5,7 @@ import { linkOnTheWay } from '../core'
 import type { PictureUrl } from './mark-elements'
 import { srcOf } from './picture-path'
 
-/** Characters of data URLs in one listing, and in one frame. */
+/** The limits for data URLs, in characters: for one listing, and for one frame. */
 export const MAX_LIST_PICTURES_BYTES = 64 * 1024 * 1024
 const MAX_FRAME_PICTURES_BYTES = 24 * 1024 * 1024
 
@@ -28,7 +28,7 @@ export const dataUrlOf = (file: string): string | null => {
   }
 }
 
-/** The file that a picture path names in the folder `root` of the project `cwd`, or null. */
+/** The path of a picture in the folder `root` of the project `cwd`, or null. */
 export const pictureFile = (cwd: string, src: string, root: string): string | null => {
   if (!srcOf(src)) return null
   const file = path.join(root, src)
@@ -36,11 +36,11 @@ export const pictureFile = (cwd: string, src: string, root: string): string | nu
 }
 
 export interface PictureReader {
-  /** Each frame has a budget of its own, and every use of a picture counts. */
+  /** Returns a `PictureUrl` for one frame, with its own size limit. Every use of a picture counts. */
   forFrame(): PictureUrl
 }
 
-/** Turns picture paths into data URLs for one listing or one frame operation. Each file is read once at most. */
+/** Converts picture paths into data URLs, for one listing or one frame operation. Each file is read only once. */
 export const pictureReader = (cwd: string, maxList: number, root: string): PictureReader => {
   const urls = new Map<string, string | null>()
   let listRoom = maxList
@@ -48,7 +48,7 @@ export const pictureReader = (cwd: string, maxList: number, root: string): Pictu
   const urlOf = (src: string, room: number): string | null => {
     if (!urls.has(src)) {
       const file = pictureFile(cwd, src, root)
-      // What cannot fit is not read, or the cache would grow without a limit.
+      // Do not read a file that cannot fit, or the cache would grow without a limit.
       if (file && ((fileSize(file) ?? 0) * 4) / 3 > room) return null
       urls.set(src, file && dataUrlOf(file))
     }

@@ -12,7 +12,7 @@ const MAX_PLAN_BYTES = 256 * 1024
 const sameBytes = (a: string, b: string): boolean =>
   fileSize(a) === fileSize(b) && readFileSync(a).equals(readFileSync(b))
 
-/** Gives a hidden file its name, or one beside it when another file has that name by now. */
+/** Gives a hidden file its name back, or a similar one when that is taken. */
 const unhide = (dir: string, hidden: string, name: string, tag: string): void => {
   const from = path.join(dir, hidden)
   const { name: stem, ext } = path.parse(name)
@@ -24,15 +24,15 @@ const unhide = (dir: string, hidden: string, name: string, tag: string): void =>
       if (errCode(error) !== 'EEXIST') throw error
     }
     if (sameBytes(from, to)) {
-      rmSync(from) // it had been placed, and only its hidden name was left
+      rmSync(from) // The file already has its new name, and only the hidden one was left.
       return
     }
   }
 }
 
 /**
- * Ends a `renameInOrder` that a kill interrupted: with its plan the files get their new names, without it their old ones.
- * The caller has checked that no link leads to `dir`.
+ * Finishes a `renameInOrder` that was interrupted by a kill. If its plan exists, the files get their new names, else
+ * their old ones. The caller has checked that no link leads to `dir`.
  */
 export const recoverRenames = (dir: string): void => {
   try {
@@ -46,6 +46,6 @@ export const recoverRenames = (dir: string): void => {
     }
     for (const plan of entries.filter((name) => PLAN_NAME.test(name))) rmSync(path.join(dir, plan))
   } catch {
-    // A folder that cannot be written is still shown; the next call tries again.
+    // A read-only folder is still shown. The next call tries again.
   }
 }

@@ -1,7 +1,7 @@
 import { type DefaultTreeAdapterTypes as Dom, parse, type Token } from 'parse5'
 import type { Range } from './splice'
 
-/** Neither marked nor entered. */
+/** Elements that are not editable, and neither is their content. */
 const OPAQUE = new Set(
   'script style template noscript textarea title iframe xmp noembed noframes plaintext object'.split(' '),
 )
@@ -13,9 +13,9 @@ export interface SourceElement {
   tag: string
   parentTag: string
   startTag: Range
-  /** Where its tag name ends, which is where new attributes go. */
+  /** Where the tag name ends. New attributes are inserted there. */
   nameEnd: number
-  /** Null when the file does not close it. */
+  /** Null when the element is not closed in the file. */
   endTag: Range | null
   onlyText: boolean
   /** The decoded value and the place of the whole attribute. */
@@ -28,7 +28,7 @@ interface SourceComment extends Range {
 }
 
 export interface SourceTree {
-  /** `end`: before the body's end tag, else before that of `html`, else the end of the text. */
+  /** `end` is where the body ends: at its end tag, else at that of `html`, else at the end of the text. */
   body: { end: number }
   /** The marked elements by offset, in document order. */
   elements: Map<number, SourceElement>
@@ -65,15 +65,15 @@ const sourceElement = (raw: string, node: Dom.Element): SourceElement | null => 
       const value = node.attrs.find((attr) => attr.name === name && !attr.prefix)?.value
       const start = attrs?.[name]?.startOffset
       if (value === undefined || start === undefined) return undefined
-      // The parser ends an attribute at its name when no blank follows the closing quote.
+      // If no blank follows the closing quote, the parser reports the end of the name as the attribute's end.
       return { value, start, end: endOf(ATTRIBUTE, raw, start) }
     },
   }
 }
 
-/** Parses a whole page and finds what edits and comments can refer to. */
+/** Parses a whole page, and finds the elements and comments that edits can refer to. */
 export const sourceTree = (raw: string): SourceTree => {
-  // The parser takes a byte-order mark for body text. A blank in its place keeps every offset.
+  // The parser would treat a byte-order mark as text of the body. A blank in its place keeps all offsets.
   const page = parse(raw.startsWith(BYTE_ORDER_MARK) ? ` ${raw.slice(1)}` : raw, {
     sourceCodeLocationInfo: true,
   })
@@ -95,7 +95,7 @@ export const sourceTree = (raw: string): SourceTree => {
     }
     if (!('childNodes' in node) || OPAQUE.has(node.nodeName)) continue
     const element = inBody && 'tagName' in node ? sourceElement(raw, node) : null
-    // Badly nested formatting tags give several elements with one start tag.
+    // For badly nested formatting tags, the parser creates several elements from one start tag.
     if (element && !tree.elements.has(element.startTag.start))
       tree.elements.set(element.startTag.start, element)
     for (const child of [...node.childNodes].reverse())
@@ -104,7 +104,7 @@ export const sourceTree = (raw: string): SourceTree => {
   return tree
 }
 
-/** For readers, which show a page that cannot be parsed as it is. */
+/** An empty tree for a page that cannot be parsed, so that it can still be shown. */
 export const sourceTreeOrEmpty = (raw: string): SourceTree => {
   try {
     return sourceTree(raw)

@@ -13,8 +13,8 @@ export const insertion = (at: number, text: string): Splice => ({ start: at, end
 export const replacement = ({ start, end }: Range, text: string): Splice => ({ start, end, text })
 
 /**
- * Applies splices that do not overlap and whose positions all refer to `raw`.
- * Of several insertions at one position, the last in the list comes first in the text.
+ * Applies splices that do not overlap. All positions refer to `raw`. If several insert at the same position, the last
+ * one in the list comes first in the text.
  */
 export const spliced = (raw: string, splices: Splice[]): string => {
   const pieces: string[] = []

@@ -13,7 +13,7 @@ export type StoredComment = Omit<FrameComment, 'at'>
 export const COMMENT_MARKER = 'pmx-comment'
 const COMMENT_HEAD = ` ${COMMENT_MARKER} `
 const COMMENT_ID = /^[a-z0-9]{8,32}$/
-/** Room for a text whose every character is escaped. */
+/** The maximum length, for a text in which every character is escaped. */
 const MAX_COMMENT_DATA = COMMENT_HEAD.length + 6 * MAX_COMMENT_TEXT + 200
 
 const isId = (value: unknown): value is string => typeof value === 'string' && COMMENT_ID.test(value)
@@ -23,7 +23,7 @@ const isText = (value: unknown): value is string =>
 
 const regionOf = (value: unknown): FrameRegion | null => {
   if (!Array.isArray(value) || value.length !== 4 || !value.every(Number.isFinite)) return null
-  // In ten-thousandths, so that the sums are exact.
+  // In ten-thousandths, so that the sums are exact integers.
   const [x, y, w, h] = value.map((part) => Math.round(part * 1e4)) as FrameRegion
   const fits = x >= 0 && y >= 0 && w > 0 && h > 0 && x + w <= 10_001 && y + h <= 10_001
   return fits ? [x / 1e4, y / 1e4, w / 1e4, h / 1e4] : null
@@ -47,7 +47,7 @@ export const commentEditOf = (value: unknown): CommentEdit | null => {
   }
 }
 
-/** What stands between "<!--" and "-->". The escapes keep any text from ending the HTML comment early. */
+/** The content of the HTML comment. Characters are escaped so that no text can end the comment early. */
 export const commentText = ({ id, text, ts, region }: StoredComment): string => {
   const json = JSON.stringify({ id, text, ts, region })
   return `${COMMENT_HEAD}${json.replace(/[-<>]/g, (sign) => `\\u00${sign.charCodeAt(0).toString(16)}`)} `

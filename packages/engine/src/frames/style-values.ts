@@ -16,7 +16,7 @@ const STYLE_VALUES: Record<StyleKey, RegExp> = {
   'text-align': oneOf('left', 'right', 'center', 'justify', 'start', 'end'),
   'line-height': oneOf('normal', '\\d{1,2}(?:\\.\\d{1,3})?', LENGTH, VARIABLE),
   'letter-spacing': oneOf('normal', `-?${LENGTH}`, VARIABLE),
-  // No literal colours: they come from the design tokens.
+  // Literal colours are not allowed: colours come from the design tokens.
   color: oneOf(VARIABLE, 'inherit', 'currentcolor'),
   left: POSITION,
   top: POSITION,
@@ -31,7 +31,7 @@ const isAllowed = ([name, value]: [string, unknown]): boolean => {
   )
 }
 
-/** One property or value that is not allowed refuses them all. */
+/** Null if any property or value is not allowed. */
 export const styleOf = (value: unknown): StyleEdit | null => {
   const entries = isRecord(value) ? Object.entries(value) : []
   return entries.length > 0 && entries.every(isAllowed) ? Object.fromEntries(entries) : null
@@ -58,7 +58,7 @@ const declarationsOf = (style: string): string[] => {
 
 const propertyOf = (declaration: string): string => (declaration.split(':', 1)[0] ?? '').trim().toLowerCase()
 
-/** The inline style with these properties set at its end. */
+/** Adds the properties at the end of the inline style. */
 export const withDeclarations = (style: string, values: Record<string, string>): string =>
   [
     ...declarationsOf(style).filter((declaration) => !Object.hasOwn(values, propertyOf(declaration))),

@@ -3,9 +3,9 @@ import { srcOf } from './picture-path'
 
 const MAX_NAME_POINTS = 60
 
-/** Scans step by step: as one regular expression, the time doubles with every comment. */
+/** Checks step by step: with one regular expression, the time would double with every comment. */
 const startsLikeSvg = (head: string): boolean => {
-  let rest = head.toLowerCase().trimStart() // a byte-order mark goes with the blanks
+  let rest = head.toLowerCase().trimStart() // `trimStart` also removes a byte-order mark.
   const skip = (open: string, close: string): boolean => {
     const end = rest.startsWith(open) ? rest.indexOf(close, open.length) : -1
     if (end !== -1) rest = rest.slice(end + close.length).trimStart()
@@ -21,14 +21,14 @@ const startsLikeSvg = (head: string): boolean => {
   return /^<svg[\s>]/.test(rest) && !head.includes('\0')
 }
 
-/** What a file is by its first bytes, whatever its name says. */
+/** The type of a picture by its first bytes, whatever its name says. */
 export const pictureKind = (bytes: Buffer): string | null => {
   const type = typeOfBytes(bytes)
   if (type?.startsWith('image/')) return extensionOf(type) ?? null
   return startsLikeSvg(bytes.toString('utf8', 0, 4096)) ? 'svg' : null
 }
 
-/** A file name that is safe on every system and makes a picture path. */
+/** Changes a file name so that it is valid on every system and as a picture path. */
 export const cleanAssetName = (name: string, kind: string): string => {
   const cleaned = (name.normalize('NFC').split(/[/\\]/).at(-1) ?? '')
     .replace(/\.[^.]*$/, '')

@@ -13,7 +13,7 @@ interface GlanceNeeds {
   waiting?(notice: WaitNotice): void
 }
 
-/** Tells the person, wherever they are, what waits for them. */
+/** Shows the person what waits for them, wherever they are. */
 export const glanceArea = ({ emit }: Core, { approvals, sessions, waiting }: GlanceNeeds) => {
   const glance = new Glance({
     pending: () => approvals.pendingAsked(),

@@ -4,7 +4,7 @@ import type { Emit } from '../core'
 import { glassKey, glassState } from './glass-state'
 import { type WaitContext, waitNotice } from './wait-notice'
 
-/** Events after which the glance may look different. */
+/** Events that may change the glance. */
 const GLASS_TRIGGERS: readonly EngineEventType[] = [
   'approval.requested',
   'approval.decided',
@@ -19,14 +19,14 @@ interface GlanceDeps {
   /** What waits for the person, oldest first. */
   pending(): AskedApproval[]
   placeOf(sessionKey: string): WaitContext
-  /** How many conversations are at work. */
+  /** The number of conversations that are working. */
   working(): number
   emit: Emit
-  /** Tells the person that something waits. */
+  /** Informs the person that an approval waits. */
   waiting?(notice: WaitNotice): void
 }
 
-/** Tells in a few words what waits for the person and what works for them. */
+/** A short summary of what waits for the person and what works for them. */
 export class Glance {
   private lastKey: string | null = null
   private checking = false
@@ -38,7 +38,7 @@ export class Glance {
     return glassState(pending(), this.noticeOf, working())
   }
 
-  /** Listens before everyone else, so that the person's notice is there when pages hear of a request. */
+  /** Runs before other listeners, so that the person's notice exists when pages get the event. */
   readonly onEvent = (event: EngineEvent): void => {
     if (GLASS_TRIGGERS.includes(event.type)) this.check()
     if (event.type === 'approval.requested') this.deps.waiting?.(this.noticeOf(event.approval))
@@ -47,7 +47,7 @@ export class Glance {
   private readonly noticeOf = (approval: Approval): WaitNotice =>
     waitNotice(approval, this.deps.placeOf(approval.sessionKey))
 
-  /** However much happens at once, it is looked at once, when all of it is done. */
+  /** Updates once after all changes of the current task. */
   private check(): void {
     if (this.checking) return
     this.checking = true
@@ -64,7 +64,7 @@ export class Glance {
     try {
       return glassKey(this.state())
     } catch {
-      return null // the engine has stopped meanwhile
+      return null // The engine has stopped meanwhile.
     }
   }
 }

@@ -4,7 +4,7 @@ import { glassLine } from './glass-line'
 import { GLASS_COPY } from './texts'
 
 const CARDS_MAX = 5
-/** A sentence to speak may be longer than a line to read. */
+/** A sentence that is spoken may be longer than a line that is read. */
 const SAY_MAX = 120
 
 const glassCard = ({ approvalId, sessionKey, title, body }: WaitNotice, askedAt: number): GlassCard => {
@@ -21,7 +21,9 @@ const glassCard = ({ approvalId, sessionKey, title, body }: WaitNotice, askedAt:
   }
 }
 
-/** The glance, from all that waits for the person, oldest first, and the number of conversations at work. */
+/**
+ * Builds the glance from everything that waits for the person, oldest first, and the number of working conversations.
+ */
 export const glassState = (
   pending: readonly AskedApproval[],
   noticeOf: (approval: Approval) => WaitNotice,

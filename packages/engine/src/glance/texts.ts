@@ -1,4 +1,4 @@
-/** Where an approval waits, when its conversation has no name of its own. */
+/** Names for places whose conversation has no title. */
 export const WAIT_PLACES = {
   assistant: '타모',
   room: '팀 방',

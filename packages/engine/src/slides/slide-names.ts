@@ -5,7 +5,7 @@ const numbered = (number: number, highest: number): string =>
 export const deckNames = (count: number): string[] =>
   Array.from({ length: count }, (_, index) => numbered(index + 1, count))
 
-/** A name that is free among `current`, and sorts after every numbered one. */
+/** A free name that sorts after all numbered ones. */
 export const newSlideName = (current: readonly string[]): string => {
   const numbers = current.map((name) => Number(/^(\d{1,15})\.html?$/i.exec(name)?.[1] ?? 0))
   const next = Math.max(current.length, ...numbers) + 1

@@ -28,7 +28,7 @@ const SECRET_NAMES = ['.env', '.env*', '.ENV*', '.npmrc', '.netrc', '.pypirc', '
 const SECRET_ENDINGS = ['pem', 'key', 'p12', 'pfx', 'keystore', 'jks', 'PEM', 'KEY']
 const SECRET_WORDS = ['credential', 'Credential', 'CREDENTIAL', 'secret', 'Secret', 'SECRET']
 
-/** Files that the agent program itself keeps out of everything it reads, also of a search through the whole folder. */
+/** Files that the agent program itself never reads, not even in a search through the whole folder. */
 export const COPILOT_SECRET_DENY = [
   ...SECRET_NAMES,
   ...SECRET_ENDINGS.map((ending) => `*.${ending}`),
@@ -71,7 +71,7 @@ export const copilotToolGate = (
   }
 }
 
-/** Whether a file pattern finds only what lies below the folder in which it is used. */
+/** Whether a file pattern matches only files below the folder in which it is used. */
 const staysBelow = (pattern: unknown): boolean =>
   typeof pattern === 'string' &&
   pattern !== '' &&

@@ -4,7 +4,7 @@ interface CopilotQuestion {
   title: string
   /** What was said so far; `start` in seconds from the start of the recording. */
   lines: { start: number; text: string }[]
-  /** Once the meeting is over, its minutes, which say who spoke and hold what the person corrected. */
+  /** The minutes, once they exist. They name the speakers and include the person's corrections. */
   minutes?: string
   /** This meeting's earlier questions, oldest first. */
   earlier: { question: string; answer: string | null; status: string }[]

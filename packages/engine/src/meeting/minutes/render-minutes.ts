@@ -39,7 +39,7 @@ export const speakersLine = (record: MeetingRecord): string => {
   )
 }
 
-/** The note's line in the list of notes, and one for each piece of what was said around it. */
+/** A note's line in the list of notes, followed by what was said around it. */
 export const noteEntry = (record: MeetingRecord, note: MeetingNote): string[] => [
   `- **${formatMeetingClock(note.at)}** ${noteLine(note)}`,
   ...noteContext(record, note.at).map(
@@ -47,11 +47,11 @@ export const noteEntry = (record: MeetingRecord, note: MeetingNote): string[] =>
   ),
 ]
 
-/** The note as it stands in the conversation. */
+/** A note as a paragraph of the transcript. */
 export const noteBlock = (note: MeetingNote): string =>
   MINUTES_COPY.note(formatMeetingClock(note.at), noteLine(note))
 
-/** Each note stands before the first run that starts after it. */
+/** The transcript. Each note comes before the first run that starts after it. */
 const conversation = (record: MeetingRecord, notes: MeetingNote[]): string[] => {
   const nameOf = labelResolver(record)
   const waiting = [...notes]
