@@ -59,12 +59,12 @@ export class AccountStore {
 
   /** In the order of their labels, like every list of them. */
   rows(): AccountRow[] {
-    return this.statements.rows.all().map(this.here)
+    return this.statements.rows.all().map(this.withCurrentFolder)
   }
 
   row(id: string): AccountRow | null {
     const row = this.statements.row.get(id)
-    return row ? this.here(row) : null
+    return row ? this.withCurrentFolder(row) : null
   }
 
   list(active: ReadonlySet<string> = new Set()): AccountView[] {
@@ -76,7 +76,7 @@ export class AccountStore {
     return row && viewOf(row, active, this.deps.clock.now())
   }
 
-  /** Also of a login that was removed, since conversations may still tell of it. */
+  /** Also works for a removed login, since conversations may still mention it. */
   label(id: string): string {
     return this.row(id)?.label ?? this.removedLabels.get(id) ?? id
   }
@@ -193,7 +193,10 @@ export class AccountStore {
   }
 
   /** Derives the folder from the id: the stored path is wrong once the data folder has moved, as to a new PC. */
-  private readonly here = (row: AccountRow): AccountRow => ({ ...row, dir: this.folderOf(row.id) })
+  private readonly withCurrentFolder = (row: AccountRow): AccountRow => ({
+    ...row,
+    dir: this.folderOf(row.id),
+  })
 
   private insert(id: string, dir: string, email: string): void {
     const label = freeLabel(this.rows().map((row) => row.label))

@@ -49,7 +49,7 @@ test('after the clock was set back, a usage is read again and lifts a limit', as
   }
   await reading()
   accounts.markLimited(id, clock.now() + 3_600_000)
-  usage.noteLimited(id)
+  usage.recordLimit(id)
   clock.sleep(-7_200_000)
   await reading()
   expect(freed).toEqual([id])
@@ -60,7 +60,7 @@ test('a reading lifts a limit only when it began after the limit was met', async
   const early = usage.reread(id)
   await clock.advance(10)
   accounts.markLimited(id, clock.now() + 3_600_000)
-  usage.noteLimited(id)
+  usage.recordLimit(id)
   reads[0]?.({ pct: 5, full: false })
   await early
   expect(accounts.view(id)?.status).toBe('limited')

@@ -22,13 +22,13 @@ interface AccountUsageDeps {
 /** How much of their allowance the logins have used, asked of the vendor at most once a minute. */
 export class AccountUsage {
   private readonly known = new Map<string, { at: number; pct: number | null }>()
-  private readonly asks = new Map<string, Promise<number | null>>()
+  private readonly running = new Map<string, Promise<number | null>>()
   /** Logins that reached a limit after their latest reading began, which is therefore out of date. */
   private readonly limitedSince = new Set<string>()
 
   constructor(private readonly deps: AccountUsageDeps) {}
 
-  noteLimited(accountId: string): void {
+  recordLimit(accountId: string): void {
     this.limitedSince.add(accountId)
   }
 
@@ -37,25 +37,25 @@ export class AccountUsage {
     const { clock } = this.deps
     const known = this.known.get(accountId)
     if (known && isRecent(known.at, USAGE_TTL_MS, clock)) return known.pct
-    return bounded(this.ask(accountId), { ms: USAGE_WAIT_MS, clock }).catch(() => known?.pct ?? null)
+    return bounded(this.readOnce(accountId), { ms: USAGE_WAIT_MS, clock }).catch(() => known?.pct ?? null)
   }
 
   /** Reads the usage now, whatever is known. */
   async reread(accountId: string): Promise<void> {
-    await this.asks.get(accountId)
-    await this.ask(accountId)
+    await this.running.get(accountId)
+    await this.readOnce(accountId)
   }
 
   /** Concurrent callers share one request. Never rejects. */
-  private ask(accountId: string): Promise<number | null> {
-    let ask = this.asks.get(accountId)
-    if (!ask) {
-      ask = this.read(accountId)
+  private readOnce(accountId: string): Promise<number | null> {
+    let reading = this.running.get(accountId)
+    if (!reading) {
+      reading = this.read(accountId)
         .catch(() => null) // The login was removed, or the engine has stopped.
-        .finally(() => this.asks.delete(accountId))
-      this.asks.set(accountId, ask)
+        .finally(() => this.running.delete(accountId))
+      this.running.set(accountId, reading)
     }
-    return ask
+    return reading
   }
 
   private async read(accountId: string): Promise<number | null> {

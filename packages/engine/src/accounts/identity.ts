@@ -46,7 +46,7 @@ const toOauthAccount = (profile: { account: Fields; organization: Fields }, now:
 export const tokenIdentity = async (file: string, api: LoginApi): Promise<LoginIdentity | null> => {
   const token = (await readAccessToken(file)) ?? (await accountToken(file))?.token
   if (!token) return null
-  const response = await api.ask(token, '/api/oauth/profile', { timeout: TIMEOUT_MS }).catch(() => null)
+  const response = await api.request(token, '/api/oauth/profile', { timeout: TIMEOUT_MS }).catch(() => null)
   const profile = fields(response?.ok ? await response.json().catch(() => null) : null)
   const account = fields(profile.account)
   const email = text(account.email)

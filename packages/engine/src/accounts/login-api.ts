@@ -14,7 +14,7 @@ interface ApiRequest {
 export class LoginApi {
   constructor(private readonly address: string) {}
 
-  async ask(token: string, path: string, { timeout, headers, body }: ApiRequest): Promise<Response> {
+  async request(token: string, path: string, { timeout, headers, body }: ApiRequest): Promise<Response> {
     // Check first: the error that `fetch` throws for an invalid header contains the token.
     if (!/^[!-~]+$/.test(token)) throw new Error('malformed token')
     return fetch(this.address.replace(/\/+$/, '') + path, {

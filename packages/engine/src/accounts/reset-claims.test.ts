@@ -42,7 +42,7 @@ const setUp = async (outcome: (claim: number) => ClaimOutcome | Promise<ClaimOut
       claiming?.(777)
       return outcome(claims.length)
     },
-    tell: (text) => told.push(text),
+    post: (text) => told.push(text),
     notify: (title, body) => told.push(`${title}: ${body}`),
   })
   return { accounts, clock, settings, a, b, resets, claims, logged, told, world }

@@ -7,7 +7,7 @@ import { CREDENTIALS_FILE } from './login-token'
 import type { ClaimDeps, ClaimOutcome } from './reset-coupon'
 import { ACCOUNT_TEXTS, couponCard } from './texts'
 
-/** A used grant may take a while to show in the usage. */
+/** When the usage is read again after a claim, since it may take a while to change. */
 const REREAD_AFTER_MS = [0, 5_000, 30_000]
 
 interface ResetClaimsDeps {
@@ -19,7 +19,7 @@ interface ResetClaimsDeps {
   /** Claims the vendor's grant for the login in a credentials file. */
   claim(credentials: string, week: Pick<ClaimDeps, 'triedFor' | 'claiming'>): Promise<ClaimOutcome>
   /** Tells the person in the assistant's conversation. */
-  tell(text: string): void
+  post(text: string): void
   notify?(title: string, body: string): void
 }
 
@@ -92,25 +92,25 @@ export class ResetClaims {
     if (outcome.kind === 'skipped' && outcome.why === 'tried_this_week') await this.reread(id, [0])
     if (outcome.kind === 'used') {
       await this.reread(id, REREAD_AFTER_MS)
-      if (!this.stopped) this.tellUsed(id, outcome.left)
+      if (!this.stopped) this.announceUse(id, outcome.left)
     }
     return outcome
   }
 
   /** Reads the usage until the login is no longer limited, which resumes the conversations that wait for it. */
   private async reread(id: string, waits: number[]): Promise<void> {
-    const settled = () => this.stopped || !this.isLimited(id)
+    const isDone = () => this.stopped || !this.isLimited(id)
     for (const wait of waits) {
-      if (wait > 0 && !settled()) await this.sleep(wait)
-      if (settled()) return
+      if (wait > 0 && !isDone()) await this.sleep(wait)
+      if (isDone()) return
       await this.deps.usage.reread(id)
     }
   }
 
-  private tellUsed(id: string, left: number): void {
-    const { accounts, tell, notify } = this.deps
+  private announceUse(id: string, left: number): void {
+    const { accounts, post, notify } = this.deps
     const text = couponCard(accounts.label(id), left, !this.isLimited(id))
-    tell(text)
+    post(text)
     notify?.(ACCOUNT_TEXTS.couponUsed, text)
   }
 

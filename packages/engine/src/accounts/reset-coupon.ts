@@ -39,7 +39,7 @@ export const useResetCoupon = async (file: string, deps: ClaimDeps): Promise<Cla
 
 const claim = async (token: string, { api, now, triedFor, claiming }: ClaimDeps): Promise<ClaimOutcome> => {
   const get = async (path: string, query = ''): Promise<unknown> => {
-    const response = await api.ask(token, path + query, { timeout: TIMEOUT_MS, headers: HEADERS })
+    const response = await api.request(token, path + query, { timeout: TIMEOUT_MS, headers: HEADERS })
     if (!response.ok) throw new Error(`${path} HTTP ${response.status}`)
     return response.json()
   }
@@ -60,7 +60,7 @@ const claim = async (token: string, { api, now, triedFor, claiming }: ClaimDeps)
   if (!/^[a-z0-9_-]{1,40}$/.test(grant.id)) throw new Error('malformed grant id')
 
   claiming?.(weeklyResetsAt)
-  const response = await api.ask(token, `/api/organizations/${organization}/reset_rate_limits`, {
+  const response = await api.request(token, `/api/organizations/${organization}/reset_rate_limits`, {
     timeout: TIMEOUT_MS,
     headers: HEADERS,
     body: { program: PROGRAM, grant_id: grant.id, request_id: randomUUID() },

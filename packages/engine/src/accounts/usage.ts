@@ -56,7 +56,7 @@ export const fetchUsage = async (
     login = await accountToken(file, system)
   }
   const ask = ({ token }: LoginToken) =>
-    api.ask(token, '/api/oauth/usage', {
+    api.request(token, '/api/oauth/usage', {
       timeout: TIMEOUT_MS,
       headers: { 'User-Agent': 'claude-code/2.1.0' },
     })

@@ -76,7 +76,7 @@ export class CoordinatorService {
       log('route.decision', key, { ...ids, provider, model, reason: 'default' })
     }
     this.hand(coordinator, thread, conversation, input.task)
-    coordinator.post('system', COPY.started(title), noteMeta(thread, 'working'))
+    coordinator.post('system', COPY.started(title), threadMeta(thread, 'working'))
     const state = this.stateOf(thread)
     return toolTexts({ thread: thread.id, session_key: thread.key, state, project: target.name })
   }
@@ -157,7 +157,7 @@ export class CoordinatorService {
     if (!thread || thread.key !== key || thread.removedAt !== null || thread.coordinator === null) return
     this.addReport(thread, end)
     conversation.refreshView()
-    this.tellCoordinator(thread, end.status, noteMeta(thread, this.stateOf(thread)))
+    this.notifyCoordinator(thread, end.status, threadMeta(thread, this.stateOf(thread)))
   }
 
   /** Sends one memo about the unread reports. For a project manager it also lists the events with these keys. */
@@ -229,7 +229,7 @@ export class CoordinatorService {
     this.wakes.delete(key)
     this.refreshViews(orphans)
     // No link to the thread: its conversation is being removed.
-    if (cut) this.tellCoordinator(cut, 'interrupted', { kind: 'thread' })
+    if (cut) this.notifyCoordinator(cut, 'interrupted', { kind: 'thread' })
   }
 
   projectRemoving(projectId: string): void {
@@ -264,7 +264,7 @@ export class CoordinatorService {
     this.deps.log('coordinator.report', thread.coordinator, { thread: thread.id, status })
   }
 
-  private tellCoordinator(thread: ThreadRow, status: EndedTurnStatus, meta: MessageMeta): void {
+  private notifyCoordinator(thread: ThreadRow, status: EndedTurnStatus, meta: MessageMeta): void {
     const coordinator = thread.coordinator === null ? undefined : this.coordinatorOf(thread.coordinator)
     if (!coordinator) return
     coordinator.post('system', COPY.ended(thread.title, status), meta)
@@ -290,7 +290,7 @@ export class CoordinatorService {
   }
 }
 
-const noteMeta = ({ key, title, projectId }: ThreadRow, state: ThreadState): MessageMeta => ({
+const threadMeta = ({ key, title, projectId }: ThreadRow, state: ThreadState): MessageMeta => ({
   kind: 'thread',
   thread: { key, title, state, projectId },
 })

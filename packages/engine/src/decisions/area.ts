@@ -63,7 +63,7 @@ export const decisionsArea = (core: Core, needs: DecisionsNeeds) => {
     box,
     methods: [methods],
     onEvent(event) {
-      if (event.type === 'approval.decided') box.settled(event.approval)
+      if (event.type === 'approval.decided') box.recordDecision(event.approval)
     },
     start: () => nudger.start(),
     stop: () => nudger.stop(),

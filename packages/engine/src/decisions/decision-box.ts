@@ -150,7 +150,7 @@ export class DecisionBox {
   }
 
   /** Forgets the approval, and logs how long after a nudge the person decided it. */
-  settled({ id, status, sessionKey }: Approval): void {
+  recordDecision({ id, status, sessionKey }: Approval): void {
     const row = this.statements.get.get(keyOf(id))
     if (!row) return
     this.statements.remove.run(row.key)

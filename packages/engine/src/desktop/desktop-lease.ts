@@ -1,6 +1,6 @@
 import type { Clock, Timer } from '../core'
 
-/** How long a holder with no action in flight keeps the lease. */
+/** How long a conversation keeps the lease after its last action. */
 export const IDLE_MS = 60_000
 
 export type LeaseRefusal = 'no-turn' | 'busy' | 'one-at-a-time'
@@ -30,7 +30,7 @@ export class DesktopLease {
     if (this.holder !== null && this.holder !== key) return 'busy'
     if (this.acting.has(key)) return 'one-at-a-time'
     this.acting.add(key)
-    this.hold(key)
+    this.setHolder(key)
     return null
   }
 
@@ -39,17 +39,17 @@ export class DesktopLease {
     if (key !== this.holder) return
     if (this.deps.running(key)) {
       this.cancelIdle()
-      this.idle = this.deps.clock.setTimeout(() => this.hold(null), IDLE_MS)
+      this.idle = this.deps.clock.setTimeout(() => this.setHolder(null), IDLE_MS)
       this.idle.unref?.()
-    } else this.hold(null)
+    } else this.setHolder(null)
   }
 
   /** With an action in flight, its `end` releases the lease. */
   turnEnded(key: string): void {
-    if (key === this.holder && !this.acting.has(key)) this.hold(null)
+    if (key === this.holder && !this.acting.has(key)) this.setHolder(null)
   }
 
-  private hold(holder: string | null): void {
+  private setHolder(holder: string | null): void {
     this.cancelIdle()
     if (holder === this.holder) return
     this.holder = holder

@@ -47,7 +47,7 @@ export class DispatchAlerts {
     this.ticking = false
     for (const alert of alerts ?? []) {
       try {
-        if (alert.agentActive) this.tell(alert)
+        if (alert.agentActive) this.notifyPerson(alert)
       } catch (error) {
         failed(error) // The central hands out each alert once, so the others must go on.
       }
@@ -61,7 +61,7 @@ export class DispatchAlerts {
     }, EVERY_MS)
   }
 
-  private tell({ id: order, action, agentName, attempt, retryOf }: DispatchAlert): void {
+  private notifyPerson({ id: order, action, agentName, attempt, retryOf }: DispatchAlert): void {
     const { approvals, assistant, emit, log } = this.deps
     if (attempt >= 2 || retryOf !== null) {
       assistant.post('assistant', DISPATCH_ALERT_COPY.raise(agentName, action), { kind: 'dispatch' })

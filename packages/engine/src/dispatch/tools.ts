@@ -6,20 +6,20 @@ import type { DispatchReads } from './dispatch-service'
 import { DISPATCH_MCP_COPY as COPY, DISPATCH_INSTRUCTIONS, DISPATCH_TOOL_TEXTS, UNNAMED_AGENT } from './texts'
 
 /** The assistant looks after the remote PCs, so it always reads without asking. */
-const looks =
+const readTool =
   (line: string): OwnServer['tools'][string] =>
   (_, { kind }) => ({ line, unasked: kind === 'zun' ? 'always' : 'auto' })
 
 export const DISPATCH_SERVER: OwnServer = {
   name: 'pelmoria-dispatch',
   tools: {
-    dispatch_agents: looks('원격 PC 목록 보기'),
+    dispatch_agents: readTool('원격 PC 목록 보기'),
     dispatch_order: {
       line: (input) =>
         withDetail('원격 점검 보내기', /^[a-z]+\.[a-z_]+$/.exec(textField(input, 'action'))?.[0] ?? ''),
       unasked: 'auto',
     },
-    dispatch_report: looks('원격 점검 보고 읽기'),
+    dispatch_report: readTool('원격 점검 보고 읽기'),
   },
 }
 

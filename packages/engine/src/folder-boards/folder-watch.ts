@@ -39,7 +39,7 @@ const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
   const children = new Map<string, FolderWatch>()
   // Drop the folder's own name here: its parent already reports that it was removed.
   const below: WatchListener = { changed: () => listener.changed(), failed: listener.failed }
-  const follow = (name: string): void => {
+  const watchChild = (name: string): void => {
     children.get(name)?.close()
     children.delete(name)
     try {
@@ -52,7 +52,7 @@ const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
   const subfolders = () => readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isDirectory())
   const own = watchNatively(folder, {
     changed: (name) => {
-      if (name) follow(name)
+      if (name) watchChild(name)
       listener.changed(name)
     },
     failed: listener.failed,
@@ -62,7 +62,7 @@ const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
     for (const child of children.values()) child.close()
   }
   try {
-    for (const { name } of subfolders()) follow(name)
+    for (const { name } of subfolders()) watchChild(name)
   } catch (error) {
     close()
     throw error

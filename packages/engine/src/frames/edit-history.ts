@@ -19,17 +19,17 @@ export class EditHistory {
     for (const oldest of [...this.files.keys()].slice(0, -MAX_FILES)) this.files.delete(oldest)
   }
 
-  /** Undo: the text to write, or null. */
-  take(path: string, current: string): string | null {
+  /** The text to write for an undo. Null when there is no step, or when someone else has changed the file. */
+  undo(path: string, current: string): string | null {
     return this.shift(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** Redo: the text to write, or null. */
-  retake(path: string, current: string): string | null {
+  /** As `undo`, for a redo. */
+  redo(path: string, current: string): string | null {
     return this.shift(path, 'redo', (step) => step.before === current)?.after ?? null
   }
 
-  /** Carries the histories along when files are renamed, all at once. */
+  /** Assigns the histories to the new names of renamed files. Two files may swap their names. */
   move(pairs: readonly (readonly [from: string, to: string])[]): void {
     const moving = pairs.map(([from, to]) => ({ to, steps: this.files.get(from) }))
     for (const path of pairs.flat()) this.files.delete(path)

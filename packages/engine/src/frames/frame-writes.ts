@@ -25,7 +25,8 @@ const fileToChange = ({ cwd, dir }: FramePlace, name: string): FrameFile => {
 
 const editedText = (raw: string, edits: DesignEdit[]): string => {
   try {
-    // As the file will hold it (half a surrogate pair cannot be stored), since undo compares the two.
+    // Converted to bytes and back, since half a surrogate pair cannot be stored, and undo compares with the stored
+    // text.
     return Buffer.from(applyEdits(raw, edits)).toString()
   } catch (cause) {
     throw new Error(EDIT_COPY[cause instanceof EditError ? cause.key : 'editBadValue'], { cause })
@@ -57,10 +58,10 @@ const writeEdits = (
   return { frame: frameNamed(place, name) }
 }
 
-/** Gives the text to write in place of the file's current one, or null. */
+/** Returns the text that replaces the file's current one, or null. */
 type HistoryStep = (path: string, current: string) => string | null
 
-/** Writes one step of a history. `revert` takes the step back when its text could not be written. */
+/** Writes one step of a history. `revert` restores the history when the text could not be written. */
 export const stepFrame = (
   place: FramePlace,
   name: string,
@@ -97,11 +98,11 @@ export const batchFrame: typeof writeEdits = (place, history, name, base, edits)
 }
 
 export const undoFrame = (place: FramePlace, history: EditHistory, name: string): FrameUndoResult => {
-  const { frame, done } = stepFrame(place, name, history.take.bind(history), history.retake.bind(history))
+  const { frame, done } = stepFrame(place, name, history.undo.bind(history), history.redo.bind(history))
   return { frame, undone: done }
 }
 
 export const redoFrame = (place: FramePlace, history: EditHistory, name: string): FrameRedoResult => {
-  const { frame, done } = stepFrame(place, name, history.retake.bind(history), history.take.bind(history))
+  const { frame, done } = stepFrame(place, name, history.redo.bind(history), history.undo.bind(history))
   return { frame, redone: done }
 }

@@ -1,6 +1,6 @@
 import { clustersOf, visibleCluster } from '@pelmoria/contract'
 
-/** What a small display can hold of a line. */
+/** How many characters fit on a small display. */
 const LINE_MAX = 40
 
 const joinVisible = (clusters: string[]): string =>
@@ -10,23 +10,23 @@ const joinVisible = (clusters: string[]): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** What is left without a character may join its neighbours to another one that is not seen. */
-const settle = (text: string): string => {
-  const settled = joinVisible(clustersOf(text))
-  return settled === text ? text : settle(settled)
+/** Repeats until nothing changes: removing a character can join its neighbours to another invisible one. */
+const joinUntilStable = (text: string): string => {
+  const joined = joinVisible(clustersOf(text))
+  return joined === text ? text : joinUntilStable(joined)
 }
 
-/** The seen part of a character that hides something. */
+/** Removes invisible code points from a character. */
 const visiblePart = (cluster: string): string =>
   visibleCluster(cluster) ? cluster : cluster.replace(/[\p{DI}\u2800]/gu, '')
 
-/** A text as one short line that shows all it holds. */
+/** A text as one short line without invisible characters. */
 export const glassLine = (text: string, max = LINE_MAX): string => {
-  const line = settle(
+  const line = joinUntilStable(
     clustersOf(text.replace(/[\r\n\t]+/g, ' '))
       .map(visiblePart)
       .join(''),
   )
   const clusters = clustersOf(line)
-  return clusters.length <= max ? line : settle(`${clusters.slice(0, max - 1).join('')}…`)
+  return clusters.length <= max ? line : joinUntilStable(`${clusters.slice(0, max - 1).join('')}…`)
 }

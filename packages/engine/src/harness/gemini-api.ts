@@ -28,14 +28,18 @@ export class GeminiApi {
     const key = bareKey(given)
     if (key === '') return { ok: false, message: HARNESS_COPY.geminiEmpty }
     const run = await this.deps.programs.run(PROGRAM, ['configure', '--api-key', key])
-    return this.told(run, true, (why) => why.replaceAll(key, '…'))
+    return this.outcomeOf(run, true, (why) => why.replaceAll(key, '…'))
   }
 
   async clearGeminiKey(): Promise<Outcome> {
-    return this.told(await this.deps.programs.run(PROGRAM, ['auth', 'logout']), false)
+    return this.outcomeOf(await this.deps.programs.run(PROGRAM, ['auth', 'logout']), false)
   }
 
-  private told({ code, stdout, stderr }: RunResult, set: boolean, shown = (why: string) => why): Outcome {
+  private outcomeOf(
+    { code, stdout, stderr }: RunResult,
+    set: boolean,
+    shown = (why: string) => why,
+  ): Outcome {
     this.deps.log('harness.geminiKey', { set, code })
     this.deps.changed()
     if (code === 0) return { ok: true, message: set ? HARNESS_COPY.geminiSaved : HARNESS_COPY.geminiCleared }

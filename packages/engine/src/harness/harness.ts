@@ -93,12 +93,12 @@ export class Harness {
 
   /** The plug-in's folder, or null when there is no plug-in. */
   get dir(): string | null {
-    return holding(this.deps.harnessDir, '.claude-plugin/plugin.json')
+    return folderWith(this.deps.harnessDir, '.claude-plugin/plugin.json')
   }
 
   /** The folder from which the Claude program can install the plug-in, or null. */
   get market(): string | null {
-    return this.dir && holding(path.resolve(this.dir, '../..'), '.claude-plugin/marketplace.json')
+    return this.dir && folderWith(path.resolve(this.dir, '../..'), '.claude-plugin/marketplace.json')
   }
 
   /** What each Claude agent gets. The runners are the package managers whose checks it may run unasked. */
@@ -125,7 +125,7 @@ export class Harness {
   }
 
   /** Brings everything up to date when the application starts. */
-  async keepCurrent(claude: FindClaude, projects: readonly ProjectFolder[]): Promise<void> {
+  async updateAll(claude: FindClaude, projects: readonly ProjectFolder[]): Promise<void> {
     const { log } = this.deps
     if (this.enabled) {
       await ensureGitBash(this.upkeep)
@@ -190,7 +190,7 @@ const lessonsOf = async ({ id, dir }: ProjectFolder): Promise<ProjectLessons> =>
 })
 
 /** Returns the folder if it contains the file. */
-const holding = (folder: string | undefined, file: string): string | null =>
+const folderWith = (folder: string | undefined, file: string): string | null =>
   folder && existsSync(path.join(folder, file)) ? folder : null
 
 const found = (claude: FindClaude): string | null => {

@@ -39,14 +39,14 @@ export const powershellDownload = (address: string, before = ''): Command => {
 }
 
 /** Writes an error as one line of UTF-8. By default PowerShell prints a long report in the PC's code page. */
-const tellingFailure = (script: string): string =>
+const withShortError = (script: string): string =>
   `[Console]::OutputEncoding = [Text.Encoding]::UTF8; try { ${script} } catch { [Console]::Error.WriteLine($_.Exception.Message); exit 1 }`
 
 export const powershellCommand = (script: string): Command => {
   const options = ['-NoProfile', '-ExecutionPolicy', 'Bypass', '-Command']
   return {
     program: 'powershell',
-    args: [...options, tellingFailure(script)],
+    args: [...options, withShortError(script)],
     shown: ['powershell', ...options, `"${script}"`].join(' '),
   }
 }

@@ -17,10 +17,10 @@ interface CodexDeps extends UpkeepDeps {
 export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promise<CodexUpdate> => {
   const { programs, failures, platform, log, changed } = deps
   const env = launch ? codexSpawnEnv(launch) : {}
-  const ask = async (...question: string[]) =>
+  const runCodex = async (...question: string[]) =>
     launch ? programs.tool(launch.command, [...launch.args, ...question], env) : null
 
-  const from = (await ask('--version'))?.version ?? null
+  const from = (await runCodex('--version'))?.version ?? null
   if (!launch || from === null) {
     log('harness.autoUpdate', { tool: 'codex', absent: true })
     return 'absent'
@@ -42,10 +42,10 @@ export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promi
   const run = await programs.installOnce('codex', () =>
     programs.install(launch.command, [...launch.args, 'update'], env),
   )
-  const to = (await ask('--version'))?.version ?? null
-  const works = to !== null && (await ask('features', 'list'))?.installed === true
+  const to = (await runCodex('--version'))?.version ?? null
+  const works = to !== null && (await runCodex('features', 'list'))?.installed === true
   const result = !works ? 'broken' : run.code !== 0 ? 'failed' : to === from ? 'current' : 'updated'
-  failures.noteInstall(ATTEMPT, works && isAtLeast(to, latest) === true)
+  failures.recordInstall(ATTEMPT, works && isAtLeast(to, latest) === true)
   const said = installError(`${run.stdout}\n${run.stderr}`)
   log('harness.autoUpdate', { tool: 'codex', from, to, latest, code: run.code, result, said })
   changed()

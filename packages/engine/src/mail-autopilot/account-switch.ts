@@ -67,8 +67,8 @@ const switchOff = async (context: MailContext, settings: Settings, labelId: stri
   context.log('mail.autopilot', { accountId: settings.accountId, on: false })
 }
 
-/** Whether this PC still holds the account. If not, it is switched off here and the person is told. */
-export const keepsAccount = async (
+/** Whether this PC still has the account. If not, switches the autopilot off here and informs the person. */
+export const stillOwnsAccount = async (
   context: MailContext,
   { accountId, ownerLabelId }: MailAutopilotAccount,
 ): Promise<boolean> => {

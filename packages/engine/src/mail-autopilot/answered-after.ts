@@ -3,7 +3,7 @@ import { addressesOf, type GmailMessage, gmail, hasLabel, header, orGone } from 
 import type { MailContext } from './mail-context'
 
 /** Whether the message is addressed to somebody of the list. Forwarding a mail to others is no answer to it. */
-const goesTo = ({ payload }: GmailMessage, list: string): boolean => {
+const isAddressedTo = ({ payload }: GmailMessage, list: string): boolean => {
   const wanted = addressesOf(list.toLowerCase())
   const recipients = ['To', 'Cc', 'Bcc'].flatMap((name) => addressesOf(header(payload, name).toLowerCase()))
   return recipients.some((address) => wanted.includes(address))
@@ -32,6 +32,6 @@ export const answeredAfter = async (
       hasLabel(message, 'SENT') &&
       !hasLabel(message, 'DRAFT') &&
       Number(message.internalDate) > receivedAt &&
-      goesTo(message, replyTo ?? ''),
+      isAddressedTo(message, replyTo ?? ''),
   )
 }

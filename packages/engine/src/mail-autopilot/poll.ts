@@ -1,6 +1,6 @@
 import { cut, localDate, localTime } from '../core'
 import { type GmailMessage, gmail, header, orGone } from '../google'
-import { keepsAccount } from './account-switch'
+import { stillOwnsAccount } from './account-switch'
 import type { MailContext } from './mail-context'
 import { inInbox, MAIL_META_HEADERS, skipReason } from './skip-rules'
 import { MAIL_COPY } from './texts'
@@ -13,11 +13,11 @@ const HEADER_MAX = 300
 export const poll = async (context: MailContext, accountId: string): Promise<void> => {
   const account = context.store.account(accountId)
   const { historyId, enabledAt } = account
-  if (!historyId || !(await keepsAccount(context, account))) return
+  if (!historyId || !(await stillOwnsAccount(context, account))) return
 
   const history = await readHistory(context, accountId, historyId).catch(orGone)
   if (!history) return resync(context, accountId, historyId, enabledAt ?? context.deps.clock.now())
-  await take(context, accountId, history.added)
+  await storeNewMail(context, accountId, history.added)
   if (history.last !== historyId) context.store.advanceHistory(accountId, historyId, history.last)
 }
 
@@ -44,12 +44,12 @@ const resync = async (
 ): Promise<void> => {
   const { historyId } = await gmail.getProfile(context.api(accountId))
   const refs = await gmail.listMessageIds(context.api(accountId), RESYNC_QUERY, RESYNC_MAX)
-  await take(context, accountId, refs.toReversed(), since)
+  await storeNewMail(context, accountId, refs.toReversed(), since)
   context.store.advanceHistory(accountId, expired, historyId)
   context.log('mail.resync', { accountId, seen: refs.length })
 }
 
-const take = async (
+const storeNewMail = async (
   context: MailContext,
   accountId: string,
   refs: GmailMessage[],

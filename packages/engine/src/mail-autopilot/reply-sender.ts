@@ -38,7 +38,7 @@ export class ReplySender {
   async recoverSending(item: MailItem): Promise<void> {
     const { accountId, messageId } = item
     try {
-      await this.settle(item)
+      await this.resolveSending(item)
     } catch (error) {
       this.context.log('mail.recover.failed', { accountId, messageId, error: errText(error) })
     }
@@ -61,7 +61,7 @@ export class ReplySender {
     try {
       // First resolve our own unfinished replies in this thread: they would look like the person's.
       for (const other of context.store.inThread(accountId, threadId, 'sending')) {
-        if (other.messageId !== messageId) await this.settle(other)
+        if (other.messageId !== messageId) await this.resolveSending(other)
       }
       answer = await answeredAfter(context, item)
     } catch (error) {
@@ -87,7 +87,7 @@ export class ReplySender {
     context.log('mail.sent', { accountId, messageId, version: item.draftVersion })
   }
 
-  private async settle(of: MailItem): Promise<void> {
+  private async resolveSending(of: MailItem): Promise<void> {
     const { context } = this
     const item = context.current(of)
     const { accountId, messageId, draftId } = item

@@ -63,7 +63,7 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
   return {
     'project.list': async () => {
       const views = await Promise.all(projects.list().map((project) => projectView(deps, project)))
-      for (const view of views) if (!view.missing) projects.noteFolder(view)
+      for (const view of views) if (!view.missing) projects.storeFolderMark(view)
       return { projects: views, decisions: deps.decisions.open() }
     },
     'project.add': async ({ dir, name }) => ({ project: await addProject(deps, dir, name) }),

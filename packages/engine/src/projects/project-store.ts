@@ -109,18 +109,18 @@ export class ProjectStore {
     const known = this.list()
     if (known.some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
     const lost = known.filter((project) => !folderExists(project.dir))
-    const noted = ({ id }: Project) => this.settings.get(markKey(id))
+    const storedMark = ({ id }: Project) => this.settings.get(markKey(id))
     const mark = this.markHere(real)
     const moved =
-      lost.find((project) => mark !== this.here && noted(project) === mark) ??
+      lost.find((project) => mark !== this.here && storedMark(project) === mark) ??
       namesake(
-        lost.filter((project) => !noted(project)?.endsWith(this.here)),
+        lost.filter((project) => !storedMark(project)?.endsWith(this.here)),
         real,
       )
     if (moved) {
       const named = moved.name === nameOf(moved.dir) ? nameOf(real) : moved.name
       this.statements.move.run(real, name?.trim() || named, moved.id)
-      this.noteFolder({ id: moved.id, dir: real })
+      this.storeFolderMark({ id: moved.id, dir: real })
       return this.find(moved.id)
     }
     const project: Project = {
@@ -132,12 +132,12 @@ export class ProjectStore {
       urgent: false,
     }
     this.statements.insert.run(project.id, project.name, project.dir, project.createdAt)
-    this.noteFolder(project)
+    this.storeFolderMark(project)
     return project
   }
 
   /** Stores the identity of the project's folder, to recognise it after a move. The folder must be reachable. */
-  noteFolder({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
+  storeFolderMark({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
     const mark = this.markHere(dir)
     if (this.settings.get(markKey(id)) === mark) return
     try {

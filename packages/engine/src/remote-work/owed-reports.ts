@@ -35,7 +35,7 @@ export class OwedReports {
   }
 
   /** Resolves when no report is being sent. */
-  settled(): Promise<unknown> {
+  allSent(): Promise<unknown> {
     return Promise.all(this.sending.values())
   }
 

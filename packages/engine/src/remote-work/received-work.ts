@@ -87,7 +87,7 @@ export class ReceivedWork {
     log('remote.request', null, { from, own, request: id })
     const matched = { ...row, project_id: project.id }
     if (own) this.open(matched, 'new')
-    else this.ask(matched, project.name)
+    else this.askPerson(matched, project.name)
   }
 
   /** Work that was started but has no report and will never end its turn. */
@@ -99,7 +99,7 @@ export class ReceivedWork {
       )
   }
 
-  private ask(row: ReceivedRow, project: string): void {
+  private askPerson(row: ReceivedRow, project: string): void {
     const { writes, approvals, sessions, emit, log } = this.deps
     const summary = REMOTE_COPY.ask(row.from_address, project, row.title, row.task)
     let card: Approval | undefined

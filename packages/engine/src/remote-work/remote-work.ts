@@ -57,7 +57,7 @@ export class RemoteWork {
   async stop(): Promise<void> {
     this.stopping.abort()
     this.address = null
-    await Promise.all([this.loop, this.received.reports.settled()])
+    await Promise.all([this.loop, this.received.reports.allSent()])
   }
 
   startWork(coordinator: string, input: WorkInput): ReturnType<SentWork['startWork']> {
@@ -93,11 +93,11 @@ export class RemoteWork {
         await mailbox.setStatus(pcLabelDoing(name))
         announced = name
       }
-      await this.takeMail(mailbox)
+      await this.handleMail(mailbox)
     }
   }
 
-  private async takeMail(mailbox: OpenMailbox): Promise<void> {
+  private async handleMail(mailbox: OpenMailbox): Promise<void> {
     const inbox = await mailbox.inbox()
     const sameAccount = accountCounts(inbox, this.deps.account()) ? inbox.sameAccount : []
     const delivered: string[] = []

@@ -7,7 +7,7 @@ import {
   type RoomTable,
 } from '@pelmoria/contract'
 import { Listeners } from '../core'
-import { inWords, isRefusal } from './refusals'
+import { isRefusal, rethrowReadable } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
@@ -84,7 +84,7 @@ export const createRoomServer = ({
         async (error: unknown) => {
           // The document may be stored although the answer was lost. A second attempt would share it twice.
           const documents = isRefusal(error) ? [] : await call('document_list', { room }).catch(() => [])
-          return documents.find((one) => one.title === title && one.body === body) ?? inWords(error)
+          return documents.find((one) => one.title === title && one.body === body) ?? rethrowReadable(error)
         },
       ),
     linkGithub: linkGithub ?? (() => Promise.reject(new Error('github_link_unavailable'))),

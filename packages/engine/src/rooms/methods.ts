@@ -17,7 +17,7 @@ import {
   SIGN_IN_FIRST,
 } from '@pelmoria/contract'
 import type { Handlers } from '../core'
-import { inWords } from './refusals'
+import { rethrowReadable } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
@@ -28,7 +28,7 @@ export const roomMethods = (server: RoomServer | undefined): Handlers<RoomMethod
   'rooms.call': async ({ fn, args }) => {
     if (!ROOM_FNS.includes(fn)) refuse(`unknown room function: ${fn}`)
     if (!server?.me()) return refuse(SIGN_IN_FIRST)
-    return { result: await server.call(fn, args ?? {}).catch(inWords) }
+    return { result: await server.call(fn, args ?? {}).catch(rethrowReadable) }
   },
 })
 

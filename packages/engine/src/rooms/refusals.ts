@@ -17,7 +17,7 @@ export const refusesForGood = (error: unknown): boolean =>
   isRefusal(error) && statusOf(error) !== SIGNED_OUT && statusOf(error) !== TOO_MANY
 
 /** Rethrows a refusal with the server's own code or text. Any other error becomes a message about the connection. */
-export const inWords = (error: unknown): never => {
+export const rethrowReadable = (error: unknown): never => {
   const tells = isRefusal(error) && statusOf(error) !== TOO_MANY
   throw tells ? error : new Error(ROOM_SERVER_DOWN, { cause: error })
 }

@@ -43,7 +43,7 @@ export const deckAsListed = (dir: string, listed: readonly ListedSlide[]): strin
  * time, and many slides have the same one, so an old version could match another slide. Done before the renaming, which
  * may be interrupted.
  */
-const giveNewVersions = (dir: string, all: readonly string[], renamed: readonly string[]): void => {
+const setNewTimes = (dir: string, all: readonly string[], renamed: readonly string[]): void => {
   const first = Math.max(newestTime(dir, all) + 1, Date.now() - FILE_TICK_MS - renamed.length)
   try {
     for (const [index, name] of renamed.entries()) {
@@ -59,7 +59,7 @@ const giveNewVersions = (dir: string, all: readonly string[], renamed: readonly 
 const renumber = (dir: string, history: EditHistory, order: readonly string[]): SlideMove[] => {
   const next = deckNames(order.length)
   const renamed = order.filter((name, index) => name !== next[index])
-  giveNewVersions(dir, order, renamed)
+  setNewTimes(dir, order, renamed)
   const moved = renameInOrder(dir, order, order, next)
   history.move(moved.map(({ from, to }) => [path.join(dir, from), path.join(dir, to)]))
   return moved

@@ -30,7 +30,7 @@ export const ownDir = (cwd: string, dir = docsDir(cwd)): string | undefined => {
  * Reads a file's status. If it was written just now, waits a moment first, so that any later write gets a different
  * time.
  */
-const settledStatus = (file: string) => {
+const statusAfterTick = (file: string) => {
   const status = lstatSync(file)
   const left = Math.floor(status.mtimeMs) + FILE_TICK_MS - Date.now()
   if (left <= 0 || left > FILE_TICK_MS) return status
@@ -44,7 +44,7 @@ const settledStatus = (file: string) => {
  */
 export const readBytes = (file: string, max: number): { bytes: Buffer; updatedAt: number } | undefined => {
   try {
-    const status = settledStatus(file)
+    const status = statusAfterTick(file)
     if (!status.isFile() || status.size > max) return undefined
     return { bytes: readFileSync(file), updatedAt: Math.floor(status.mtimeMs) }
   } catch {

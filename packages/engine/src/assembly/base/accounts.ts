@@ -51,7 +51,7 @@ export const createAccounts = (
     settings,
     log,
     claim: world.resetCoupon ?? ((file, week) => useResetCoupon(file, { api, now: clock.now(), ...week })),
-    tell: (text) => sessions.zun.post('assistant', text),
+    post: (text) => sessions.zun.post('assistant', text),
     notify: world.notify,
   })
 
@@ -69,7 +69,7 @@ export const createAccounts = (
     ],
     onEvent(event): void {
       if (event.type !== 'account.limited') return
-      usage.noteLimited(event.accountId)
+      usage.recordLimit(event.accountId)
       void claims.useCoupon(event.accountId)
     },
     stop(): void {

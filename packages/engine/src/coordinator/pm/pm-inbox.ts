@@ -42,7 +42,7 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
      VALUES (@id, @projectId, @approvalId, @askedIn, @question, @options, @askedAt, 'open')`,
   )
   // Must also succeed on a full disk, since the owner has decided.
-  const settle = writes.prepare('UPDATE pm_asks SET status = ?, answer = ?, answered_at = ? WHERE id = ?')
+  const closeAsk = writes.prepare('UPDATE pm_asks SET status = ?, answer = ?, answered_at = ? WHERE id = ?')
   const removeAsk = db.prepare('DELETE FROM pm_asks WHERE id = ?')
   const setAside = db.prepare(
     `SELECT 1 FROM nudge_state WHERE item_key = 'approval:' || ? AND dismissed_at IS NOT NULL`,
@@ -72,8 +72,8 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
     /** Of all projects, oldest first. */
     openAsks: (): Ask[] => open.all(),
     addAsk: (ask: Omit<Ask, 'answer' | 'askedAt'>): void => void addAsk.run({ ...ask, askedAt: clock.now() }),
-    settle(id: string, status: 'answered' | 'declined', answer: string | null): void {
-      settle.run(status, answer, clock.now(), id)
+    closeAsk(id: string, status: 'answered' | 'declined', answer: string | null): void {
+      closeAsk.run(status, answer, clock.now(), id)
     },
     removeAsk: (id: string): void => void removeAsk.run(id),
     isSetAside: ({ approvalId }: Ask): boolean => setAside.get(approvalId) !== undefined,

@@ -84,7 +84,7 @@ export class PmQuestions {
     const ask = this.openOn(id)
     if (!ask) return
     const outcome = status === 'declined' ? 'declined' : 'answered'
-    this.store.settle(ask.id, outcome, outcome === 'declined' ? null : answerOf(input, ask.question))
+    this.store.closeAsk(ask.id, outcome, outcome === 'declined' ? null : answerOf(input, ask.question))
     this.deps.log('pm.answered', sessionKey, { ask: ask.id, status: outcome })
     this.deps.sessions.get(sessionKey)?.refreshView()
     this.seats.wakeSeat(ask.projectId, 'answer')
@@ -103,7 +103,7 @@ export class PmQuestions {
   }
 
   /** Updates open questions whose cards were decided, closed or removed while the engine was down. */
-  settleAfterRestart(): void {
+  closeDecidedAsks(): void {
     for (const { id, approvalId } of this.store.openAsks()) {
       const card = this.deps.approvals.get(approvalId)
       if (!card || card.status === 'interrupted') this.store.removeAsk(id)

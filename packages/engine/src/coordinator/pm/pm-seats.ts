@@ -94,10 +94,10 @@ export class PmSeats {
       if (dropped && !woken) this.wakeForReports(key)
     } else if (before !== null) {
       const dropped = coordinator.dropWake(before)
-      note(sessions.get(before), PM_COPY.off)
+      postNote(sessions.get(before), PM_COPY.off)
       if (dropped) this.wakeForReports(before)
     }
-    if (key !== null) note(sessions.get(key), PM_COPY.became)
+    if (key !== null) postNote(sessions.get(key), PM_COPY.became)
     return true
   }
 
@@ -121,7 +121,7 @@ export class PmSeats {
     const dropped = coordinator.moveSeat(from, to)
     log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: dropped })
     emit({ type: 'project.changed' })
-    note(sessions.get(to), PM_COPY.movedHere(sessions.get(from)?.title ?? ''))
+    postNote(sessions.get(to), PM_COPY.movedHere(sessions.get(from)?.title ?? ''))
     const woken = (dropped || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'handoff')
     if (!woken) this.wakeForReports(to)
   }
@@ -164,7 +164,7 @@ export class PmSeats {
     if (!seat) return undefined
     if (named === undefined) seat.rename(PM_COPY.seatTitle)
     this.store(projectId, seat.key)
-    note(seat, PM_COPY.became)
+    postNote(seat, PM_COPY.became)
     log('pm.seat', seat.key, { project: projectId, by: named === undefined ? 'engine' : 'title' })
     emit({ type: 'project.changed' })
     return seat
@@ -181,6 +181,6 @@ export class PmSeats {
   }
 }
 
-const note = (conversation: Conversation | undefined, text: string): void => {
+const postNote = (conversation: Conversation | undefined, text: string): void => {
   conversation?.post('system', text, { kind: 'thread' })
 }

@@ -11,7 +11,7 @@ const LEAST_WAIT_MS = 1000
 type PmDeps = SeatDeps &
   QuestionDeps & {
     clock: Clock
-    /** False keeps the seats asleep at the wake hours. */
+    /** False switches the wakes at fixed hours off. */
     wakesByClock: boolean
     /** The keys of what waits on GitHub; null when the folder has no remote there. */
     signals(folder: string): Promise<string[] | null>
@@ -69,7 +69,7 @@ export class PmService {
 
   start(): void {
     try {
-      this.questions.settleAfterRestart()
+      this.questions.closeDecidedAsks()
       for (const { id } of this.deps.projects.list()) {
         if (this.hasNews(id)) this.seats.wakeSeat(id, 'start')
       }

@@ -4,9 +4,9 @@ import { DRAFT_COPY, MAILBOX_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
-import { draftsWithText, holdsText, messageFiles } from './read-mail'
+import { draftsWithText, hasText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
-import { deleteDraft, getDraft, getMessage, putMessage, threadDrafts } from './requests'
+import { deleteDraft, getDraft, getMessage, sendOrSave, threadDrafts } from './requests'
 
 /** The message that a mail answers, and its thread. */
 interface Threading {
@@ -47,7 +47,7 @@ const draftMessage = async (
 export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: string, text: string) => {
   const { id } = await draftMessage(api, draftId, MAILBOX_COPY.gone)
   // An earlier save may have stored this text although its answer was lost.
-  return id !== seen && !(await holdsText(api, id, text))
+  return id !== seen && !(await hasText(api, id, text))
 }
 
 const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
@@ -57,9 +57,9 @@ const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
   }
 }
 
-const put = (
+const writeMessage = (
   api: GoogleApiHandle,
-  where: Parameters<typeof putMessage>[1],
+  where: Parameters<typeof sendOrSave>[1],
   mail: OutgoingMail,
   {
     from,
@@ -70,7 +70,7 @@ const put = (
 ) => {
   checkFilesSize(files)
   const bytes = mimeBytes(mail, from, threading?.reply, { files, mark })
-  return putMessage(api, where, bytes, threading?.threadId, files.length > 0)
+  return sendOrSave(api, where, bytes, threading?.threadId, files.length > 0)
 }
 
 export const sendMail = async (
@@ -82,7 +82,7 @@ export const sendMail = async (
 ) => {
   const files = await readMailFiles(mail.attachments ?? [], cwd, guard)
   const threading = await replyOf(api, mail.replyTo)
-  return put(api, 'send', mail, { from, files, threading }).catch((error) => {
+  return writeMessage(api, 'send', mail, { from, files, threading }).catch((error) => {
     // The mail may have been sent. "Unreachable" would make an agent send it again, so the error says that this is
     // unknown.
     throw error instanceof GoogleUnreachable ? new GoogleApiError(SEND_COPY.unknown) : error
@@ -112,14 +112,19 @@ export const draftMail = async (
     target = await markedDraftIn(api, threading.threadId)
   }
   const files = given ?? (target ? await messageFiles(api, target.messageId) : [])
-  const { id } = await put(api, { draftId: target?.id }, mail, { from, threading, files, mark: true })
+  const { id } = await writeMessage(api, { draftId: target?.id }, mail, {
+    from,
+    threading,
+    files,
+    mark: true,
+  })
   return { id, updated: target !== undefined, files: files.length }
 }
 
 /** Deletes an agent's draft of a mail that has been sent, unless the person has changed it. */
 export const dropSentDraft = async (api: GoogleApiHandle, draftId: string, text: string): Promise<void> => {
   const message = await draftMessage(api, draftId)
-  if (marked(message) && (await holdsText(api, message.id, text))) await deleteDraft(api, draftId)
+  if (marked(message) && (await hasText(api, message.id, text))) await deleteDraft(api, draftId)
 }
 
 /** Saves the person's draft. Removes the mark of an agent's draft, so that no agent replaces it afterwards. */
@@ -137,6 +142,6 @@ export const saveDraft = async (
   const mayBeLeft = !existing && threading && mail.body.trim() !== ''
   const left = mayBeLeft ? await draftsWithText(api, threading.threadId, mail.body) : []
   const target = draftId ?? left.find((id) => !isTaken(id))
-  const { id } = await put(api, { draftId: target }, mail, { from, threading, files })
+  const { id } = await writeMessage(api, { draftId: target }, mail, { from, threading, files })
   return { id }
 }

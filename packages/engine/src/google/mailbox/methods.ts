@@ -44,7 +44,7 @@ export const mailboxMethods = ({
     return account
   }
   const apiOf = (accountId: unknown) => google.api(accountOf(accountId).id)
-  const ownDraft = (accountId: string, draftId: string): string => {
+  const checkDraft = (accountId: string, draftId: string): string => {
     if (autopilotDraft(accountId, draftId)) throw new Error(MAILBOX_COPY.autopilot)
     return draftId
   }
@@ -94,7 +94,7 @@ export const mailboxMethods = ({
       const account = accountOf(params.accountId)
       const body = text(params.body) ?? ''
       if (body.length > BODY_MAX) throw new Error(MAILBOX_COPY.tooLong)
-      const draftId = text(params.draftId) && ownDraft(account.id, str(params.draftId))
+      const draftId = text(params.draftId) && checkDraft(account.id, str(params.draftId))
       const mail = {
         to: str(params.to),
         cc: str(params.cc),
@@ -128,7 +128,7 @@ export const mailboxMethods = ({
     },
 
     'mailbox.sendDraft': async ({ accountId, draftId, messageId }) => {
-      const draft = ownDraft(accountId, str(draftId, ID_MAX))
+      const draft = checkDraft(accountId, str(draftId, ID_MAX))
       const seen = str(messageId, ID_MAX)
       const api = apiOf(accountId)
       const send = async () => {
@@ -147,7 +147,7 @@ export const mailboxMethods = ({
     },
 
     'mailbox.deleteDraft': async ({ accountId, draftId }) => {
-      await deleteDraft(apiOf(accountId), ownDraft(accountId, str(draftId, ID_MAX))).catch(orGone)
+      await deleteDraft(apiOf(accountId), checkDraft(accountId, str(draftId, ID_MAX))).catch(orGone)
       changed()
       return { ok: true }
     },

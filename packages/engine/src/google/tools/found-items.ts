@@ -7,7 +7,7 @@ export class FoundItems {
   private readonly titles = new Map<string, string>()
 
   /** Stores the title of a search result from Gmail or Drive. */
-  note(hit: object): void {
+  remember(hit: object): void {
     const { id, subject, name, from } = fields(hit)
     if (typeof id !== 'string') return
     this.titles.set(id, [text(subject) ?? text(name), text(from)].filter(Boolean).join(' · '))

@@ -56,7 +56,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       const hitsOf = ({ id, label }: GoogleAccountView) =>
         find(google.api(id)).then(
           (hits) => {
-            for (const hit of hits) found.note(hit)
+            for (const hit of hits) found.remember(hit)
             return hits.map((hit) => ({ account: label, ...hit }))
           },
           (error) => [{ account: label, error: errorText(error) }],

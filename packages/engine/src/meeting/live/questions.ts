@@ -38,7 +38,7 @@ export const createQuestions = (deps: QuestionDeps) => {
   const { dirOf, emit, log } = deps
   const answering = new Set<string>()
 
-  const settle = (id: string, asked: MeetingAsk, answer: CopilotAnswer): void => {
+  const storeAnswer = (id: string, asked: MeetingAsk, answer: CopilotAnswer): void => {
     answering.delete(id)
     const ask: MeetingAsk = answer.ok
       ? { ...asked, status: 'done', answer: answer.text }
@@ -88,8 +88,8 @@ export const createQuestions = (deps: QuestionDeps) => {
       log('meeting.ask', { id, ask: ask.id, chars: question.length, lines: lines.length })
       emit({ type: 'meeting.ask', meetingId: id, ask })
       deps.ask({ meetingId: id, prompt }).then(
-        (answer) => settle(id, ask, answer),
-        (error) => settle(id, ask, { ok: false, error: errorText(error) }),
+        (answer) => storeAnswer(id, ask, answer),
+        (error) => storeAnswer(id, ask, { ok: false, error: errorText(error) }),
       )
       return ask
     },

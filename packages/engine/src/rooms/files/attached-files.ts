@@ -10,7 +10,7 @@ import {
   roomFileSize,
 } from '@pelmoria/contract'
 import { composed } from '../../core'
-import { isHidden, wayBelow } from './below'
+import { isHidden, pathBelow } from './below'
 import { type CheckedFile, fileList, totalSize } from './file-card'
 
 /** File times of some disks are imprecise. */
@@ -52,7 +52,7 @@ export const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<
   if (given.split(/[/\\]/).includes('..')) return refused('dotdot')
   const place = placeIn(cwd, given)
   if (!place) return refused('outside')
-  const stats = lookAt(place.real)
+  const stats = statusOf(place.real)
   if (!stats) return refused('not_found')
   const why = wrongFile(place, stats) ?? wrongContent(place, stats, { ...rules, since })
   return why ? refused(why) : { ok: true, given, ...place, name: path.basename(place.real), size: stats.size }
@@ -68,14 +68,14 @@ const placeIn = (cwd: string, given: string): Place | null => {
   try {
     const folder = realpathSync.native(cwd)
     const file = path.resolve(cwd, given)
-    const rel = wayBelow(cwd, file) ?? wayBelow(folder, file)
+    const rel = pathBelow(cwd, file) ?? pathBelow(folder, file)
     return rel === null ? null : { rel, real: path.join(folder, rel) }
   } catch {
     return null // The folder does not exist.
   }
 }
 
-const lookAt = (file: string): Stats | null => {
+const statusOf = (file: string): Stats | null => {
   try {
     return lstatSync(file)
   } catch {

@@ -2,7 +2,7 @@ import path from 'node:path'
 import { composed, isWithin } from '../../core'
 
 /** The relative path from a folder to a file in it; null for a file elsewhere, and for the folder itself. */
-export const wayBelow = (folder: string, file: string): string | null =>
+export const pathBelow = (folder: string, file: string): string | null =>
   (isWithin(folder, file) && path.relative(composed(folder), composed(file))) || null
 
 export const isHidden = (way: string): boolean => way.split(path.sep).some((part) => part.startsWith('.'))

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { fields, plainName, ROOM_FILE_BYTES, roomFileSize } from '@pelmoria/contract'
 import { cut } from '../../core'
-import { isHidden, wayBelow } from './below'
+import { isHidden, pathBelow } from './below'
 import { type CheckedFile, fileList, totalSize } from './file-card'
 
 export const ROOM_FILE_WHY = {
@@ -46,20 +46,20 @@ const roomFileRoots = ({ cwd, home }: PostRules): string[] => {
 export const checkRoomFile = (given: string, rules: PostRules): CheckedFile<keyof typeof ROOM_FILE_WHY> => {
   const refused = (why: keyof typeof ROOM_FILE_WHY) => ({ ok: false, given, why }) as const
   if (!path.isAbsolute(given)) return refused('not_absolute')
-  const found = look(given)
+  const found = resolveFile(given)
   if (!found) return refused('not_found')
   const { real, stats } = found
   if (stats.isDirectory()) return refused('folder')
   if (!stats.isFile()) return refused('not_file')
   if (stats.size > ROOM_FILE_BYTES) return refused('too_big')
-  const ways = roomFileRoots(rules).flatMap((root) => wayBelow(root, real) ?? [])
+  const ways = roomFileRoots(rules).flatMap((root) => pathBelow(root, real) ?? [])
   if (ways.length === 0) return refused('outside')
   if (ways.some(isHidden)) return refused('hidden')
   if (rules.isSecret(given) || rules.isSecret(real)) return refused('secret')
   return { ok: true, given, real, name: path.basename(real), size: stats.size }
 }
 
-const look = (given: string) => {
+const resolveFile = (given: string) => {
   try {
     const real = realpathSync.native(given)
     return { real, stats: statSync(real) }

@@ -178,10 +178,10 @@ export const createRoomLive = ({
       if (!status.directText) throw new Error('direct_text_off')
       if (extras.files?.length && !status.files) throw new Error('room_files_off')
       const { id, acked } = await need().send(roomId, body, again, extras)
-      const settled = (error: string | null) => events.emit({ kind: 'acked', id, error })
+      const acknowledge = (error: string | null) => events.emit({ kind: 'acked', id, error })
       acked.then(
-        () => settled(null),
-        (error: unknown) => settled(shortError(error)),
+        () => acknowledge(null),
+        (error: unknown) => acknowledge(shortError(error)),
       )
       return { id }
     },

@@ -21,7 +21,7 @@ export class LiveWatches {
     const entry: { stop?: Stop } = {}
     this.open.set(id, entry)
     const isOpen = () => this.open.get(id) === entry
-    entry.stop = follow(session, id, watch, (event) => {
+    entry.stop = subscribe(session, id, watch, (event) => {
       if (!isOpen()) return
       if (event.kind === 'error') this.remove(id)
       this.emit(event)
@@ -40,27 +40,27 @@ export class LiveWatches {
   }
 }
 
-const follow = (
+const subscribe = (
   session: LiveSession,
   watch: string,
   what: LiveWatch,
-  tell: (event: RoomLiveEvent) => void,
+  report: (event: RoomLiveEvent) => void,
 ): Stop => {
-  const error = (cause: unknown) => tell({ kind: 'error', watch, error: shortError(cause) })
+  const error = (cause: unknown) => report({ kind: 'error', watch, error: shortError(cause) })
   switch (what.what) {
     case 'messages':
       return session.subscribe(what.roomId, {
-        batch: (messages) => tell({ kind: 'batch', watch, messages }),
-        left: () => tell({ kind: 'left', watch }),
+        batch: (messages) => report({ kind: 'batch', watch, messages }),
+        left: () => report({ kind: 'left', watch }),
         error,
       })
     case 'typing':
-      return session.onTyping(what.roomId, (userIds) => tell({ kind: 'typing', watch, userIds }))
+      return session.onTyping(what.roomId, (userIds) => report({ kind: 'typing', watch, userIds }))
     case 'rooms':
-      return session.onRooms((rooms) => tell({ kind: 'rooms', watch, rooms }), error)
+      return session.onRooms((rooms) => report({ kind: 'rooms', watch, rooms }), error)
     case 'presence':
       return session.presence(what.userIds, (online) =>
-        tell({ kind: 'presence', watch, online: [...online] }),
+        report({ kind: 'presence', watch, online: [...online] }),
       )
   }
 }

@@ -1,6 +1,6 @@
 import { clientMessageId } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { askDownload, askUploads } from './signed-addresses'
+import { requestDownload, requestUploads } from './signed-addresses'
 
 const [room, message] = [clientMessageId(), clientMessageId()]
 const origin = 'https://files.test'
@@ -18,13 +18,13 @@ test.each([
   ['a header that is no text', { uploads: [{ ...SLOT, headers: { length: 3 } }] }],
   ['a slot too many', { uploads: [SLOT, SLOT] }],
 ])('upload slots with %s are refused', async (_, fault) => {
-  expect(await askUploads(answering(SOUND), room, message, [FILE])).toEqual(SOUND)
-  await expect(askUploads(answering({ ...SOUND, ...fault }), room, message, [FILE])).rejects.toThrow(
+  expect(await requestUploads(answering(SOUND), room, message, [FILE])).toEqual(SOUND)
+  await expect(requestUploads(answering({ ...SOUND, ...fault }), room, message, [FILE])).rejects.toThrow(
     'bad_answer',
   )
 })
 
 test('a download outside the storage is refused', async () => {
   const storage = answering({ url: `${origin}@evil.test/a`, name: 'a.txt' })
-  await expect(askDownload(storage, room, message, 0)).rejects.toThrow('bad_answer')
+  await expect(requestDownload(storage, room, message, 0)).rejects.toThrow('bad_answer')
 })

@@ -18,7 +18,7 @@ const inStorage = (url: unknown, { origin }: RoomFilesCall): url is string =>
 const isTextMap = (value: unknown): value is Record<string, string> =>
   isRecord(value) && Object.values(value).every((entry) => typeof entry === 'string')
 
-export const askUploads = async (
+export const requestUploads = async (
   storage: RoomFilesCall,
   room: string,
   message: string,
@@ -38,7 +38,7 @@ export const askUploads = async (
   return { files, uploads }
 }
 
-export const askDownload = async (
+export const requestDownload = async (
   storage: RoomFilesCall,
   room: string,
   message: string,

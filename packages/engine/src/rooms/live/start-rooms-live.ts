@@ -1,7 +1,7 @@
 import { clientMessageId, isUuid } from '@pelmoria/contract'
 import { type LiveSession, type LiveSessionOptions, TYPING_FOR_MS } from './live-session'
 import { type RoomMarks, roomSignals } from './room-signals'
-import { askDownload, askUploads } from './signed-addresses'
+import { requestDownload, requestUploads } from './signed-addresses'
 import { repeat, StoreConnection } from './store-connection'
 
 /** The least time between two typing marks in a room. */
@@ -64,12 +64,12 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
     async fileUploads(roomId, messageId, asked) {
       if (!files || !connection.switches.files) throw new Error('room_files_off')
       await signedIn()
-      return askUploads(files, roomId, messageId, asked)
+      return requestUploads(files, roomId, messageId, asked)
     },
     async fileUrl(roomId, messageId, index) {
       if (!files) throw new Error('room_files_off')
       await signedIn()
-      return askDownload(files, roomId, messageId, index)
+      return requestDownload(files, roomId, messageId, index)
     },
 
     subscribe: (roomId, handlers) =>
@@ -114,7 +114,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
 
     presence: (userIds, listener) =>
       connection.whenReady(
-        ({ presence }) => presence?.follow([...new Set(userIds.filter(isUuid))], listener) ?? (() => {}),
+        ({ presence }) => presence?.subscribe([...new Set(userIds.filter(isUuid))], listener) ?? (() => {}),
       ),
   }
 }

@@ -69,7 +69,7 @@ export class StoreConnection {
     void this.ready.then(() => {
       if (stopped || this.state === 'closed') return
       if (this.over || !this.store) unavailable?.(new Error(ROOMS_LIVE_UNAVAILABLE))
-      else stop = this.keep(start(this.store))
+      else stop = this.untilSessionEnd(start(this.store))
     })
     return () => {
       stopped = true
@@ -121,11 +121,12 @@ export class StoreConnection {
     await this.signIn(store)
     if (this.over) return
 
-    this.keep(store.onSignedOut(() => this.renew(store)))
+    this.untilSessionEnd(store.onSignedOut(() => this.renew(store)))
     const notAnnounced = (error: unknown) =>
       log({ message: 'presence write failed', error: shortError(error) })
-    if (store.presence) this.keep(store.presence.announce(notAnnounced, () => void this.reopen(store)))
-    this.keep(repeat(clock, configEveryMs, this.refreshConfig))
+    if (store.presence)
+      this.untilSessionEnd(store.presence.announce(notAnnounced, () => void this.reopen(store)))
+    this.untilSessionEnd(repeat(clock, configEveryMs, this.refreshConfig))
   }
 
   private async signIn(store: StoreClient): Promise<void> {
@@ -165,7 +166,7 @@ export class StoreConnection {
   }
 
   /** Wraps an unsubscribe function so that it runs only once, at the latest when the session ends. */
-  private keep(stop: Stop): Stop {
+  private untilSessionEnd(stop: Stop): Stop {
     const once = () => {
       if (this.running.delete(once)) stop()
     }

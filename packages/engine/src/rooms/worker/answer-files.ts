@@ -54,7 +54,7 @@ export class AnswerFiles {
 
   private async tryOnce(live: RoomLive, owed: OwedFiles): Promise<void> {
     const retry = owed.messageId !== null
-    if (!retry) await this.leaveChangedBack(owed)
+    if (!retry) await this.dropChanged(owed)
     owed.messageId ??= clientMessageId(this.context.clock.now())
     owed.tries++
     this.rows.saveFiles(owed)
@@ -68,11 +68,11 @@ export class AnswerFiles {
       const { id, tries } = owed
       const said = errorText(error)
       this.context.log('room.files.failed', { requestId: id, tries, error: cut(said, 200) })
-      if (tries >= TRIES_MAX) this.settle(id, 'dropped', said === NO_ANSWER ? NO_ANSWER : 'tries')
+      if (tries >= TRIES_MAX) this.finish(id, 'dropped', said === NO_ANSWER ? NO_ANSWER : 'tries')
     }
   }
 
-  private async leaveChangedBack(owed: OwedFiles): Promise<void> {
+  private async dropChanged(owed: OwedFiles): Promise<void> {
     const kept: RoomAnswerFile[] = []
     for (const file of owed.files) {
       if (await this.approvedBytes(file)) kept.push(file)
@@ -88,18 +88,18 @@ export class AnswerFiles {
     const { id, roomId } = owed
     const replyTo = owed.answerId ?? (await this.findAnswer(live, owed))
     const files = owed.files.length > 0 ? await this.upload(live, owed, messageId) : undefined
-    if (files === 'exists') return this.settle(id, 'sent')
-    if (!files && owed.changed.length === 0) return this.settle(id, 'dropped', 'empty')
+    if (files === 'exists') return this.finish(id, 'sent')
+    if (!files && owed.changed.length === 0) return this.finish(id, 'dropped', 'empty')
     if (!files && retry) {
       const recent = await this.context.wait(live.recent(roomId))
-      if (recent.some((message) => message.id === messageId)) return this.settle(id, 'sent')
+      if (recent.some((message) => message.id === messageId)) return this.finish(id, 'sent')
     }
 
     const body = roomAiFilesBody(owed.changed)
     const message = { roomId, id: messageId, body, files, replyTo, note: true } as const
     const ack = await sendAndConfirm(live, message, this.context)
     if (ack?.error !== null) throw new Error(`not_acked ${ack?.error ?? 'timeout'}`)
-    this.settle(id, 'sent', owed.changed.length > 0 ? 'some_changed' : undefined)
+    this.finish(id, 'sent', owed.changed.length > 0 ? 'some_changed' : undefined)
   }
 
   /** Finds the answer's message when its id was lost with the server's response. */
@@ -145,8 +145,8 @@ export class AnswerFiles {
     return read?.sha256 === sha256 ? read.bytes : null
   }
 
-  private settle(requestId: string, state: 'sent' | 'dropped', why?: string): void {
-    this.rows.settleFiles(requestId, state)
+  private finish(requestId: string, state: 'sent' | 'dropped', why?: string): void {
+    this.rows.finishFiles(requestId, state)
     this.context.log(`room.files.${state}`, { requestId, why })
   }
 }

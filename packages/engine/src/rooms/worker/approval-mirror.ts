@@ -47,7 +47,7 @@ export class ApprovalMirror {
         .run(id, remote, requestId)
       log('room.approval.mirrored', { id, remote })
       const card = this.approvals.get(id)
-      if (card && card.status !== 'pending') await this.settleCopy(remote, card.status)
+      if (card && card.status !== 'pending') await this.updateCopy(remote, card.status)
     } catch (error) {
       if (!isSettled(error)) this.unshown.set(id, requestId)
       failed('room.approval.mirror-failed', error, { id })
@@ -55,10 +55,10 @@ export class ApprovalMirror {
   }
 
   /** Called when a card was closed on this PC for any reason. */
-  settled({ id, status }: Approval): void {
+  closed({ id, status }: Approval): void {
     this.edits.delete(id)
     const remote = status === 'interrupted' && this.remoteId(id)
-    if (remote) void this.settleCopy(remote, status)
+    if (remote) void this.updateCopy(remote, status)
   }
 
   /** Returns undefined, synchronously, for a card that has no copy in a room. */
@@ -107,7 +107,7 @@ export class ApprovalMirror {
     if (copies.length === 0) return
     try {
       for (const { id, status } of await wait(server.approvalStatus(copies))) {
-        if (status === 'pending') await this.settleCopy(id, 'interrupted')
+        if (status === 'pending') await this.updateCopy(id, 'interrupted')
       }
     } catch (error) {
       this.leftOpen = !refusesForGood(error)
@@ -120,7 +120,7 @@ export class ApprovalMirror {
     const status = this.approvals.get(id)?.status ?? 'interrupted'
     if (status !== 'pending') {
       // The room must not show an approval for something that will never run.
-      await this.settleCopy(remote, status)
+      await this.updateCopy(remote, status)
       return { ok: false }
     }
 
@@ -156,7 +156,7 @@ export class ApprovalMirror {
   }
 
   /** Sets the copy in the room to the final status of its card. */
-  private async settleCopy(remote: string, status: ApprovalStatus): Promise<void> {
+  private async updateCopy(remote: string, status: ApprovalStatus): Promise<void> {
     const { server, wait, failed } = this.context
     const decision = DECISION_OF[status]
     try {

@@ -92,7 +92,7 @@ export class RequestRows {
     return { kind: row.outcome, ...JSON.parse(row.answer ?? '{}') }
   }
 
-  settle(id: string, status: 'answered' | 'failed', answerId: string | null): void {
+  finish(id: string, status: 'answered' | 'failed', answerId: string | null): void {
     this.update(`status = ?, answer_id = ? WHERE id = ? AND status = 'owed'`, status, answerId, id)
   }
 
@@ -126,7 +126,7 @@ export class RequestRows {
     )
   }
 
-  settleFiles(id: string, state: 'sent' | 'dropped'): void {
+  finishFiles(id: string, state: 'sent' | 'dropped'): void {
     this.update(`files_state = ? WHERE id = ? AND files_state = 'owed'`, state, id)
   }
 

@@ -103,8 +103,8 @@ export class RoomRequests {
     try {
       const outcome = this.rows.owed(requestId)
       if (!outcome) return
-      const { status, answerId } = await wait(this.tellServer(requestId, outcome))
-      this.rows.settle(requestId, status, answerId)
+      const { status, answerId } = await wait(this.reportOutcome(requestId, outcome))
+      this.rows.finish(requestId, status, answerId)
       log(`room.${status}`, { requestId })
       this.files.postOwed(requestId)
     } catch (error) {
@@ -117,7 +117,7 @@ export class RoomRequests {
   /**
    * Reports the outcome. Returns the request's final state, and the id of the answer's message if the server names it.
    */
-  private async tellServer(
+  private async reportOutcome(
     id: string,
     outcome: Outcome,
   ): Promise<{ status: 'answered' | 'failed'; answerId: string | null }> {
@@ -134,7 +134,7 @@ export class RoomRequests {
       if (!isSettled(error) && isAnswer) {
         // Report a failure instead, or the room would wait for an answer that the server never accepts.
         failed('room.answer-refused', error, { requestId: id })
-        return this.tellServer(id, { kind: 'failed' })
+        return this.reportOutcome(id, { kind: 'failed' })
       }
     }
     return { status: isAnswer ? 'answered' : 'failed', answerId }

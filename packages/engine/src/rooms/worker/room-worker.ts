@@ -96,7 +96,7 @@ export class RoomWorker {
   }
 
   onEvent(event: EngineEvent): void {
-    if (event.type === 'approval.decided' && this.stopListening) this.mirror.settled(event.approval)
+    if (event.type === 'approval.decided' && this.stopListening) this.mirror.closed(event.approval)
     if (event.type !== 'approval.requested' || !isKeyOf('room', event.approval.sessionKey)) return
     const requestId = this.deps.session(event.approval.sessionKey)?.turn?.tag
     if (requestId) void this.mirror.mirror(event.approval, requestId)

@@ -52,7 +52,7 @@ export class Gh {
     const { site, openUrl, programs } = this.deps
     const page = `${site}/login/device`
     return signIn({ host: this.host, page, openUrl, signal: programs.stopped }, async (ok) => {
-      if (ok) await this.lendLogin().catch(() => {}) // The engine has stopped.
+      if (ok) await this.setUpGitLogin().catch(() => {}) // The engine has stopped.
       if (!programs.stopped.aborted) done(ok)
     })
   }
@@ -61,7 +61,7 @@ export class Gh {
    * Lets git use the login if it has no credential helper. Otherwise it could not access private repositories over
    * https.
    */
-  private async lendLogin(): Promise<void> {
+  private async setUpGitLogin(): Promise<void> {
     // On other systems git has a credential helper by default.
     if (process.platform !== 'linux') return
     const { site, programs } = this.deps
@@ -157,17 +157,17 @@ export class Gh {
     const remote = await this.remote(folder)
     if (!remote) return null
     const { login } = await this.status()
-    const ask = async (command: string[], fields: string, ...filter: string[]) =>
+    const query = async (command: string[], fields: string, ...filter: string[]) =>
       readJson(await this.run(...command, ...filter, '--json', fields))
     const of = ['--repo', remote.repo]
-    const pullRequests = await ask(['pr', 'list', ...of], PR_FIELDS, '--state', 'open', '--limit', '100')
+    const pullRequests = await query(['pr', 'list', ...of], PR_FIELDS, '--state', 'open', '--limit', '100')
     if (!Array.isArray(pullRequests)) return null
-    const repo = await ask(['repo', 'view', remote.repo], 'defaultBranchRef')
+    const repo = await query(['repo', 'view', remote.repo], 'defaultBranchRef')
     if (!isRecord(repo)) return null
     const signals = prSignals(pullRequests, login)
     const branch = defaultBranch(repo)
     if (branch === null) return signals
-    const runs = await ask(['run', 'list', ...of], RUN_FIELDS, '--branch', branch, '--limit', '1')
+    const runs = await query(['run', 'list', ...of], RUN_FIELDS, '--branch', branch, '--limit', '1')
     return [...signals, ...runSignal(runs, branch)]
   }
 

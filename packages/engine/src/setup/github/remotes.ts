@@ -6,7 +6,7 @@ const REMOTE_TTL_MS = 60_000
 /** How long callers wait for a new lookup before they get the cached result. */
 const REMOTE_WAIT_MS = 300
 
-interface Look {
+interface Lookup {
   at: number
   found: Promise<GithubRemote | null>
   /** The result of the last finished lookup; missing before the first. */
@@ -24,7 +24,7 @@ interface RemoteDeps {
 
 /** Caches which GitHub repository each project folder belongs to. */
 export class GithubRemotes {
-  private readonly looks = new Map<string, Look>()
+  private readonly lookups = new Map<string, Lookup>()
   private running = 0
   private hasNews = false
 
@@ -32,10 +32,10 @@ export class GithubRemotes {
 
   async remoteOf(folder: string): Promise<GithubRemote | null> {
     const { clock } = this.deps
-    const look = this.current(folder)
-    return bounded(look.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
-      look.late = true
-      return look.known ?? null
+    const lookup = this.current(folder)
+    return bounded(lookup.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
+      lookup.late = true
+      return lookup.known ?? null
     })
   }
 
@@ -46,30 +46,30 @@ export class GithubRemotes {
 
   /** Starts no lookup. Undefined when none has finished yet. */
   lastKnown(folder: string): GithubRemote | null | undefined {
-    return this.looks.get(folder)?.known
+    return this.lookups.get(folder)?.known
   }
 
-  private current(folder: string): Look {
-    const latest = this.looks.get(folder)
+  private current(folder: string): Lookup {
+    const latest = this.lookups.get(folder)
     const fresh = latest && this.deps.clock.now() - latest.at < REMOTE_TTL_MS
     return fresh ? latest : this.begin(folder, latest?.known)
   }
 
-  private begin(folder: string, known: Look['known']): Look {
+  private begin(folder: string, known: Lookup['known']): Lookup {
     const { clock, look: find, changed } = this.deps
     const found = find(folder).catch(() => null) // The folder no longer exists, or the engine has stopped.
-    const look: Look = { at: clock.now(), found, known, late: false }
-    this.looks.set(folder, look)
+    const lookup: Lookup = { at: clock.now(), found, known, late: false }
+    this.lookups.set(folder, lookup)
     this.running++
     found.then((remote) => {
-      const isNew = JSON.stringify(remote) !== JSON.stringify(look.known ?? null)
-      look.known = remote
-      this.hasNews ||= look.late && isNew
+      const isNew = JSON.stringify(remote) !== JSON.stringify(lookup.known ?? null)
+      lookup.known = remote
+      this.hasNews ||= lookup.late && isNew
       // One event for all running lookups, since each makes every page load the project list again.
       if (--this.running > 0 || !this.hasNews) return
       this.hasNews = false
       changed()
     })
-    return look
+    return lookup
   }
 }

@@ -35,7 +35,7 @@ export const signIn = (
     )
     const output = collectOutput(child)
     let shown = false
-    const look = () => {
+    const readCode = () => {
       const code = CODE.exec(`${output.stdout}\n${output.stderr}`)?.[1]
       if (shown || !code) return
       shown = true
@@ -43,8 +43,8 @@ export const signIn = (
       Promise.resolve(openUrl(page)).catch(() => {}) // The answer contains the page's address too.
       resolve({ code, url: page })
     }
-    child?.stdout?.on('data', look)
-    child?.stderr?.on('data', look)
+    child?.stdout?.on('data', readCode)
+    child?.stderr?.on('data', readCode)
     child?.stdin?.on('error', () => {}) // The program ended without reading its input.
     void ended.then(({ code, error }) => {
       if (!shown) reject(new Error([GH_COPY.loginFailed, error?.message].filter(Boolean).join(': ')))

@@ -108,7 +108,7 @@ test.each(CHANGES.slice(0, 2))('the originals go back when the agent %s at the l
   const changed = readFiles(canvas)
   const originals = source && new ImportedOriginals(source, 'tag')
   expect(originals?.moveAside()).toBe(false)
-  originals?.putBack()
+  originals?.restore()
   expect([readFiles(canvas), readdirSync(join(canvas, '.imported'))]).toEqual([changed, []])
 })
 

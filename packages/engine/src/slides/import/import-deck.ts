@@ -40,7 +40,7 @@ export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckI
     throw new Error(failureText(cause), { cause })
   } finally {
     if (!done) {
-      originals.putBack()
+      originals.restore()
       // Ignored: the result of the import itself matters more.
       await rm(dir, { recursive: true, force: true }).catch(() => {})
     }

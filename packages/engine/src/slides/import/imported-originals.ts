@@ -42,7 +42,7 @@ export class ImportedOriginals {
   }
 
   /** Never overwrites: a file whose old name is taken stays in the new folder. */
-  putBack(): void {
+  restore(): void {
     const steps = this.moves.reverse().map(({ from, to }) => () => {
       if (!entryStatus(to)?.isDirectory()) placeFile(to, from, true)
       else if (!entryStatus(from)) renameSync(to, from)

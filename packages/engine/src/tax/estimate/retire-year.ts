@@ -38,7 +38,7 @@ interface WageEarner {
 
 /** A wage earner can either deduct the premiums or take the standard credit. Returns the cheaper choice. */
 const cheaperWay = (rules: TaxRules, { taxable, premiums, wage, wageShare, penalty }: WageEarner) => {
-  const settle = (label: string, deducted: number, standardCredit: number) => {
+  const taxWith = (label: string, deducted: number, standardCredit: number) => {
     const base = Math.max(taxable - deducted, 0)
     const computed = progressive(base, rules.brackets)
     const credit = wageCredit(computed * wageShare, wage)
@@ -46,8 +46,8 @@ const cheaperWay = (rules: TaxRules, { taxable, premiums, wage, wageShare, penal
     const tax = (Math.max(computed - credit - standardCredit, 0) + added) * (1 + rules.localRate)
     return { label, base, credit, tax }
   }
-  const withInsurance = settle(LINE_LABEL.baseWithInsurance, premiums, 0)
-  const withCredit = settle(LINE_LABEL.baseWithStandardCredit, 0, rules.standardCredit.wage)
+  const withInsurance = taxWith(LINE_LABEL.baseWithInsurance, premiums, 0)
+  const withCredit = taxWith(LINE_LABEL.baseWithStandardCredit, 0, rules.standardCredit.wage)
   return withCredit.tax < withInsurance.tax ? withCredit : withInsurance
 }
 

@@ -77,7 +77,7 @@ export class TaxStore {
 
   setProfile(value: unknown): void {
     const profile = checkProfile(value, this.industries)
-    this.keepStated(profile.prevYearRevenue)
+    this.storeStated(profile.prevYearRevenue)
     this.core.settings.set(PROFILE_KEY, JSON.stringify(profile))
     this.core.emit({ type: 'tax.changed' })
   }
@@ -158,7 +158,7 @@ export class TaxStore {
    * Stores a changed revenue for last year. An unchanged amount may be that of an earlier year, which the form only
    * sends back.
    */
-  private keepStated(revenue: number | undefined): void {
+  private storeStated(revenue: number | undefined): void {
     const before = this.profile()?.prevYearRevenue
     if (revenue === before) return
     const lastYear = this.thisYear() - 1

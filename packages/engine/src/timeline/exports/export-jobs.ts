@@ -57,7 +57,7 @@ export class ExportJobs {
     const [oldest] = this.jobs.keys()
     if (this.jobs.size > EXPORTS_KEPT && oldest) this.jobs.delete(oldest)
     before?.cancel.abort()
-    this.tell(job)
+    this.emitState(job)
     job.done = this.run(job, start, before?.done).finally(() => {
       if (this.running.get(key) === job) this.running.delete(key)
     })
@@ -95,19 +95,22 @@ export class ExportJobs {
   private async run(job: ExportJob, start: ExportStart, before?: Promise<void>): Promise<void> {
     await before
     const { signal } = job.cancel
-    const outcome = await this.make(job, start).catch(
+    const outcome = await this.exportFilm(job, start).catch(
       (error: unknown): Partial<ExportView> =>
         signal.aborted
           ? { state: 'cancelled', error: TIMELINE_COPY.superseded }
           : { state: 'failed', error: failureText(error) },
     )
     job.view = { ...job.view, ...outcome }
-    this.tell(job)
+    this.emitState(job)
     const { name, state, seconds } = job.view
     this.deps.log('timeline.export', null, { name, state, ...(seconds !== undefined && { seconds }) })
   }
 
-  private async make(job: ExportJob, { cwd, ready, ffmpeg }: ExportStart): Promise<Partial<ExportView>> {
+  private async exportFilm(
+    job: ExportJob,
+    { cwd, ready, ffmpeg }: ExportStart,
+  ): Promise<Partial<ExportView>> {
     const { signal } = job.cancel
     signal.throwIfAborted()
     const { seconds } = ready.check
@@ -127,10 +130,10 @@ export class ExportJobs {
     const progress = Math.min(share, PROGRESS_MAX)
     if (job.cancel.signal.aborted || progress < job.view.progress + PROGRESS_STEP) return
     job.view = { ...job.view, progress }
-    this.tell(job)
+    this.emitState(job)
   }
 
-  private tell({ view, sessionKey }: ExportJob): void {
+  private emitState({ view, sessionKey }: ExportJob): void {
     this.deps.emit({ type: 'timeline.export', sessionKey, export: { ...view } })
   }
 }

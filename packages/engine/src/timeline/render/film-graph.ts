@@ -81,7 +81,7 @@ export class FilmGraph {
     )
   }
 
-  hear(input: number, steps: readonly string[]): void {
+  mixIn(input: number, steps: readonly string[]): void {
     this.sounds.push(`[${input}:a:0]${steps.join()}[a${this.sounds.length}]`)
   }
 

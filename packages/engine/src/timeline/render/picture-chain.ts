@@ -27,7 +27,11 @@ const pictureSteps = (size = ''): string[] => [
 ]
 
 /** Repeats a single picture for this many frames. It is decoded only once. */
-const hold = (frames: number): string[] => ['loop=loop=-1:size=1', `trim=end_frame=${frames}`, 'setpts=N']
+const repeatPicture = (frames: number): string[] => [
+  'loop=loop=-1:size=1',
+  `trim=end_frame=${frames}`,
+  'setpts=N',
+]
 
 const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
 
@@ -71,7 +75,7 @@ export const textChain = (
 ): PictureChain => {
   const { start, end, pre, post } = drawn
   const frames = end - start + pre + post
-  const still = [...pictureSteps(), ...hold(frames)]
+  const still = [...pictureSteps(), ...repeatPicture(frames)]
   const faded = fades(frames, drawn)
   if (!crop) return { steps: [...still, ...faded, startAt(start - pre)], x: '0', y: '0' }
   const inClip = since(pre, fps)
@@ -117,7 +121,7 @@ export const videoChain = (
   const colors = hasSdColors(media) ? ['scale=out_color_matrix=bt709'] : []
   const source =
     media.kind === 'image'
-      ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...hold(frames)]
+      ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...repeatPicture(frames)]
       : [
           ...framesFrom(first, frames, fps),
           ...(scale ? [SQUARE_PIXELS, ...colors] : [`scale=${boxSize}`, ...colors, 'setsar=1']),

@@ -110,7 +110,7 @@ const addVideo = (
     ? film.addPicture(path, options, { kind, width, height })
     : film.addInput(path, options)
   if (pictures) film.draw(input, videoChain(clip, span, found, timeline, first - skipped))
-  if (isHeard) film.hear(input, soundChain(clip, span, fps, first - skipped))
+  if (isHeard) film.mixIn(input, soundChain(clip, span, fps, first - skipped))
 }
 
 const addSound = (
@@ -121,7 +121,7 @@ const addSound = (
 ): void => {
   const found = media.get(clip.media)
   if (!found?.kind || !found.audio) return
-  film.hear(film.addInput(found.path), soundChain(clip, span, fps, firstFrame(clip, span, fps)))
+  film.mixIn(film.addInput(found.path), soundChain(clip, span, fps, firstFrame(clip, span, fps)))
 }
 
 const pictureOptions = (format: string, { fps }: Timeline): string[] => [

@@ -14,18 +14,18 @@ const SRT_LIST_MAX = 200
 /** The subtitle files of a conversation's folder, relative to it, in natural order. */
 export const listSrt = async (cwd: string): Promise<string[]> => {
   const found: string[] = []
-  const look = async (folders: readonly string[]): Promise<void> => {
+  const searchFolder = async (folders: readonly string[]): Promise<void> => {
     // Skip unreadable folders.
     const entries = await readdir(path.join(cwd, ...folders), { withFileTypes: true }).catch(() => [])
     for (const entry of entries.sort((a, b) => byName(a.name, b.name))) {
       if (found.length === SRT_LIST_MAX) return
       if (entry.name.startsWith('.') || entry.name === 'node_modules') continue
       const way = [...folders, entry.name]
-      if (entry.isDirectory() && way.length < SRT_LIST_DEPTH) await look(way)
+      if (entry.isDirectory() && way.length < SRT_LIST_DEPTH) await searchFolder(way)
       else if (entry.isFile() && isSrtPath(way.join('/'))) found.push(way.join('/'))
     }
   }
-  await look([])
+  await searchFolder([])
   return found
 }
 

@@ -93,7 +93,7 @@ export class StoreMessages {
       batch(page.filter((message) => message !== null))
     }
     const stopPage = onSnapshot(this.page(roomId, PAGE), WITH_PENDING, changed, (cause) => void failed(cause))
-    this.keep(roomId)
+    this.keepSubscribed(roomId)
     return () => {
       stopped = true
       stopPage()
@@ -105,7 +105,7 @@ export class StoreMessages {
    * The library drops its cache for rooms without a listener. This keeps one for the latest rooms, so that they open at
    * once when the person returns, also without a network.
    */
-  private keep(roomId: string): void {
+  private keepSubscribed(roomId: string): void {
     const forget = () => this.kept.delete(roomId)
     const stop = this.kept.get(roomId) ?? onSnapshot(this.page(roomId, PAGE), () => {}, forget)
     forget()

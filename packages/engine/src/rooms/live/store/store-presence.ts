@@ -69,7 +69,7 @@ export class StorePresence {
     }
   }
 
-  follow(userIds: string[], listener: (online: Set<string>) => void): Stop {
+  subscribe(userIds: string[], listener: (online: Set<string>) => void): Stop {
     const online = new Set<string>()
     const stops = userIds.map((id) =>
       onValue(

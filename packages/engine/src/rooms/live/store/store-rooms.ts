@@ -43,7 +43,7 @@ export class StoreRooms {
   async markRead(roomId: string, messageId: string | null): Promise<void> {
     const known = isUuid(messageId) ? messageId : null
     const arrived = await this.marking(roomId, known)
-    await setDoc(this.own(roomId, 'reads'), { at: serverTimestamp(), messageId: known })
+    await setDoc(this.ownMark(roomId, 'reads'), { at: serverTimestamp(), messageId: known })
     await arrived()
   }
 
@@ -62,7 +62,7 @@ export class StoreRooms {
     return async () => {
       const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
       if (isLate && seen instanceof Timestamp && (await this.othersWrote(roomId, seen)))
-        await setDoc(this.own(roomId, 'reads'), { ...mark, at: seen })
+        await setDoc(this.ownMark(roomId, 'reads'), { ...mark, at: seen })
     }
   }
 
@@ -90,7 +90,7 @@ export class StoreRooms {
   }
 
   markTyping(roomId: string, on: boolean): Promise<void> {
-    const mark = this.own(roomId, 'typing')
+    const mark = this.ownMark(roomId, 'typing')
     return on
       ? setDoc(mark, { until: Timestamp.fromMillis(this.clock.now() + TYPING_FOR_MS) })
       : deleteDoc(mark)
@@ -120,24 +120,24 @@ export class StoreRooms {
           return mark ? { ...room, ...mark } : []
         }),
       )
-    const followRead = (roomId: string) => {
+    const subscribeRead = (roomId: string) => {
       const known = (snapshot: DocumentSnapshot) => {
         reads.set(roomId, { stop, mark: { readAt: timeOf(snapshot, 'at'), hasRead: snapshot.exists() } })
         report()
       }
       // On an error the room also disappears from the query.
-      const stop = onSnapshot(this.own(roomId, 'reads'), known, () => {})
+      const stop = onSnapshot(this.ownMark(roomId, 'reads'), known, () => {})
       reads.set(roomId, { stop })
     }
     const setRooms = (next: typeof rooms) => {
       rooms = next
       const ids = new Set(next.map(({ id }) => id))
       for (const [id, { stop }] of reads) if (!ids.has(id) && reads.delete(id)) stop()
-      for (const id of ids) if (!reads.has(id)) followRead(id)
+      for (const id of ids) if (!reads.has(id)) subscribeRead(id)
     }
 
     const stop = onSnapshot(
-      this.ownRooms(),
+      this.roomsQuery(),
       ({ docs }) => {
         setRooms(docs.map((room) => ({ id: room.id, lastMessageAt: timeOf(room, 'lastMessageAt') })))
         report()
@@ -157,7 +157,7 @@ export class StoreRooms {
       lastMessageAt: timeOf(room, 'lastMessageAt'),
     })
     return onSnapshot(
-      this.ownRooms(),
+      this.roomsQuery(),
       { includeMetadataChanges: true },
       ({ docs, metadata }) => {
         if (!metadata.hasPendingWrites) listener(new Map(docs.map((room) => [room.id, marksOf(room)])))
@@ -166,11 +166,11 @@ export class StoreRooms {
     )
   }
 
-  private own(roomId: string, marks: 'reads' | 'typing') {
+  private ownMark(roomId: string, marks: 'reads' | 'typing') {
     return doc(this.db, 'rooms', roomId, marks, this.userId)
   }
 
-  private ownRooms() {
+  private roomsQuery() {
     return query(collection(this.db, 'rooms'), where(new FieldPath('members', this.userId), '==', true))
   }
 }
