@@ -30,7 +30,7 @@ export interface DispatchReads {
   alerts(): Promise<DispatchAlert[]>
 }
 
-export const createDispatch = ({ central, hasState, enabled, log }: DispatchDeps) => {
+export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
   const link = () => {
     if (!enabled()) throw new Error(DISPATCH_OFF)
     if (!central) throw new Error(NO_NETWORK)

@@ -20,12 +20,12 @@ export class EditHistory {
   }
 
   /** The text to write for an undo. Null when there is no step, or when someone else has changed the file. */
-  undo(path: string, current: string): string | null {
+  take(path: string, current: string): string | null {
     return this.shift(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** As `undo`, for a redo. */
-  redo(path: string, current: string): string | null {
+  /** As `take`, for a redo. */
+  retake(path: string, current: string): string | null {
     return this.shift(path, 'redo', (step) => step.before === current)?.after ?? null
   }
 

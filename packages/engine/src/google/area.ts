@@ -8,7 +8,7 @@ import type { VaultDeps } from '../vault'
 import { GoogleStore } from './accounts/google-store'
 import { googleMethods } from './accounts/methods'
 import type { OAuthClient } from './accounts/oauth-client'
-import { uploadsToMailFiles } from './mailbox/mail-uploads'
+import { takeMailUploads } from './mailbox/mail-uploads'
 import { type MailboxDeps, mailboxMethods } from './mailbox/methods'
 import { reachGoogle } from './reach-google'
 import { googleTools } from './tools/declared-tools'
@@ -74,7 +74,7 @@ export const mailboxArea = ({ emit }: Core, { attachments, ...needs }: MailboxNe
     methods: [
       mailboxMethods({
         ...needs,
-        uploads: (ids) => uploadsToMailFiles(attachments, ids),
+        uploads: (ids) => takeMailUploads(attachments, ids),
         changed: () => emit({ type: 'mailbox.changed' }),
       }),
     ],

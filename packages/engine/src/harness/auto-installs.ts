@@ -16,7 +16,7 @@ export const ensureUv = async (deps: AutoInstallDeps, force: boolean): Promise<b
   const { program, args } = uvInstallCommand(platform, uvSite)
   const { code } = await programs.installOnce('uv', () => programs.install(program, args))
   const ok = (await programs.tool('uv')).installed
-  failures.recordInstall('uv', ok)
+  failures.noteInstall('uv', ok)
   log('harness.autoInstall', { tool: 'uv', code, ok })
   changed()
   return ok
@@ -29,7 +29,7 @@ export const ensureGitBash = async (deps: AutoInstallDeps): Promise<void> => {
   const { program, args } = GIT_INSTALL
   const { code } = await programs.installOnce('git', () => programs.install(program, args))
   const ok = gitBash() !== null
-  failures.recordInstall('git', ok)
+  failures.noteInstall('git', ok)
   log('harness.autoInstall', { tool: 'git', code, ok })
   changed()
 }

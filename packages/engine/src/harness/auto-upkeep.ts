@@ -29,7 +29,7 @@ export class AutoUpkeep {
   start(): void {
     const { harness, claude, codexLaunch, projects } = this.deps
     const updateCodex = () => harness.updateCodex(codexLaunch())
-    this.attempt(() => harness.updateAll(claude, projects()))
+    this.attempt(() => harness.keepCurrent(claude, projects()))
     this.attempt(updateCodex, 'codex')
     this.every(GRAPH_REFRESH_MS, () => this.refreshGraphs())
     this.every(UPDATE_MS, () => this.attempt(() => harness.enabled && harness.graphify.updateGraphify()))

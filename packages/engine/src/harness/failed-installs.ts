@@ -14,7 +14,7 @@ export class FailedInstalls {
     return this.clock.now() - failedAt < INSTALL_RETRY_MS
   }
 
-  recordInstall(tool: string, ok: boolean): void {
+  noteInstall(tool: string, ok: boolean): void {
     if (ok) this.settings.delete(key(tool))
     else this.settings.set(key(tool), String(this.clock.now()))
   }

@@ -50,17 +50,17 @@ testWithTools('without uv, the person who asks sets aside a failure that the upk
   const tools = new OutsideTools({ sh: 'exit 1' })
   const { harness, clock } = testHarness()
   const tried = () => tools.calls.filter((call) => call.startsWith('sh -c')).length
-  const updateAll = () =>
-    harness.updateAll(() => {
+  const keepCurrent = () =>
+    harness.keepCurrent(() => {
       throw new Error('no Claude')
     }, [])
 
-  await updateAll()
-  await updateAll()
+  await keepCurrent()
+  await keepCurrent()
   expect(tried()).toBe(1)
   const { ok, message } = await harness.graphify.installGraphify()
   expect([ok, message, tried()]).toEqual([false, expect.stringContaining('먼저 uv를 설치해 주세요'), 2])
   await clock.advance(24 * 3600_000)
-  await updateAll()
+  await keepCurrent()
   expect(tried()).toBe(3)
 })

@@ -53,7 +53,7 @@ esac`,
   const claude = () => path.join(tools.folder, 'claude')
   const changes = async () => {
     const before = tools.calls.length
-    await harness.updateAll(claude, [])
+    await harness.keepCurrent(claude, [])
     return tools.calls.slice(before).filter((call) => /^claude plugin (?!list)/.test(call))
   }
   const add = `claude plugin marketplace add ${resources}`

@@ -125,7 +125,7 @@ export class Harness {
   }
 
   /** Brings everything up to date when the application starts. */
-  async updateAll(claude: FindClaude, projects: readonly ProjectFolder[]): Promise<void> {
+  async keepCurrent(claude: FindClaude, projects: readonly ProjectFolder[]): Promise<void> {
     const { log } = this.deps
     if (this.enabled) {
       await ensureGitBash(this.upkeep)

@@ -45,7 +45,7 @@ export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promi
   const to = (await runCodex('--version'))?.version ?? null
   const works = to !== null && (await runCodex('features', 'list'))?.installed === true
   const result = !works ? 'broken' : run.code !== 0 ? 'failed' : to === from ? 'current' : 'updated'
-  failures.recordInstall(ATTEMPT, works && isAtLeast(to, latest) === true)
+  failures.noteInstall(ATTEMPT, works && isAtLeast(to, latest) === true)
   const said = installError(`${run.stdout}\n${run.stderr}`)
   log('harness.autoUpdate', { tool: 'codex', from, to, latest, code: run.code, result, said })
   changed()

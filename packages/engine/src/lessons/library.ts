@@ -74,7 +74,7 @@ export const listLessons = async (dir: string): Promise<LessonEntry[]> =>
   (await openLessons(dir)).reverse().map(entryOf)
 
 /** Appends the status to each lesson that is still open, and removes these lessons from the index. */
-export const closeLessons = (dir: string, names: readonly string[], status: string): void => {
+export const settle = (dir: string, names: readonly string[], status: string): void => {
   for (const name of names) {
     const text = /[/\\]/.test(name) ? null : ifOpen(readIn(dir, LESSONS + name))
     if (text !== null) writeIn(dir, LESSONS + name, `${text.replace(/[\r\n]+$/, '')}\n- 상태: ${status}\n`)
@@ -87,7 +87,7 @@ export const closeLessons = (dir: string, names: readonly string[], status: stri
 /** Whether the lesson was open. */
 export const dropLesson = (dir: string, name: unknown, status: string): boolean => {
   if (typeof name !== 'string' || openLesson(dir, name) === null) return false
-  closeLessons(dir, [name], status)
+  settle(dir, [name], status)
   return true
 }
 

@@ -124,7 +124,7 @@ export class ModService {
 
   private context(cwd: string, conversation?: Conversation): ModContext {
     const { home, settings, reserved } = this.deps
-    reserved.storeAnnounced()
+    reserved.learn()
     return {
       cwd,
       home,

@@ -42,13 +42,13 @@ export class ReservedCommands {
 
   /** In lower case. */
   of(cwd: string, conversation?: Announcing): Set<string> {
-    const announced = [...this.storeAnnounced(), ...(conversation?.slashCommands ?? [])]
+    const announced = [...this.learn(), ...(conversation?.slashCommands ?? [])]
     const names = [...announced.flatMap((name) => [name, ...name.split(':')]), ...this.scan(cwd)]
     return new Set([...CLAUDE_COMMANDS, ...names.map((name) => name.toLowerCase())])
   }
 
   /** Stores the plug-in commands of the loaded conversations, and returns all known ones. */
-  storeAnnounced(): Set<string> {
+  learn(): Set<string> {
     const { settings, conversations } = this.deps
     this.known ??= new Set(texts(settings.getJson(KNOWN_KEY)).slice(0, KNOWN_MAX))
     const { known } = this

@@ -155,7 +155,7 @@ export const threadDrafts = async (api: Api, threadId: string): Promise<Map<stri
   )
 
 /** Sends a message, makes a new draft of it, or replaces a draft's message. Returns the id of the sent message or draft. */
-export const sendOrSave = async (
+export const putMessage = async (
   api: Api,
   where: 'send' | { draftId?: string },
   bytes: Buffer,

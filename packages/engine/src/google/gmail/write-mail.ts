@@ -6,7 +6,7 @@ import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
 import { draftsWithText, hasText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
-import { deleteDraft, getDraft, getMessage, sendOrSave, threadDrafts } from './requests'
+import { deleteDraft, getDraft, getMessage, putMessage, threadDrafts } from './requests'
 
 /** The message that a mail answers, and its thread. */
 interface Threading {
@@ -59,7 +59,7 @@ const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
 
 const writeMessage = (
   api: GoogleApiHandle,
-  where: Parameters<typeof sendOrSave>[1],
+  where: Parameters<typeof putMessage>[1],
   mail: OutgoingMail,
   {
     from,
@@ -70,7 +70,7 @@ const writeMessage = (
 ) => {
   checkFilesSize(files)
   const bytes = mimeBytes(mail, from, threading?.reply, { files, mark })
-  return sendOrSave(api, where, bytes, threading?.threadId, files.length > 0)
+  return putMessage(api, where, bytes, threading?.threadId, files.length > 0)
 }
 
 export const sendMail = async (

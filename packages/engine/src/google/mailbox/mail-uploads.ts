@@ -5,7 +5,7 @@ import { checkSizes } from '../gmail/mail-files'
 import type { MailFile } from '../gmail/mime'
 
 /** Turns finished uploads into files of a mail. They are removed from the attachment store even if the mail fails. */
-export const uploadsToMailFiles = async (store: AttachmentStore, ids: string[]): Promise<MailFile[]> => {
+export const takeMailUploads = async (store: AttachmentStore, ids: string[]): Promise<MailFile[]> => {
   const taken = store.takeUploads(ids, (files) => files)
   try {
     checkSizes(taken.map(({ ref }) => ref.size))
