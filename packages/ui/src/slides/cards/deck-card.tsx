@@ -73,7 +73,7 @@ export const DeckCard = ({ picture, renaming, onRenaming, onOpen, onRename, ...m
             <CardRows
               {...menu}
               onAskTitle={() => {
-                popup.setOpen(false) // The menu goes with the title row, and tells nobody.
+                popup.setOpen(false) // The menu unmounts with the title row, without reporting that it closed.
                 onRenaming(true)
               }}
             />

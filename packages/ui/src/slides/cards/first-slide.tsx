@@ -15,7 +15,7 @@ type Props = {
   sessionKey: string
   deck: DeckView
   first: string
-  /** When the design tokens last changed. They are part of every page, but not of the deck's time. */
+  /** When the design tokens last changed. They change how slides look, but not the deck's `updatedAt`. */
   tokensAt: number
 }
 

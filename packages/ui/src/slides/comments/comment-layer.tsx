@@ -14,7 +14,7 @@ export interface CommentDraft {
   at: number | null
   region?: FrameRegion
   label: string
-  /** Drafts with the same number share their words: the person has only pressed something else meanwhile. */
+  /** Drafts with the same number share their text: the person only picked another place for the same comment. */
   box: number
 }
 
@@ -30,13 +30,13 @@ interface Props {
   /** What is typed and not saved, by the draft's `box` or the comment's id. */
   words: Map<number | string, string>
   open: string | null
-  /** Counts the presses elsewhere that the changed words of the open comment have outlasted. */
+  /** Counts the presses elsewhere that did not close the open comment, because its changed text is not saved. */
   presses: number
   busy: boolean
   onOpen(id: string | null): void
   onCancelDraft(): void
   onSaveDraft(text: string): Promise<void>
-  /** Answers whether the change was saved. */
+  /** Returns whether the change was saved. */
   onChange(change: CommentChange): Promise<boolean>
 }
 

@@ -12,7 +12,7 @@ export const useAway = (
     if (target instanceof Element && (popup.current?.contains(target) || target.closest(toggle))) return
     close()
   })
-  // A press into a slide's frame is seen here only as the focus going there.
+  // A press inside a slide's frame sends no event to this window. Only the change of focus shows it.
   const blurred = useEffectEvent(() => foreignFrameHasFocus() && close())
   useEffect(() => {
     if (!open) return

@@ -29,7 +29,7 @@ interface Options {
   busy: boolean
   onEnterMode(): void
   onPick(name: string): void
-  /** Answers whether it was written. */
+  /** Returns whether it was written. */
   onComment(frame: DesignFrame, at: number, edit: CommentEdit): Promise<boolean>
   onSay(text: string): void
   onAsk?(text: string): void
@@ -38,7 +38,7 @@ interface Options {
 /** The state behind a screen's `CommentLayer` and `CommentList`. */
 export const useComments = (options: Options) => {
   const { store, name, page, slide, on, onPick, onComment, onSay, onAsk, ...host } = options
-  /** One for each slide at most, which waits there while the person is elsewhere. */
+  /** At most one draft for each slide. It stays while the person looks at another slide. */
   const [drafts, setDrafts] = useState<readonly CommentDraft[]>([])
   /** What is typed and not saved, by the box of its draft or the id of its comment. */
   const [words] = useState(() => new Map<number | string, string>())
@@ -67,7 +67,7 @@ export const useComments = (options: Options) => {
   const draft =
     (on && drafts.find((one) => one.slide === slide && (one.name === name || !stays(one)))) || null
 
-  // Words of a new comment that the person has left with the deck go along to the place that they pick next there.
+  // Unsaved text of a new comment survives leaving the deck. The next place that is picked in this deck gets it.
   const place = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`
   const left = keptState(place, { text: '' })
   const keepWords = useEffectEvent(() => {
@@ -83,7 +83,7 @@ export const useComments = (options: Options) => {
     setDrafts((now) => now.filter((one) => one !== dropped))
   }
 
-  /** Opens a comment or none, unless that would lose words. Answers whether it did. */
+  /** Opens a comment, or closes the open one for null, unless that would lose unsaved text. Returns whether it did. */
   const openOther = (id: string | null) => {
     const keeps = open !== null && words.has(open) && page?.comments.some((comment) => comment.id === open)
     if (keeps) setPresses(presses + 1)
@@ -102,19 +102,19 @@ export const useComments = (options: Options) => {
     if (!draft || !page) return
     const { html, region } = draft
     const [at] = draft.at === null ? [0] : mapSelection(html, page.html, [draft.at])
-    // The words stay, and go along to the place that is picked next.
+    // The text stays, and moves to the place that is picked next.
     if (at === undefined) onSay(COMMENT_COPY.moved)
     else if (await write(page, at, region ? { text, region } : { text })) drop(draft)
   }
 
-  /** Answers whether the frame's message was one about comments. */
+  /** Returns whether the frame's message was one about comments. */
   const onMessage = (message: DesignMessage): boolean => {
     if (!page || !slide) return false
     if (message.type !== 'boxes' && message.type !== 'picked' && message.type !== 'region') return false
     const { html } = page
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on && openOther(null)) {
-      // Words that are being saved stay with their own draft.
+      // Text that is being saved stays with its own draft.
       const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
       const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
         const { text } = left.get()

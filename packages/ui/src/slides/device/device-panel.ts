@@ -8,7 +8,7 @@ import { MOUSE_COPY } from './texts'
 /** The pictures behind a device's properties panel. */
 interface DevicePanel {
   assets(): Promise<DesignAsset[]>
-  /** Gives the new picture's `src`, or says why there is none. */
+  /** Resolves to the new picture's `src`, or to null after showing the reason. */
   upload(file: File): Promise<string | null>
 }
 

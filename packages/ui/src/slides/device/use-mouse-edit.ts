@@ -25,7 +25,7 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
   const [panelOpen, setPanelOpen] = useState(true)
   const togglePanel = () => setPanelOpen(!panelOpen)
 
-  /** Answers whether the key was taken. */
+  /** Returns whether the key was handled. */
   const onKey = (key: FrameKey, shift: boolean): boolean => {
     if (!active || key === 'comment' || (key === 'escape' && editing.ats.length === 0)) return false
     if (key === 'undo' || key === 'redo') editing.flush().then(() => writes[key](name))
@@ -35,13 +35,13 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
     return true
   }
 
-  /** Answers whether the message was taken. `from` is the version whose frame sent it. */
+  /** Returns whether the message was handled. `from` is the version whose frame sent it. */
   const onMessage = (from: DesignFrame, message: DesignMessage): boolean => {
     if (!active) return false
     if (message.type === 'key') onKey(message.key, message.shift)
     else if (message.type !== 'edit') return editing.onMessage(from, message)
     else if ('text' in message.edit) {
-      // A device's batch takes no words, so a pending move goes ahead and the words wait for it.
+      // A batch from a device cannot contain text edits, so write the pending move first and the text after it.
       editing.flush()
       editing.redrawUnless(writes.edit(from, message.at, message.edit))
     } else if (from === page) editing.write([{ at: message.at, edit: message.edit }])

@@ -9,7 +9,7 @@ interface Options {
   on: boolean
   name: string
   page: DesignFrame | undefined
-  /** Answers whether the words were written. */
+  /** Returns whether the words were written. */
   onText(frame: DesignFrame, at: number, text: string): Promise<boolean>
   say(text: string): void
 }
@@ -19,7 +19,7 @@ const pickOf = (html: string, { at, tag, text }: SelectionItem): Pick => ({ html
 /** Picking one element with a finger, and changing its words in place. */
 export const useTouchEdit = ({ on, name, page, onText, say }: Options) => {
   const [picked, setPicked] = useState<Pick>()
-  /** Stands while the words are being edited. */
+  /** Set while the element's text is being edited. */
   const [editText, setEditText] = useState<{ at: number }>()
 
   const [shown, setShown] = useState({ name, on })
@@ -36,12 +36,12 @@ export const useTouchEdit = ({ on, name, page, onText, say }: Options) => {
   /** `from` is the version whose frame sent the message. */
   const onMessage = async (from: DesignFrame, message: DesignMessage) => {
     if (message.type === 'edit' && 'text' in message.edit) {
-      // Also after the mode was left: the press that leaves it ends the typing.
+      // Save even when edit mode is already off: the press that turned it off also ended the typing.
       setEditText(undefined)
       if (await onText(from, message.at, message.edit.text)) say(TOUCH_COPY.saved)
     } else if (on && message.type === 'selection') {
       const [item] = message.items
-      // The frame empties its selection as it starts editing.
+      // The frame reports an empty selection when text editing starts.
       if (!item && editText) return
       setPicked(item && pickOf(from.html, item))
       setEditText(undefined)

@@ -32,7 +32,7 @@ export interface SlideEditorProps {
   onSlide(action: SlideAction): Promise<SlideResult | null>
   onReorder(names: string[]): Promise<unknown>
   onLayouts(): Promise<DeckLayout[]>
-  /** Answers whether it was written, as do `onComment` and, for an edit, `onMessage`. */
+  /** Resolves to whether the edits were written, as do `onComment` and, for an edit, `onMessage`. */
   onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
   onComment(frame: DesignFrame, at: number, edit: CommentEdit): Promise<boolean>
   onMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined

@@ -33,7 +33,7 @@ export const fitScale = (roomW: number, roomH: number, w: number, h: number, pad
   return Number.isFinite(scale) && scale > LEAST_SCALE ? scale : LEAST_SCALE
 }
 
-/** The very same list when nothing moves. */
+/** Returns the same array when nothing moves. */
 export const moveItem = <Item>(list: readonly Item[], from: number, to: number): readonly Item[] => {
   const item = list[from]
   if (from === to || item === undefined || list[to] === undefined) return list

@@ -40,10 +40,10 @@ export class NudgeWriter {
     await this.running
   }
 
-  /** Refused while another write runs. A pending move goes along: written later, it would meet a conflict. */
+  /** Returns false while another write runs. Includes a pending move, which would cause a conflict if written later. */
   write(page: DesignFrame, edits: DesignEdit[]): boolean {
     if (edits.length === 0 || this.writing) return false
-    // The offsets of a move on another version mean nothing on this one.
+    // Element offsets differ between versions, so a move made on another version is written by itself.
     if (this.pending && this.pending.page.updatedAt !== page.updatedAt) this.flush()
     const nudge = this.take()
     const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))

@@ -44,7 +44,8 @@ export const SlideEditor = (props: SlideEditorProps) => {
     onEnterMode: () => onMode('pick'),
     async onComment(frame, at, edit) {
       await editing.flush()
-      // A removal names its comment by id, so it also holds for the version that a move has just made.
+      // A removal names its comment by id, so it also applies to the newer version that a pending move has just
+      // created.
       const base = 'remove' in edit ? { ...frame, updatedAt: store.item(frame.name)?.updatedAt ?? 0 } : frame
       return props.onComment(base, at, edit)
     },
@@ -61,7 +62,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of these is reported
   useEffect(() => void reportSelection(), [name, editing.ats.join()])
 
-  // The keys work only while the focus is inside, and what held it may just have gone.
+  // Shortcuts work only while the focus is inside the editor, and the focused element may just have been removed.
   const regainFocus = useEffectEvent((selector: string) => {
     if (document.activeElement === document.body)
       editor.ref.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true })
@@ -74,7 +75,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
     actions.act(action)
   }
 
-  /** Answers whether the key did something. */
+  /** Returns whether the key did something. */
   const onKey = (key: FrameKey, shift: boolean): boolean => {
     if (key === 'undo' || key === 'redo')
       editing.flush().then(() => (key === 'undo' ? props.onUndo(name) : props.onRedo(name)))
@@ -96,7 +97,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
     else if (key === 'duplicate' || key === 'delete') {
       const focused = target.closest<HTMLElement>('[data-slide-name]')?.dataset.slideName
       if (key === 'delete' && !focused) return
-      // A held key would go through the whole deck.
+      // Ignore key repeat: a held key would act on one slide after another.
       if (!event.repeat) act({ kind: key, name: focused ?? name })
     } else if (!onKey(key, event.shiftKey)) return
     event.preventDefault()
@@ -108,7 +109,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       editing.redrawUnless(props.onMessage(frame, message))
   }
 
-  /** The host's undo and export must find a pending move written. */
+  /** Writes a pending move before the host's undo or export runs. */
   const afterMove = (controls: ReactNode) => (
     <div className="contents" onPointerDown={editing.flush}>
       {controls}

@@ -17,7 +17,7 @@ type FrameSettings = Pick<DesignFrameViewProps, 'mode' | 'select' | 'nudge' | 'p
 interface Props extends FrameSettings {
   /** Absent while it is being read. */
   page: DesignFrame | undefined
-  /** Stands in for the page meanwhile. */
+  /** Shown while the page is being read. */
   waiting?: ReactNode
   /** The slide takes no pointer input. */
   still?: boolean

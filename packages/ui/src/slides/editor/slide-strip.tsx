@@ -17,7 +17,7 @@ interface Props {
   busy: boolean
   /** Counts the slide actions and reorders. */
   reordered: number
-  /** The arrow keys are needed for a selection on the stage. */
+  /** The arrow keys move the elements selected on the stage. */
   arrowsTaken: boolean
   /** The slide whose menu is open. */
   menuOf: string | undefined

@@ -26,7 +26,7 @@ export const useEditorPlace = (sessionKey: string, place: Place | undefined): vo
 
   useEffect(() => {
     if (deck === undefined) pickStore.setContext(sessionKey, null)
-    // While the page of a selection is read again, the last place stays.
+    // Keep the last reported place while the selection's page is being read again.
     else if (html || !ats?.length)
       pickStore.setContext(sessionKey, { deck, slide, elements: editorElements(html, ats ?? []) })
   }, [sessionKey, deck, slide, html, ats])

@@ -40,7 +40,7 @@ interface Options {
   page: DesignFrame | undefined
   /** Edit mode is on. */
   on: boolean
-  /** Answers whether the edits were written. */
+  /** Returns whether the edits were written. */
   onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
 }
 
@@ -54,7 +54,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
 
   const [nudge, setNudge] = useState({ seq: 0, dx: 0, dy: 0 })
   const [reload, setReload] = useState(0)
-  /** The frame still shows an edit that was not written, until it is drawn again. */
+  /** Reloads the frame after a failed write, since it still shows the edit. */
   const redrawUnless = async (written: Promise<boolean> | undefined) => {
     if ((await written) === false) setReload((count) => count + 1)
   }
@@ -69,7 +69,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a move is written when its slide or its mode is left
   useEffect(() => () => void writer.flush(), [writer, page?.name, on])
 
-  /** Answers whether it took the edits. Those made on a version that is no longer shown are dropped. */
+  /** Returns whether the edits were accepted. Edits made on a version that is no longer shown are dropped. */
   const write = (edits: DesignEdit[]): boolean => {
     const now = latest.current.page
     const isShown = page && now?.name === page.name && now.updatedAt === page.updatedAt
@@ -94,7 +94,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     redrawUnless,
     clear: () => setSelection(nothingOn(page)),
 
-    /** Answers whether the key is an arrow that belongs to the selection. */
+    /** Returns whether the key is an arrow that belongs to the selection. */
     onArrow(key: FrameKey, shift: boolean): boolean {
       const direction = ARROWS[key]
       if (!direction || !page || items.length === 0) return false
@@ -107,8 +107,8 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     },
 
     /**
-     * Answers whether it took the frame's message, which is about the version `from`. A single edit is taken only to go
-     * with a pending move of the same version.
+     * Handles a message of the frame that shows the version `from`; returns whether it did. A single edit is accepted
+     * only when it can be written together with a pending move of the same version.
      */
     onMessage(from: DesignFrame, message: DesignMessage): boolean {
       if (message.type === 'selection') {

@@ -49,7 +49,7 @@ export const useSlideActions = ({ slides, busy, settle, onSlide, onReorder }: Op
       run(async () => {
         const done = await onSlide(action)
         const trashed = done?.trashed
-        // After a failure the offer begins anew.
+        // After a failed restore, the person is offered it again.
         if (action.kind === 'restore') setUndoOffer(done || !undoOffer ? undefined : { ...undoOffer })
         else if (action.kind === 'delete' && trashed)
           setUndoOffer({ n: slides.findIndex(({ name }) => name === action.name) + 1, trashed })

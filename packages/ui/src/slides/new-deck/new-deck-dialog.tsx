@@ -27,7 +27,7 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
   const box = useRef<HTMLFormElement>(null)
   const slugHint = useId()
 
-  // What was typed stays while the person looks something up beside it.
+  // Stay open once something is typed: the person may be looking something up elsewhere.
   const leave = useEffectEvent(() => {
     if (!typed.topic && !typed.audience && !typed.tone) onClose()
   })

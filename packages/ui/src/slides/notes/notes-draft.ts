@@ -45,7 +45,7 @@ export class NotesDraft {
 
   readonly current = (): NotesView => this.view
 
-  /** The editor is on screen until it calls the answer, which saves what is left. */
+  /** Registers the editor on screen. The returned cleanup saves what is still unsaved. */
   readonly show = (listener: () => void): (() => void) => {
     this.listener = listener
     return () => {
@@ -120,7 +120,7 @@ export class NotesDraft {
     this.set({ status: 'saved' })
   }
 
-  /** Answers whether the version is the latest now. */
+  /** Returns whether the version is the latest now. */
   private note(frame: DesignFrame): boolean {
     if (frame.updatedAt < this.latest.frame.updatedAt) return false
     if (frame !== this.latest.frame) this.latest = withNotes(frame)

@@ -103,7 +103,7 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
           value={text}
           placeholder={NOTES_COPY.placeholder}
           onChange={({ target }) => draft.type(target.value)}
-          // A later save would draw the slide anew under whatever the person does there next.
+          // Save now: a later save would redraw the slide while the person is already working on it.
           data-saves-on-leave
           onBlur={draft.save}
           className={fieldClass('resize-none')}

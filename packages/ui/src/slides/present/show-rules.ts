@@ -30,7 +30,7 @@ const KEY_DIRECTIONS: Record<string, Direction> = {
 
 export const keyDirection = (key: string): Direction | undefined => KEY_DIRECTIONS[key]
 
-/** `stepsOf` gives nothing for a slide that has not reported its steps yet. */
+/** `stepsOf` returns undefined for a slide that has not reported its steps yet. */
 export const stepper = (
   { index, step }: Position,
   count: number,

@@ -15,7 +15,8 @@ export const SlideAudience = ({ client, sessionKey, deck, shell }: Props) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [shown, setShown] = useState({ frames, slides: shownSlides(frames, deck) })
   const { slides } = shown
-  // As for the presenter, no slide comes or goes during the show. The last version of one stays until a newer is read.
+  // The list of slides is fixed during the show, as for the presenter. Each slide keeps its last version until a newer
+  // one has been read.
   if (shown.frames !== frames)
     setShown({
       frames,
@@ -23,7 +24,7 @@ export const SlideAudience = ({ client, sessionKey, deck, shell }: Props) => {
     })
   const { position, setPosition, index, go, onInfo } = useShow(slides, 0)
   const [heard, setHeard] = useState(false)
-  const close = () => void shell?.panels.returnToRail().catch(() => {}) // the answer is lost with the window
+  const close = () => void shell?.panels.returnToRail().catch(() => {}) // the window closes before the reply arrives
 
   useSlideSync(shell && { shell, sessionKey, deck }, position, setPosition, slides, {
     quiet: true,

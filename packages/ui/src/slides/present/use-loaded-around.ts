@@ -6,8 +6,8 @@ const MOVE_START_MS = 50
 export const [BEHIND, AHEAD] = [1, 2]
 
 /**
- * The slide around which pages are loaded. After a move to one of those it follows only once the move is on screen,
- * since dropping a page and loading another would hold up its first frame.
+ * Returns the index around which pages stay loaded. After a move to a loaded slide, it changes only once the move is on
+ * screen: dropping one page and loading another would delay the first frame.
  */
 export const useLoadedAround = (index: number): number => {
   const [around, setAround] = useState(index)

@@ -10,7 +10,7 @@ export interface SlideSync {
   deck: string
 }
 
-/** As an index, it asks the other windows where they are. */
+/** Sent as the index, it asks the other windows for their position. */
 const ASK = -1
 
 interface Options {

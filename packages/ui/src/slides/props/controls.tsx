@@ -36,10 +36,10 @@ interface NumFieldProps {
   value: number | undefined
   step?: number
   disabled?: boolean
-  /** The selection as it was last measured, which the number changes. */
+  /** The selected elements as last measured. The number applies to them. */
   items: readonly SelectionItem[]
   busy: boolean
-  /** Answers whether the number was taken. Otherwise it is offered again after the next busy time. */
+  /** Returns whether the number was accepted. If not, it is called again once `busy` has ended. */
   onCommit(value: number): boolean
 }
 
@@ -62,7 +62,7 @@ export const NumField = (props: NumFieldProps) => {
     else setWaits(true)
   }
   const commitLate = useEffectEvent(() => {
-    // Whoever has gone back to the slide may have selected another element there.
+    // With the focus back in the slide, another element may be selected there.
     if (foreignFrameHasFocus()) setTyped(undefined)
     else commit()
   })
@@ -99,16 +99,18 @@ export const NumField = (props: NumFieldProps) => {
 
 type EditButtonProps = ButtonProps & {
   busy: boolean
-  /** Answers whether the change was taken. Otherwise it is offered again after the next busy time. */
+  /** Returns whether the change was accepted. If not, it is called again once `busy` has ended. */
   onPress(): boolean
 }
 
-/** A press on it that ends the typing of a number comes while that number is being saved. */
+/**
+ * Retries its press after `busy`: a press that ends the typing of a number arrives while that number is being saved.
+ */
 export const EditButton = ({ busy, onPress, ...button }: EditButtonProps) => {
   const [waiting, setWaiting] = useState(false)
   const press = () => setWaiting(!onPress())
   const pressLate = useEffectEvent(() => {
-    // Whoever has gone on meanwhile may have selected another element.
+    // With the focus in the slide, another element may be selected by now.
     if (foreignFrameHasFocus() || onPress()) setWaiting(false)
   })
   useEffect(() => {

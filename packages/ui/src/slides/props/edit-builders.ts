@@ -9,7 +9,7 @@ type AlignKind = (typeof ALIGN_KINDS)[number]
 export const rounded = (n: number, decimals: number): number =>
   Math.round(n * 10 ** decimals) / 10 ** decimals
 
-/** A number as a style value takes it. */
+/** Formats a number for a style value: within the limits, and with at most three decimals. */
 export const fmt = (n: number, min = -9999, max = 9999): string =>
   String(rounded(clamp(Number.isFinite(n) ? n : 0, min, max), 3))
 

@@ -18,7 +18,7 @@ interface Props {
 export const PictureProps = ({ pictures, uploading, busy, onFile, onPick }: Props) => {
   const chooser = useRef<HTMLInputElement>(null)
   const [over, setOver] = useState(false)
-  // Kept from the window, which would attach the file to the message.
+  // Handled here, since the window would attach the file to the chat message.
   const drag = (isOver: boolean) => (event: DragEvent) => {
     event.preventDefault()
     event.stopPropagation()

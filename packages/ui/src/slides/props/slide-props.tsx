@@ -20,12 +20,12 @@ interface Props {
   busy: boolean
   /** It lies under the stage, in its whole width. */
   below?: boolean
-  /** Answers whether the edits are being written. */
+  /** Returns whether the edits are being written. */
   onEdits(edits: DesignEdit[]): boolean
   onAssets(): Promise<DesignAsset[]>
   /** Answers the picture's `src`, or null once the host has said why not. */
   onUpload(file: File): Promise<string | null>
-  /** The one given when the upload began is called, since it knows that slide. */
+  /** Called as it was when the upload began, since that callback refers to the slide of that time. */
   onUploaded(src: string): void
   onFold(): void
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent } from 'react'
 import { useNear } from '../../kit'
 
 type Props = {
-  /** What it answers runs when the place is no longer near. */
+  /** Returns a cleanup, which runs when the place is no longer near. */
   onNear?: () => (() => void) | undefined
   children: ReactNode
 }

@@ -68,7 +68,7 @@ export class RemoteDeck {
   /** Whether the slide's page is here, in the version that the outline names. */
   readonly loaded = (name: string): boolean => this.isFresh(this.kept.peek(name))
 
-  /** Declares that a screen needs these slides now, until it calls the answer. */
+  /** Keeps these slides loaded until the returned function is called. */
   readonly hold = (names: readonly string[]): (() => void) => {
     for (const name of names) {
       this.holds.set(name, (this.holds.get(name) ?? 0) + 1)
@@ -124,8 +124,8 @@ export class RemoteDeck {
   }
 
   /**
-   * Takes a slide with its page from the answer of a write, unless a later version is known. `base`: the time of the
-   * version that the write has changed.
+   * Stores the slide that a write has returned, unless a later version is known. `base` is the time of the version that
+   * the write changed.
    */
   put(frame: DesignFrame, base?: number): void {
     const { outline } = this
@@ -170,7 +170,7 @@ export class RemoteDeck {
     this.kept.set(page.frame.name, page, 1, (name) => this.holds.has(name))
   }
 
-  /** Queues the held slides that are missing, and plans the next look for those that have to wait. */
+  /** Queues the held slides that are missing, and schedules the next check for those that have to wait. */
   private recheck() {
     if (!this.alive || !this.outline) return
     const now = Date.now()
@@ -205,7 +205,7 @@ export class RemoteDeck {
     try {
       const { frames, rest } = await readFrames(this.client, this.sessionKey, this.deck, names)
       if (!this.alive) return
-      // A write's answer may have overtaken this read.
+      // A write may have stored a newer page while this read was running.
       for (const frame of frames)
         if (!this.loaded(frame.name)) this.keep({ frame, themeKey, file: items.get(frame.name)?.file })
       if (outlineSeq === this.outlineSeq)

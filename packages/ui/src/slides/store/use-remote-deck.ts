@@ -16,7 +16,8 @@ export const useRemoteDeck = (
   deck: string | undefined,
 ): { store: RemoteDeck | undefined; frames: DesignFrame[] } => {
   const [made, setMade] = useState<RemoteDeck>()
-  // The copy of a client that comes with a mended line has the same `call`. The store stays, and so does its screen.
+  // A reconnect creates a new client object with the same `call`. Depending on `call` alone keeps the store and its
+  // screen.
   const { call } = client
   // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
   useEffect(() => {

@@ -20,7 +20,7 @@ export class BackLayers {
     this.pushed = count
   }
 
-  /** Takes a navigation event's state. Answers the number of layers that stay, if it closes any. */
+  /** Handles a navigation event's state. Returns how many layers stay open, or undefined if none closes. */
   landedOn(state: unknown): number | undefined {
     if (this.own > 0) {
       this.own--
@@ -37,7 +37,7 @@ export class BackLayers {
 /** Whether a layer is open that the back gesture closes before the outermost. */
 export const hasInnerLayer = (): boolean => Number(fields(history.state)[STATE_KEY]) > 1
 
-/** With a `count` of 0 the history is left alone. `onBack` hears how many layers stay. */
+/** With a `count` of 0 the history is left alone. `onBack` gets the number of layers that stay open. */
 export const useBackLayers = (count: number, onBack: (left: number) => void): void => {
   const layers = useRef<BackLayers>(undefined)
   const back = useEffectEvent(onBack)

@@ -33,7 +33,7 @@ export const deckActions = ({ client, sessionKey, say, loadDecks }: DeckActionHo
         onRemoved({ title, trashed })
       }),
 
-    /** Answers whether the deck is there again. */
+    /** Returns whether the deck is there again. */
     async restore(trashed: string): Promise<boolean> {
       let isBack = false
       await run(async () => {

@@ -29,7 +29,7 @@ export const DeckList = (props: Props) => {
   const actions = deckActions(props)
   const [renaming, setRenaming] = useState<string>()
   const shown = useSteadyOrder(decks, renaming)
-  // Over a bad line to another PC it takes seconds, and the person presses again.
+  // Ignores a second press: over a slow connection to another PC, copying takes seconds.
   const copying = useRef(new Set<string>())
   const copy = async (deck: string) => {
     if (copying.current.has(deck)) return

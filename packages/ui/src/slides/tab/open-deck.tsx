@@ -11,7 +11,7 @@ import type { OpenDeckProps } from './open-deck-props'
 import { followShow, type Show, showOf } from './show'
 import { SLIDES_COPY as COPY } from './texts'
 
-/** Longer than a slide takes to report the words that the press on the show's button ended. */
+/** Time for a slide to report text that was still being edited when the person started the show. */
 const LAST_WORDS_MS = 1000
 
 /** One deck: in the editor on this PC, in the viewer elsewhere, and as a show above either. */
@@ -40,7 +40,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
   }
   const stopFollowing = () => setSeen(undefined)
 
-  // This PC has no line to lose: a deck that cannot be read is gone.
+  // On this PC no connection can fail, so a deck that cannot be read no longer exists.
   const gone = store?.error === 'gone' || (!remote && store?.error === 'retry')
   const leave = useEffectEvent(() => {
     onClose()
@@ -109,7 +109,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
       )
     }
     return (
-      // The next slide would take the field in which the person types.
+      // Typing ends the automatic move to new slides, which would replace the field in use.
       <div className="contents" onInput={stopFollowing}>
         <DeckEditor
           {...props}
@@ -137,7 +137,7 @@ type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: Design
 
 /** On this PC it reads all its slides at once and keeps them, as the audience's window does. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
-  // The engine answers in turn: after this outline, what was saved just before the show has arrived.
+  // The engine answers in order: once this outline is here, so are the edits saved just before the show.
   const [settled, setSettled] = useState(false)
   useEffect(() => {
     if (remote) return

@@ -7,7 +7,7 @@ export type ChatSlides = ReturnType<typeof useChatSlides>
 
 /** What a chat knows of its slides. */
 export const useChatSlides = (client: EngineClient, chatKey: string | null) => {
-  // The assistant's chat has no key while it is read again after a lost line, which must not end a show.
+  // The assistant's chat has a null key while it reloads after a reconnect. Keep the last key, so that a show goes on.
   const [sessionKey, setSessionKey] = useState(chatKey)
   if (chatKey !== null && chatKey !== sessionKey) setSessionKey(chatKey)
   const shown = appShown(useApps(client), 'slides') && sessionKey !== null

@@ -9,7 +9,8 @@ export type ListMemory = ReturnType<typeof useListMemory>
 export const useListMemory = (client: EngineClient, sessionKey: string, remote: boolean) => {
   const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_MS)
   const [importing, setImporting] = useState(false)
-  // The design tokens may have changed while the tab was closed. A remote screen is never told, and keeps its pictures.
+  // The design tokens may have changed while the tab was closed. A remote screen gets no event for that, and keeps its
+  // pictures.
   const [tokensAt, setTokensAt] = useState(() => (remote ? 0 : Date.now()))
   useEffect(
     () =>

@@ -12,7 +12,7 @@ export const useSlidesOpening = (
 
   useEffect(() => {
     if (sessionKey === null) return
-    // Only a listing makes the engine watch the folder; an older PC refuses it.
+    // The engine watches the folder only after a list call. An older PC rejects the call.
     client.call('slides.decks', { sessionKey, previews: false }).catch(() => {})
     return client.onEvent((event) => {
       if (event.type === 'slides.changed' && event.sessionKey === sessionKey) show('own-save')

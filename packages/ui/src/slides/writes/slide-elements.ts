@@ -13,7 +13,7 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
   const { client, sessionKey, deck, ownSteps } = store
   const trail = RenameTrail.of(store)
 
-  /** What was written is written, also when its page cannot be read at once. */
+  /** A failed read does not fail the write, which has already succeeded. */
   const read = (name: string) =>
     readFrames(client, sessionKey, deck, [name]).then(
       ({ frames }) => frames[0],

@@ -47,7 +47,7 @@ const newNameOf = (moved: SlideMove[], name: string | undefined) =>
 
 /** Every change of the open deck. Each names the versions that it was made from. */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
-  /** Set at once, while the host's flag follows with its next render. */
+  /** Changes at once; the host's own flag changes only with its next render. */
   let changing = false
   const say: Say = (text, edit) => host().say(text, edit)
   const isDevice = host().isDevice === true
@@ -102,7 +102,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     if (store) await attempt(() => stepIn(store, direction, slide))
   }
 
-  /** Answers whether it was written, as do `editMany` and `saveComment`. */
+  /** Returns whether it was written, as do `editMany` and `saveComment`. */
   const edit = async (frame: DesignFrame, at: number, change: EditRecord) =>
     (await elements?.writer.write(frame, [{ at, edit: change }])) ?? false
 
@@ -158,7 +158,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     /** For a message that is an edit, answers whether it was written. */
     onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
       elements?.writer.hear(message)
-      // Also after edit mode was left: the press that leaves it ends the typing.
+      // Save even when edit mode is already off: the press that turned it off also ended the typing.
       if (message.type === 'edit') return edit(frame, message.at, message.edit)
       if (message.type === 'edit-miss' && host().mode === 'edit')
         say(message.text ? WRITE_COPY.editMissText : WRITE_COPY.editMiss)

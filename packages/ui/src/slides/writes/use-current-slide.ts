@@ -13,8 +13,8 @@ interface Options {
 }
 
 /**
- * The slide to show: its place, its name, and once that has been read its page and which slide that is. The last page stays while a newer
- * one is on its way, and while it is looked for under another name after someone else has renumbered the deck.
+ * The slide to show: its index, its name and, once it has been read, its page and identity. The last page stays while a
+ * newer one is being read, and while the slide is searched for after someone else has renumbered the deck.
  */
 export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Options) => {
   const [kept, setKept] = useState<{ page: DesignFrame; follow: boolean }>()
