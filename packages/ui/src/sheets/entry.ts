@@ -14,7 +14,7 @@ export const sheetTab: RailTab = {
     const show = useEffectEvent(open)
     useEffect(() => {
       if (key === null) return
-      // Only a listing makes the engine watch the folder; an older PC refuses it.
+      // The engine watches the folder only after a list call. An older PC rejects the call.
       client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
       return client.onEvent((event) => {
         if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)

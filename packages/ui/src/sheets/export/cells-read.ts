@@ -3,7 +3,7 @@ import type { TabRecord } from '../file/sheet-file'
 import { type Area, type Cell, inRange, rangeName } from '../formula/refs'
 import { tokenize } from '../formula/tokenize'
 
-/** Tells whether a formula of the sheet refers to a cell. */
+/** Returns whether a formula of the sheet refers to a cell. */
 export const cellsRead = (tabs: TabRecord[]): ((tab: TabRecord, cell: Cell) => boolean) => {
   const areas = new Map<string, Map<string, Area>>()
   for (const { name, cells, cut } of tabs) {

@@ -35,7 +35,7 @@ const numberShownAs = (text: string, num: NumFormat | undefined): number | undef
     const day = text.replace(DAY_OF_YEAR, `${new Date().getFullYear()}-$1-$2`)
     return dayNumber(day.replace(SHORT_YEAR, withCentury))
   }
-  // As in other programs, 15 is 15% here, and so is 0.15.
+  // In a percent cell both 15 and 0.15 mean 15%.
   if (num === 'percent' && Math.abs(plainNumber(text) ?? 0) >= 1) return shownNumber(`${text}%`)
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
 }

@@ -101,7 +101,7 @@ class TabMemo implements TabCells {
   }
 
   private *compute(index: number): Task<Operand> {
-    this.values[index] = CYCLE // the answer to whoever asks while it is being computed
+    this.values[index] = CYCLE // what a circular reference reads while this cell is being computed
     const formula = this.formulas.get(index) as Tree
     const value = needsCut(formula, this.lookup) ? OUTSIDE : first(yield evaluate(formula, this.lookup))
     this.values[index] = value

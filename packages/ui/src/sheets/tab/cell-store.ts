@@ -119,7 +119,7 @@ export class CellStore {
     return { chosen, file: chosen, sheet, tab }
   }
 
-  /** The selection goes along when somebody else adds or removes rows or columns. */
+  /** Moves the selection along when somebody else adds or removes rows or columns. */
   private carry(before: TabRecord, now: TabRecord): void {
     const { active, anchor, rowStart = active.col } = this.selection
     const place = movedCell(before, now, active)
@@ -218,7 +218,10 @@ export class CellStore {
     this.commit('cell')
   }
 
-  /** Who is led back from outside goes on with the entry. A press on a cell has selected it anew. */
+  /**
+   * Reopens the interrupted entry when the focus returns from outside the grid. A press on a cell has already selected
+   * it anew.
+   */
   returnToCell(isOutside: boolean): void {
     if (this.selection.isInterrupted && isOutside) this.type('cell', this.stored)
     this.selection = { ...this.selection, isInterrupted: false }

@@ -14,11 +14,11 @@ export const stepOf = (event: Press): Step | undefined => {
   return letter === 'y' && event.ctrlKey ? 'redo' : undefined
 }
 
-/** What takes back the person's edits of each file, the latest last. */
+/** The operations that undo and redo the person's edits, by file, the latest last. */
 export class EditHistory {
   private readonly steps = { undo: new Map<string, SheetOp[]>(), redo: new Map<string, SheetOp[]>() }
 
-  /** Takes in what reverses a change. A new edit, which is no step itself, ends what could be done again. */
+  /** Records the inverse of a change. A new edit, which has no `step`, clears the redo list. */
   add(file: string, inverse: SheetOp | undefined, step?: Step): void {
     if (!step) this.steps.redo.delete(file)
     if (!inverse) return

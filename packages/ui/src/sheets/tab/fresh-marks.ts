@@ -25,7 +25,7 @@ export class FreshMarks {
     this.ownText = text
   }
 
-  /** Takes in a version of a file, from the list, a save or a conflict. A conflict's has no known time. */
+  /** Records a version of a file, from the list, a save or a conflict. A conflict's version has no known time. */
   see(name: string, text: string, sheet: SheetFile, updatedAt?: number): void {
     const last = this.seen.get(name)
     // The list lags behind a save.

@@ -91,7 +91,7 @@ export const pastedCells = (
     const text = quoted?.replaceAll('""', '"') ?? plain
     const own = formatAt(tab, cell).num
     const brought = cameWith(text, cell)
-    // A count that is moved to where shares were is none.
+    // A plain number that is cut and pasted into a percent cell stays a plain number.
     const kept = brought ?? (own && text !== '' ? 'number' : own)
     const num = source?.isCut ? kept : (own ?? brought)
     const value = storedOf(text, num, isExact)

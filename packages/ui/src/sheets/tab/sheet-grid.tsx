@@ -46,7 +46,7 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
   const clipboardHandlers = useClipboard(tab, valueAt, cells, onPaste, clear)
   const keyDown = useGridKeys(cells)
 
-  /** Whoever presses a row's number and then Delete means that row, not the cell that was active before. */
+  /** Selects the whole line: Delete after a press on a row's number must clear that row, not the last active cell. */
   const pressHeader = ({ target, pointerType }: PointerEvent) => {
     const header = (target as Element).closest('[role=rowheader], [role=columnheader]')
     if (!header || pointerType !== 'mouse' || edit?.text.startsWith('=')) return
@@ -64,7 +64,8 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
     const ref = refAt(event)
     const cell = parseRef(ref)
     if (!cell) return pressHeader(event)
-    // Who looks for a menu goes on to copy the selected cells by key. The active one may be out of view.
+    // A right click inside the selection keeps it, since the person may copy it next. The active cell may be out of
+    // view.
     if (event.button === 2 && !edit && inRange(area, cell)) {
       if (!grid.current?.contains(document.activeElement)) grid.current?.focus({ preventScroll: true })
       return
@@ -74,7 +75,8 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
     isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
   }
   const drag = (event: PointerEvent) => {
-    isDragging.current &&= event.buttons === 1 // Let go elsewhere, the button may mark a text by now.
+    // The button may have been released outside the grid, and now be selecting text.
+    isDragging.current &&= event.buttons === 1
     const cell = isDragging.current && parseRef(refAt(event))
     if (cell) cells.drag(cell)
   }

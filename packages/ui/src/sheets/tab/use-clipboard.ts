@@ -51,7 +51,7 @@ export const useClipboard = (
     const values = `${copiedText(tab, valueAt, area, 'exact')}\n`
     const text = isCut ? formulas : values
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, area))
-    // A single cell goes into a sentence.
+    // No table for a single cell, which is usually pasted into a sentence.
     if (range !== ref) event.clipboardData.setData('text/html', copiedTable(tab, valueAt, area))
     event.clipboardData.setData(EXACT_TYPE, text)
     copied.current = { file, tab, text, formulas, values, area, isCut }

@@ -18,7 +18,7 @@ export const useGridFocus = (
   useLayoutEffect(() => {
     const cell = grid.current?.querySelector('[data-active]')
     const wished = granted.current !== focusWish
-    // Whoever gives a column a format sees it, but perhaps not its first cell.
+    // After a change to a whole line, do not scroll to its first cell: the person already sees the line.
     const isWanted = place || (!isLine && (!isCarried || wished))
     if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     granted.current = focusWish

@@ -26,7 +26,7 @@ const useIsSearched = (): boolean => {
   const [isSearched, setIsSearched] = useState(false)
   useEffect(() => {
     let hasBegun = false
-    /** The search bar has got the focus, and gives it back as it closes. */
+    /** The browser's search bar has the focus. It returns the focus when it closes. */
     let isInBar = false
     let focusedAt = 0
     const press = (event: KeyboardEvent) => {

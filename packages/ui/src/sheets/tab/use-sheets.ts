@@ -39,7 +39,7 @@ export const useSheets = (
     screen.current?.querySelector('[role=grid]')?.contains(document.activeElement) === true
   const newest = useNewestFile(files, isInGrid)
 
-  /** The file with the edits that are being saved. One that fails goes from the screen again. */
+  /** The file with the edits that are being saved. A failed edit disappears from the screen again. */
   const shown = (file: WorkFile): Parsed => {
     const listed = read(file)
     if (unreadableSheet(listed)) return listed
@@ -82,7 +82,7 @@ export const useSheets = (
     setPending((edits) => edits.filter((other) => other !== edit))
   }
 
-  /** Takes the person's last edit back, or makes it again. Gives what it changes. */
+  /** Undoes or redoes the person's last edit. Returns the operation that does so. */
   const stepBack = (name: string, step: Step): SheetOp | undefined => {
     const op = history.take(name, step)
     if (op) apply(name, op, step)
@@ -103,7 +103,7 @@ export const useSheets = (
     }
   }
 
-  // Over a bad line to another PC it takes seconds, and the person presses again.
+  // Ignores a second press: over a slow connection to another PC, creating a sheet takes seconds.
   const creating = useRef(false)
   const create = async () => {
     if (creating.current) return
