@@ -16,5 +16,5 @@ export const short = (seconds: number): string =>
 
 export const titleOf = (file: string): string => file.replace(/\.json$/i, '')
 
-/** Seconds as sliders tell them. */
+/** Seconds rounded to hundredths, as sliders show them. */
 export const r2 = (seconds: number): number => Math.round(seconds * 100) / 100

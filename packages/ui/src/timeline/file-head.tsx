@@ -8,7 +8,7 @@ import { TL } from './texts'
 interface Props {
   desk: TimelineDesk
   files: readonly WorkFile[]
-  /** The choice has just been made, and keeps the focus. */
+  /** The person has just picked this file, so the list keeps the focus. */
   picked: boolean
   /** The person may change files here. */
   canEdit: boolean

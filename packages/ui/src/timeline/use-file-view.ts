@@ -50,7 +50,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   )
 
   useEffect(() => {
-    // So may the person, in another program.
+    // The person may have replaced a medium in another program.
     const returned = () => void desk.ask()
     window.addEventListener('focus', returned)
     return () => window.removeEventListener('focus', returned)

@@ -4,11 +4,13 @@ import { type ReadTimeline, readTimeline } from '../edit/read-timeline'
 /** The text and the problems of each version of a timeline. */
 export class KnownVersions {
   private readonly checks = new WeakMap<Timeline, TimelineCheck>()
-  /** What is shown of a faulty file lacks parts; the file itself goes back as it was. */
+  /**
+   * The original text of each faulty version. What is shown of it lacks parts, so this text is written back instead.
+   */
   private readonly faulty = new WeakMap<Timeline, string>()
   private written: { timeline: Timeline; text: string } | undefined
 
-  /** The version that was written last stays the same object, so that nothing of it is drawn again. */
+  /** Returns the same object for the version that was written last, so that nothing of it is drawn again. */
   read(text: string): ReadTimeline {
     if (this.written?.text === text) {
       const { timeline } = this.written

@@ -4,23 +4,23 @@ import { changedClips } from '../edit/read-timeline'
 /** What someone else has changed in the file. */
 export interface OthersChange {
   clips: number
-  /** While the change can be taken back. */
+  /** The version to go back to, as long as the change can be undone. */
   before?: Timeline
 }
 
-/** Tells the versions of the file that someone else has written from the person's own. */
+/** Separates the versions of the file that someone else has written from the person's own. */
 export class OthersChanges {
   /** The last version of the file that made sense. */
   private seen: { timeline: Timeline; json: string } | undefined
-  /** An agent writes many times in a turn, which is taken back as a whole. */
+  /** An agent writes many times in a turn. One undo reverts all of it. */
   private inSeries = false
 
-  /** The next change by someone else can be taken back by itself. */
+  /** Lets the next change by someone else be undone separately. */
   endSeries(): void {
     this.inSeries = false
   }
 
-  /** Records the version that the file has now, and gives the one before it. */
+  /** Records the file's current version, and returns the one before it. */
   see(timeline: Timeline): { before?: Timeline; isNew: boolean } {
     const before = this.seen
     const json = JSON.stringify(timeline)

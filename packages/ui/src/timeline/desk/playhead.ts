@@ -12,7 +12,9 @@ interface PlayheadState {
   playing: boolean
 }
 
-/** The place in the timeline that is shown. It moves with every frame of the screen, so few things follow it. */
+/**
+ * The time in the timeline that is shown. It changes with every frame of the screen, so few components subscribe to it.
+ */
 export class Playhead extends PageStore<PlayheadState> {
   private readonly timeline: () => Timeline | null
 
@@ -47,7 +49,7 @@ export class Playhead extends PageStore<PlayheadState> {
   pause = (): void => this.set({ playing: false })
   toggle = (): void => this.set({ playing: !this.state.playing })
 
-  /** The screen has shown another frame, so many seconds after the last. */
+  /** Called when the screen has drawn a frame, with the seconds since the last one. */
   advance = (seconds: number): void => {
     if (!this.state.playing) return
     const time = this.state.time + seconds

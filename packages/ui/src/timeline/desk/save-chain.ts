@@ -1,6 +1,8 @@
 import type { Saved, WorkFile } from '@pelmoria/contract'
 
-/** When the file was written, or why it was not: nothing, when a write that it builds upon had failed. */
+/**
+ * When the file was written, or the message why it was not: undefined when an earlier write that it builds upon failed.
+ */
 export type Outcome = { updatedAt: number } | { lost: string | undefined }
 
 /** The writes of one file: one at a time, in the order of the edits, each upon the result of the one before. */
@@ -11,21 +13,21 @@ export class SaveChain {
   private waiting = 0
   /** When the last write took place. */
   savedAt = 0
-  /** The texts that may still be listed, the oldest first. */
+  /** Texts written here that a listing may still return, the oldest first. */
   private own: string[] = []
 
-  /** `conflict` tells that someone else has written in between. */
+  /** `conflict` is the message for when someone else has written in between. */
   constructor(save: SaveChain['save'], conflict: string) {
     this.save = save
     this.conflict = conflict
   }
 
-  /** Ends once all writes so far have ended. */
+  /** Resolves once all writes so far have ended. */
   get ended(): Promise<unknown> {
     return this.last
   }
 
-  /** Without `base` it replaces what the write before it has written. */
+  /** Without `base`, it replaces the result of the write before it. */
   write(textOf: () => string, base?: number): Promise<Outcome> {
     const before = this.last
     const write = async (): Promise<Outcome> => {
@@ -43,14 +45,14 @@ export class SaveChain {
     return this.last
   }
 
-  /** Whether the text comes from here. Those before it will not be seen again. */
+  /** Whether the text was written here. Forgets the older ones, which no listing returns any more. */
   isOwn(text: string): boolean {
     const at = this.own.lastIndexOf(text)
     if (at > 0) this.own.splice(0, at)
     return at >= 0
   }
 
-  /** Whether a file of that time holds all that was written here. */
+  /** Whether a file of that time includes everything written here. */
   isIn(updatedAt: number): boolean {
     return this.waiting === 0 && updatedAt >= this.savedAt
   }

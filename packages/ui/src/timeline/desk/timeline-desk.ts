@@ -53,7 +53,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
   private readonly chain: SaveChain
   private gone = false
-  /** The engine checks the file; `again` when it has to do so once more. */
+  /** Set while the engine checks the file; `again` when it has to do so once more. */
   private asking: { again: boolean } | undefined
   /** Counts the series of edits, each of which began upon the file as it was listed. */
   private round = 0
@@ -74,7 +74,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.follow()
   }
 
-  /** Its screen is there until it calls the answer. */
+  /** Called when the editor appears. Returns its cleanup. */
   open(): () => void {
     this.gone = false
     return () => {
@@ -115,7 +115,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     return [...known.values()]
   }
 
-  /** Takes the file as it is listed now. */
+  /** Handles a new listing of the file. */
   see(file: WorkFile): void {
     const old = this.state.file
     if (file.updatedAt === old.updatedAt && file.text === old.text) {
@@ -128,7 +128,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.ask()
   }
 
-  /** Has the engine check the file, and tell what its media are. It looks into each of them, so it does so once at a time. */
+  /** Asks the engine to check the file and its media. One request at a time, since the engine reads every medium. */
   async ask(): Promise<void> {
     if (this.asking) {
       this.asking.again = true
@@ -152,12 +152,12 @@ export class TimelineDesk extends PageStore<DeskState> {
     }
   }
 
-  /** What the agent changes from now on can be taken back by itself. */
+  /** Lets what the agent changes from now on be undone separately. */
   beginTurn(): void {
     this.others.endSeries()
   }
 
-  /** Ends once every edit so far is in the file, or has been given back. */
+  /** Resolves once every edit so far is in the file, or has been rolled back. */
   saved(): Promise<unknown> {
     return this.chain.ended
   }
@@ -182,7 +182,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   apply = (edit: EditResult): boolean => {
     const { base, sources } = this
     this.preview(undefined)
-    // A drag may outlast the file that it began upon.
+    // The file may have changed, and become faulty, during a drag.
     if (this.errors.length > 0) {
       this.say(TL.fixFirst, 'failed')
       return false
@@ -240,7 +240,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     })
   }
 
-  /** An edit that could not be saved goes, but one undo puts it back. */
+  /** Removes an edit that could not be saved. One undo brings it back. */
   private giveBack(timeline: Timeline, round: number, why: string | undefined): void {
     const { undo, local } = this.state
     const top = undo.at(-1)

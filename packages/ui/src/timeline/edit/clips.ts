@@ -47,7 +47,7 @@ export const distinctKeys = (records: readonly { id: string }[]): string[] => {
   })
 }
 
-/** Whether the frames are free on a track, but for one clip. */
+/** Whether the frames are free on a track, apart from the clip `self`. */
 export const fits = (track: TimelineTrack, start: number, end: number, self: string, fps: number): boolean =>
   end > start &&
   start >= 0 &&
@@ -75,7 +75,7 @@ export const without = <T extends object>(record: T, ...names: string[]): T =>
 
 export const refused = (why: string): { ok: false; why: string } => ({ ok: false, why })
 
-/** The last word on an edit: one that breaks a rule is refused with the rule's message. */
+/** Validates an edit's result. One that breaks a rule is refused with the rule's message. */
 export const checked = <Extra>(
   result: EditResult<Extra>,
   check: (timeline: Timeline) => TimelineCheck,

@@ -33,7 +33,7 @@ interface Ramp {
   most: number
 }
 
-/** The clip among those that a ramp of it can disturb: every step of a search runs the whole validator. */
+/** Only the clips that a ramp of this one can affect: every step of a search runs the whole validator. */
 const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline => {
   const clips = track.clips.toSorted((a, b) => a.at - b.at) as TimelineClip[]
   const at = clips.indexOf(clip)

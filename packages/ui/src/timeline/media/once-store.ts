@@ -6,13 +6,13 @@ export class OnceStore<Item> extends PageStore<{ items: ReadonlyMap<string, Item
   private readonly release: (item: Item) => void
   private isOpen = false
 
-  /** `release` gives up an item that is no longer held. */
+  /** `release` frees an item that is no longer held. */
   constructor(release: (item: Item) => void = () => {}) {
     super({ items: new Map() })
     this.release = release
   }
 
-  /** Gives the way to give up all items. Nothing is fetched before or after. */
+  /** Allows fetching. The returned cleanup ends it and releases all items. */
   open(): () => void {
     this.isOpen = true
     return () => {
@@ -23,7 +23,7 @@ export class OnceStore<Item> extends PageStore<{ items: ReadonlyMap<string, Item
     }
   }
 
-  /** Nothing is kept of a fetch that gives undefined. */
+  /** A fetch that resolves to undefined stores nothing. */
   protected want(media: string, version: string, fetch: () => Promise<Item | undefined>): void {
     if (!this.isOpen || this.versions.get(media) === version) return
     this.versions.set(media, version)

@@ -32,7 +32,7 @@ export class PeaksStore extends OnceStore<Peaks> {
     }
   }
 
-  /** A clip can do without. */
+  /** Resolves to undefined after a failure: a clip can do without its waveform. */
   private async load(media: string): Promise<Peaks | undefined> {
     const { client, sessionKey, name } = this.place
     try {

@@ -18,7 +18,7 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
     this.file = file
   }
 
-  /** Its screen is there until it calls the answer. The next one tells how an export that still runs goes on. */
+  /** Called when its screen appears; returns the cleanup. The next screen shows an export that is still running. */
   open(): () => void {
     return () => {
       if (this.state.shown?.state !== 'running') this.set({ shown: undefined })

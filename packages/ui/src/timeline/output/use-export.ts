@@ -6,7 +6,9 @@ import { ExportStore } from './export-store'
 
 const stores = new WeakMap<EngineClient, Map<string, ExportStore>>()
 
-/** One for each timeline that was opened. It goes on listening, for an export may end while its editor is closed. */
+/**
+ * One store for each timeline that was opened. It stays subscribed, since an export may end while its editor is closed.
+ */
 const storeOf = (client: EngineClient, sessionKey: string, file: string): ExportStore => {
   const known = stores.get(client) ?? new Map<string, ExportStore>()
   stores.set(client, known)
@@ -20,7 +22,7 @@ const storeOf = (client: EngineClient, sessionKey: string, file: string): Export
 /** The export of a timeline, which goes on without this page. */
 export const useExport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
   const { name } = desk.state.file
-  // Another PC's client is replaced after its line was down: the end of an export may have been told meanwhile.
+  // A reconnect to another PC creates a new client. The event for the end of an export may have been missed meanwhile.
   const store = useMemo(() => storeOf(client, sessionKey, name), [client, sessionKey, name])
   useEffect(() => store.open(), [store])
   return { shown: usePageStore(store).shown, start: () => store.start(desk) }

@@ -63,8 +63,8 @@ interface Playback {
 }
 
 /**
- * A film that was sent to a moment before it had loaded may go on showing its first frame on a busy PC. A step within the
- * same frame, a little later, makes the browser draw it.
+ * A video that was sent to a time before it had loaded may keep showing its first frame on a busy PC. Seeking to a
+ * slightly later time within the same frame makes the browser draw it.
  */
 const onLoadedData = ({ currentTarget: film }: { currentTarget: HTMLVideoElement }): void => {
   setTimeout(() => {

@@ -19,11 +19,11 @@ interface PlacedClip {
   to: number
 }
 
-/** Knows when each clip shows. A track that an edit leaves alone is not looked at again. */
+/** Computes when each clip shows, and caches the result for each unchanged track. */
 export class PlacedClips {
   private readonly known = new WeakMap<TimelineTrack, PlacedClip[]>()
 
-  /** What shows at a frame, or begins so many frames later, from the back to the front. */
+  /** The clips that show at a frame or begin within `ahead` frames, from the back to the front. */
   at(timeline: Timeline, frame: number, ahead: number) {
     return timeline.tracks.flatMap((track, z) =>
       this.on(track, timeline)

@@ -14,7 +14,7 @@ const PLAYING_DRIFT = 0.3
 /** Seconds that it may be off while it stands, so that each frame can be stepped to at any rate. */
 const STANDING_DRIFT = 0.002
 
-/** Keeps a video or a sound at the place of the play head, which runs by its own clock. */
+/** Keeps a video or a sound at the time of the play head, which has its own clock. */
 export const useInStep = (
   element: RefObject<HTMLMediaElement | null>,
   { url, seconds, volume, playing }: Wanted,
@@ -28,11 +28,12 @@ export const useInStep = (
     const stops = !playing && !media.paused
     if (stops) media.pause()
     const drift = Math.abs(media.currentTime - seconds)
-    // A slow PC would never arrive if each frame of the screen sent it elsewhere.
+    // While playing, never seek during a seek: on a slow PC none would ever finish.
     const away = playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT
-    // A film that stops at the right time may still show the frame before; being sent there makes the browser draw it.
+    // A video that is paused at the right time may still show the frame before. Seeking makes the browser draw the
+    // right one.
     if (away || stops) media.currentTime = seconds
-    // At its end it would start again from the beginning. A page may be forbidden to play sound.
+    // At the end, `play` would start again from the beginning. The browser may forbid the page to play sound.
     if (playing && media.paused && !media.ended) media.play().catch(() => {})
   }, [element, url, seconds, volume, playing])
 }

@@ -8,7 +8,7 @@ interface Props {
   clip: TimelineClip
   fps: number
   pps: number
-  /** The clip is selected: its keys lead the play head to them. */
+  /** Set for the selected clip: a press on a key then moves the play head to it. */
   playhead?: Playhead
   onRemove?: (key: number) => void
 }

@@ -7,7 +7,7 @@ import { clipById, trackRows } from '../edit/clips'
 import { moveClip } from '../edit/move-and-cut'
 import type { Lane } from './lane'
 
-/** Pixels that a pointer may tremble while it only presses. */
+/** A press may move this many pixels before it counts as a drag. */
 const DEAD_ZONE = 4
 
 interface Move {
@@ -23,8 +23,8 @@ const clipAt = (target: EventTarget): string | undefined =>
   (target as Element).closest<HTMLElement>('[data-clip]')?.dataset.clip
 
 /**
- * Presses, drags and keys on clips. They are heard by the element around all tracks: a clip that is dragged to another
- * track is drawn there anew.
+ * Presses, drags and keys on clips. The element around all tracks handles them, since a clip that is dragged to another
+ * track becomes a new element there.
  */
 export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: Lane, editable: boolean) => {
   const move = useRef<Move>(undefined)
