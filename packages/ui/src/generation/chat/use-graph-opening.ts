@@ -25,7 +25,7 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
     }
     if (event.type === 'image.run' && event.sessionKey === key && event.run.status === 'running') {
       const { id, graph } = event.run
-      // Each step of a run is told, and the person may have closed the tab since the first.
+      // Every step of a run sends an event, and the person may have closed the tab since the first.
       if (known.current.has(id)) return
       known.current.add(id)
       const named = () => list.state.graphs.find(({ name }) => name === graph)

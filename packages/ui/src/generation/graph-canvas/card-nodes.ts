@@ -6,7 +6,10 @@ import type { CardNode } from './node-card'
 
 const MIDDLE = { y: CARD.height / 2, width: 1, height: 1 }
 
-/** The view hides each new card until it has measured it, and now and then for good. All are equally large. */
+/**
+ * The view hides a new card until it has measured it, and sometimes never shows it. All cards have this size, so the
+ * view is told.
+ */
 const MEASURED = {
   ...CARD,
   measured: CARD,
@@ -25,8 +28,8 @@ const looksLike = (one: CardNode, other: CardNode): boolean =>
   one.position.y === other.position.y
 
 /**
- * A card for each node. One that looks as before is the same object, since the view draws every new one again: with
- * each letter that the person types, and each step of a run.
+ * A card for each node. An unchanged card stays the same object, since the view draws every new object again: with each
+ * letter that the person types, and each step of a run.
  */
 export const useCardNodes = (
   graph: FlowGraph,

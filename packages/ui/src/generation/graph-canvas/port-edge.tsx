@@ -26,7 +26,7 @@ const wayBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
   return [path, (from + to) / 2, lane] as const
 }
 
-/** The way of a value, named by the port that it enters. */
+/** The line of a value, labelled with the port that it enters. */
 export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => {
   const [path, x, y] = ends.targetX - ends.sourceX > COL ? wayBetweenRows(ends) : getBezierPath(ends)
   return (

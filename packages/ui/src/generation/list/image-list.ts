@@ -55,7 +55,7 @@ export class ImageList extends PageStore<ImageState> {
     super(EMPTY)
   }
 
-  /** Loads the list and listens for changes, until the function that it gives is called. */
+  /** Loads the list and subscribes to changes. Returns the unsubscribe function. */
   follow(client: EngineClient): () => void {
     const { sessionKey, light } = this
     if (sessionKey === null) return () => {}
@@ -82,10 +82,10 @@ export class ImageList extends PageStore<ImageState> {
     }
   }
 
-  /** Ends once the list is as new as this call. */
+  /** Resolves once the list is as new as this call. */
   reload = async (): Promise<void> => this.following?.reload()
 
-  /** Takes a graph as the engine has just given it. */
+  /** Stores a graph that the engine has just returned. */
   putGraph(entry: GraphEntry): void {
     const edit = (now: ImageState) => ({
       ...now,

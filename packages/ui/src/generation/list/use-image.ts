@@ -11,7 +11,7 @@ export const useImage = (
   sessionKey: string | null,
   { light = false }: { light?: boolean } = {},
 ): ImageWork => {
-  // The copy of a client that comes with a mended line has the same `call`. The list stays, and is read again.
+  // A reconnect creates a new client object with the same `call`. The list stays, and is read again.
   const { call } = client
   // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
   const list = useMemo(() => new ImageList(sessionKey, light), [call, sessionKey, light])

@@ -5,7 +5,7 @@ import { fieldClass, keepsNumber, Labelled, leavesWindow } from '../../kit'
 interface FieldProps<Value> {
   label: string
   value: unknown
-  /** Nothing stands for an emptied field. */
+  /** The value is undefined for an emptied field. */
   onChange: (value: Value | undefined) => void
 }
 

@@ -2,8 +2,8 @@ import type { EngineClient, EngineEvent, MethodName, MethodParams, MethodResult 
 import { useFollowedState } from '../../client/use-followed-state'
 
 /**
- * A status that an event brings whole after each change; `told` takes it from there. Undefined until it is there, and
- * after it could not be read.
+ * Reads a status, then updates it from events; `told` returns the status that an event carries. Undefined until the
+ * status is known, and after a failed read.
  */
 export const useStatus = <Method extends MethodName>(
   client: EngineClient,

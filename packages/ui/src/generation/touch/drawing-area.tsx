@@ -7,11 +7,11 @@ import type { Point } from './touch-edit'
 export interface Drag {
   move: (to: Point) => void
   end?: () => void
-  /** Takes everything back. Without it, a move to the start does. */
+  /** Cancels the drag. Without it, the drag is moved back to its start. */
   drop?: () => void
 }
 
-/** Starts a drag; it hears where the press was. All points are shares of the area. */
+/** Starts a drag; `start` gets the pressed point. All points are shares of the area. */
 export type Grab = (event: PointerEvent, start: (at: Point) => Drag) => void
 
 interface Props {
@@ -33,7 +33,9 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
     const box = area.current?.getBoundingClientRect()
     return box?.width && box.height ? [(clientX - box.x) / box.width, (clientY - box.y) / box.height] : [0, 0]
   }
-  /** Who puts a second finger down wants neither to draw nor to move with the first. */
+  /**
+   * Cancels the drag when a second finger touches: the person then wants neither to draw nor to move with the first.
+   */
   const drop = () => {
     const { current: dropped } = drag
     drag.current = undefined

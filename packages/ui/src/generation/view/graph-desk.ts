@@ -10,9 +10,9 @@ import type { Quote } from './use-quote'
 interface Note {
   tone: Tone
   text: string
-  /** The card of which it tells. */
+  /** The approval card that the note mentions. */
   approvalId?: string
-  /** The run that it says goes on. */
+  /** The run that the note reports as still going on. */
   runId?: string
 }
 
@@ -43,7 +43,7 @@ interface DeskState {
 interface RunWish {
   /** Nodes that are made again. */
   force?: string[]
-  /** What the pressed button said. */
+  /** The price that the pressed button showed. */
   quote?: Pick<Quote, 'version' | 'usd'>
 }
 
@@ -64,7 +64,7 @@ export class GraphDesk extends PageStore<DeskState> {
     this.list = list
   }
 
-  /** Takes up the unsaved copy that an earlier screen has left, and gives the way to leave this one. */
+  /** Restores the unsaved copy of an earlier screen. Returns the cleanup for this one. */
   open(place: string): () => void {
     const takeUp = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
       const draft = this.state.draft ?? from.take<Draft>(place)
@@ -95,7 +95,7 @@ export class GraphDesk extends PageStore<DeskState> {
       keep()
       crashCopies.put(place, undefined)
       release()
-      // A save that still runs changes what is left, unless another screen has it by then.
+      // A save that is still running may change the copy that is left, unless another screen has taken it by then.
       if (this.running) lastWork.add(this.running.then(() => keptWork.get(place) && keep()))
     }
   }
@@ -121,7 +121,7 @@ export class GraphDesk extends PageStore<DeskState> {
     if (!name || !graph) return
     const nodes = graph.nodes.map((node) => (node.id === nodeId ? change(node) : node))
     const base = this.state.draft?.base ?? entry?.updatedAt ?? 0
-    // Once it is saved, a newer run of another graph must not take its place under the person's hands.
+    // Pick this graph: once it is saved, a newer run of another one must not replace it on screen.
     this.set({ picked: name, draft: { name, base, graph: { ...graph, nodes } } })
   }
 
@@ -154,7 +154,7 @@ export class GraphDesk extends PageStore<DeskState> {
       }
     })
 
-  /** A card that has been answered is no longer spoken of, nor is a run that has ended after all. */
+  /** Removes a note about a card that has been answered, or about a run that has ended. */
   hear = (event: EngineEvent): void => {
     const { approvalId, runId } = this.state.note ?? {}
     const isOver =
@@ -163,7 +163,7 @@ export class GraphDesk extends PageStore<DeskState> {
     if (isOver) this.set({ note: undefined })
   }
 
-  /** Its end comes as an event. */
+  /** The end of the run arrives as an event. */
   cancel = async ({ id: runId }: FlowRun): Promise<void> => {
     this.set({ note: undefined })
     try {
@@ -194,7 +194,7 @@ export class GraphDesk extends PageStore<DeskState> {
     }
   }
 
-  /** Asks for a team room. Without pictures the question goes. */
+  /** Asks for a team room. Without pictures, closes the question. */
   pickRoom = (sharing: Chosen | undefined): void => this.set({ viewed: undefined, sharing })
 
   toRoom = async (roomId: string, roomName: string): Promise<void> => {
@@ -243,7 +243,7 @@ export class GraphDesk extends PageStore<DeskState> {
     return !conflict
   }
 
-  /** Without a screen, nobody sees the note that the copy was not saved. */
+  /** When the screen has gone, the window reports that the copy was not saved. */
   private tellWindow(): void {
     const { draft, note } = this.state
     if (this.gone && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })

@@ -58,7 +58,7 @@ export const MoveToTimeline = ({
   )
 }
 
-/** Gives the name of the new file. */
+/** Resolves to the name of the new file. */
 const saveNew = async (
   client: EngineClient,
   sessionKey: string,

@@ -28,7 +28,7 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
-      {/* Two elements, or the first would keep the focus, and a blank that is typed next would stop the paid run. */}
+      {/* Two elements: a shared one would keep the focus, and the next typed space would cancel the paid run. */}
       {liveRun ? (
         <Button key="cancel" onClick={() => desk.cancel(liveRun)}>
           {IMG.cancel}
