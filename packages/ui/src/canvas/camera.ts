@@ -32,7 +32,9 @@ export class Camera extends PageStore<View> {
     this.touched = true
   }
 
-  /** The surface also reports back each view that it is given, rounded to pixels. That is no move. */
+  /**
+   * Handles a view that the surface reports. The views that we set are reported too, rounded to pixels, and ignored.
+   */
   moveTo = (view: View): void => {
     const { x, y, zoom } = this.state
     if (view.zoom !== zoom || Math.abs(view.x - x) > 0.5 || Math.abs(view.y - y) > 0.5) this.set(view)
@@ -43,7 +45,7 @@ export class Camera extends PageStore<View> {
     this.set({ x: this.state.x + dx, y: this.state.y + dy })
   }
 
-  /** Keeps in place on the screen what now stands elsewhere on the canvas. */
+  /** Moves the view so that something with a new place on the canvas stays where it was on the screen. */
   shift(from: Point, to: Point): void {
     const { zoom } = this.state
     if (from.x !== to.x || from.y !== to.y) this.panBy((from.x - to.x) * zoom, (from.y - to.y) * zoom)
@@ -61,7 +63,7 @@ export class Camera extends PageStore<View> {
     this.show(rects)
   }
 
-  /** Brings it to the middle, in each direction in which it reaches out of sight. */
+  /** Centres the rectangle on each axis on which a part of it is out of sight. */
   reveal({ x, y, w, h }: Rect): void {
     if (this.settling()) return // The whole canvas is about to be fitted anyway.
     const { width, height } = this.size()
@@ -84,7 +86,7 @@ export class Camera extends PageStore<View> {
     return this.frozenHeights
   }
 
-  /** Takes a new scene, and what is to be seen in it. */
+  /** Handles a new scene; `target` is what should come into view. */
   follow(scene: Scene, target?: AimTarget): void {
     if (scene.everything.length === 0) return
     const first = this.firstFitAt === undefined

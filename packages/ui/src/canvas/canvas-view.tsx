@@ -33,7 +33,7 @@ const SETTINGS: ReactFlowProps = {
   minZoom: MIN_Z,
   maxZoom: MAX_Z,
   zoomOnScroll: false,
-  // Only that of two fingers on a screen. A trackpad's comes as a turn of the wheel, which is taken below.
+  // Only for two fingers on a touchscreen. A trackpad reports a pinch as wheel events, which are handled below.
   zoomOnPinch: true,
   zoomOnDoubleClick: false,
   panActivationKeyCode: null,
@@ -129,10 +129,10 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
 
 const onPixel = (at: number) => Math.round(at * devicePixelRatio) / devicePixelRatio
 
-/** Panning draws nothing but this again. */
+/** While panning, only this component renders again. */
 const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => {
   const { x, y, zoom } = usePageStore(camera)
-  // Between two pixels the finished picture would be blurred, and cost more to draw.
+  // At a fraction of a pixel, the finished picture would be blurred and slower to draw.
   const view = useMemo(() => ({ x: onPixel(x), y: onPixel(y), zoom }), [x, y, zoom])
   const [restingZoom, setRestingZoom] = useState<number>()
   useEffect(() => {

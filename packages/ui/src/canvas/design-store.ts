@@ -71,7 +71,10 @@ export class DesignStore extends PageStore<Designs> {
     })
   }
 
-  /** Keeps both lists current, and gives the stop. Frames carry the design system's tokens, so they follow it too. */
+  /**
+   * Subscribes both lists to changes; returns the unsubscribe function. Frames contain the design system's tokens, so
+   * they are also reloaded when those change.
+   */
   start(): () => void {
     const frames = this.follow('design.list', 'frames', '', ['design', 'system'])
     const cards = this.follow('designSystem.list', 'cards', CARD, ['system'])
@@ -99,7 +102,7 @@ export class DesignStore extends PageStore<Designs> {
     return this.ownVersions.has(versionOf(frame))
   }
 
-  /** Takes each message of the frames. */
+  /** Must get every message of the frames. */
   hear(message: DesignMessage): void {
     this.writer.hear(message)
   }
@@ -159,7 +162,7 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
-  /** Moves a deck of frames to the slides, and gives its folder there. */
+  /** Moves a deck of frames to the slides. Resolves to its folder there. */
   async importDeck(deck: string): Promise<string | undefined> {
     try {
       const answer = await this.client.call('slides.import', { sessionKey: this.sessionKey, deck })
@@ -201,7 +204,7 @@ export class DesignStore extends PageStore<Designs> {
     )
   }
 
-  /** Each change of a file asks for all, but only the pages that are new here are sent. */
+  /** Every change of a file reloads the whole list, but the engine sends only the pages that are new here. */
   private async listFrames(): Promise<FrameListing> {
     const { client, sessionKey, pages: had } = this
     const answer = await client.call('design.list', {

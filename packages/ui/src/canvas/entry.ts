@@ -13,7 +13,7 @@ const useCanvasOpening = ({ client, shell, chat }: RailProps, open: OpenTab) => 
   const show = useEffectEvent(open)
   useEffect(() => {
     if (sessionKey === null) return
-    // Only a listing makes the engine watch a folder; an older PC refuses it.
+    // The engine watches a folder only after a list call. An older PC rejects the call.
     client.call('work.list', { sessionKey, kind: 'board' }).catch(() => {})
     if (designs) client.call('designSystem.list', { sessionKey }).catch(() => {})
     return client.onEvent((event) => {

@@ -9,9 +9,9 @@ const QUOTED_LENGTH = 24
 
 interface Props {
   pick: PendingPick
-  /** Outlasts the form, which goes with its mode. */
+  /** Outlives the form, which unmounts with its mode. */
   words: RefObject<string>
-  /** Without a note the pick is dropped. */
+  /** Without a note, the pick is discarded. */
   onEnd: (note?: string) => void
 }
 

@@ -207,11 +207,11 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     },
     pending,
     noteWords,
-    /** Without a note the pick is dropped. */
+    /** Without a note, the pick is discarded. */
     endPick(note?: string) {
       setPending(undefined)
       noteWords.current = ''
-      viewport.current?.focus() // The frame in which they picked does not hear the canvas's keys.
+      viewport.current?.focus() // Keys pressed inside the picked frame do not reach the canvas.
       if (!pending || !note) return
       const { frame, ...element } = pending
       pickStore.add(sessionKey, { url: CANVAS_URL + frame, title: frame, ...element, image: null, note })

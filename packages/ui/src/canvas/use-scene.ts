@@ -79,7 +79,8 @@ export const useScene = ({
     followed.current = scene
     const place = held && placeOf(scene, held)
     if (before && (place || held === '')) {
-      // News wait, and what they push aside stays under the pointer, whose next move would else take it far away.
+      // Do not move to news while the person holds something. Keep what they hold under the pointer, though the layout
+      // has moved it: the next move would else take it far away.
       if (place) camera.shift((held && placeOf(before, held)) || place, place)
       return
     }

@@ -1,4 +1,4 @@
-/** How far a view has to move for an element to stand in its middle; nothing in a direction in which it is in sight. */
+/** The distance that a view has to move to centre an element; 0 on an axis where the element is visible. */
 export const wayIntoView = (element: Element, view: Element): { x: number; y: number } => {
   const [inner, outer] = [element.getBoundingClientRect(), view.getBoundingClientRect()]
   const beyond = (near: 'left' | 'top', far: 'right' | 'bottom') =>

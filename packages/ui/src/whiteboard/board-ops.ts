@@ -30,7 +30,7 @@ export interface NotePlace {
 
 export type BoardOp =
   | { op: 'add'; text: string; x: number; y: number; color?: NoteColor; group?: string }
-  /** With `note` as it was before, the edit also counts when someone has removed the note meanwhile. */
+  /** With `note`, its earlier state, the edit also applies when someone has removed the note meanwhile. */
   | { op: 'edit'; id: string; patch: NotePatch; note?: BoardNote }
   | { op: 'move'; places: NotePlace[] }
   | { op: 'remove'; ids: string[] }

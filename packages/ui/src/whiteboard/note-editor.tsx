@@ -8,7 +8,7 @@ import { BOARD_COPY } from './texts'
 interface Props {
   note: BoardNote
   board: BoardFile
-  /** Answers whether the change was written. */
+  /** Returns whether the change was written. */
   onSave: (patch: NotePatch) => Promise<boolean>
   onClose: () => void
 }
@@ -119,7 +119,7 @@ const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
     // What was not written stays in the field, to be saved when it is left again.
     if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
   }
-  // The tab can go while the person types, as when the agent's work opens another, and then no blur comes.
+  // The tab can close while the person types, as when the agent's work opens another. Then there is no blur event.
   const leaveLast = useEffectEvent(leave)
   useEffect(() => () => void leaveLast(), [])
   return {

@@ -58,7 +58,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     for (const file of files) fresh.see(file)
   }, [files, fresh])
 
-  /** Settles when the last save is listed. */
+  /** Resolves when the last save is listed. */
   const listing = useRef<Promise<void>>(undefined)
   const save = useWorkSave(client, sessionKey, 'board', (file) => {
     fresh.see(file)
@@ -70,7 +70,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return undefined
   }
 
-  /** Answers whether the file was written. `onText` gets the text that the operations change. */
+  /** Returns whether the file was written. `onText` gets the text that the operations change. */
   const edit = async (
     name: string,
     ops: BoardOp | BoardOp[],
@@ -99,7 +99,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     }
   }
 
-  /** Answers the removed notes with their places, as the file had them: it may hold more than the screen shows. */
+  /** Resolves to the removed notes with their places in the file, which may hold more notes than the screen shows. */
   const remove = async (name: string, ids: string[]) => {
     let text = ''
     const written = await edit(name, { op: 'remove', ids }, (before) => {
@@ -110,7 +110,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return [...board.notes.entries()].filter(([, { id }]) => ids.includes(id))
   }
 
-  // Its own saves: `save` remembers edited versions, and would write over one that the list has left out.
+  // Apart from `save`, which remembers edited versions and would overwrite a file that the list has left out.
   const saveNew = useWorkSave(client, sessionKey, 'board')
   const created = useRef(new Map<string, WorkFile[]>())
   const createFile = async () => {
@@ -129,7 +129,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     throw new Error(WORK_COPY.busy)
   }
 
-  /** Ends when the list has the new places, or will not get them. */
+  /** Resolves when the list has the new places, or will not get them. */
   const moved = async (name: string, items: readonly MovedItem[]): Promise<void> => {
     const board = entry(name)?.board
     if (!board) return
@@ -137,7 +137,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     if (await edit(name, moveOps(board, items))) await listing.current
   }
 
-  /** Answers the note, which will be listed soon. */
+  /** Resolves to the note, which will be listed soon. */
   const addNote = async (name: string) => {
     const board = entry(name)?.board
     if (!board) return undefined

@@ -34,7 +34,7 @@ export const BoardPanels = ({ whiteboards: { edit }, boards }: BoardProps) => {
           board={opened.board}
           onSave={(patch) => {
             const { file, note } = opened
-            // What the person has written must not go with a note that the agent removes.
+            // With `note`, the person's text is saved even when the agent has removed the note.
             const writes = patch.text !== undefined
             return edit(file, { op: 'edit', id: note.id, patch, ...(writes && { note }) })
           }}

@@ -12,7 +12,7 @@ export interface BoardProps {
 type Asking = { onAsk?: (text: string) => void }
 
 export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & { inToolbar?: boolean }) => {
-  // Over a bad line to another PC it takes seconds, and the person presses again.
+  // Ignores a second press: over a slow connection to another PC, creating a whiteboard takes seconds.
   const creating = useRef(false)
   const create = async () => {
     if (creating.current) return
@@ -102,7 +102,7 @@ export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking
           onUndo={async () => {
             setRemoved(undefined)
             const isBack = await whiteboards.edit(removed.file, { op: 'restore', notes: removed.notes })
-            if (!isBack) setRemoved(removed) // nothing else has the notes any more
+            if (!isBack) setRemoved(removed) // offered again, as this is the only copy of the notes
           }}
         >
           {BOARD_COPY.removed(removed.notes.length)}

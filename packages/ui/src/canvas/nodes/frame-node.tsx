@@ -8,7 +8,7 @@ import type { FrameNodeType } from './design-nodes'
 import { Handlers } from './handlers'
 import { useRest } from './use-rest'
 
-/** Lets the canvas hear what its page reports as a turn of the wheel. */
+/** Repeats a wheel event that the frame's page has reported, so that the canvas handles it. */
 const turnWheel = (page: HTMLElement, { dx, dy, zooms, x, y }: Extract<DesignMessage, { type: 'wheel' }>) => {
   const { left, top, width } = page.getBoundingClientRect()
   const scale = width / page.offsetWidth
@@ -32,7 +32,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
     isOwnStep,
     onMessage: (version, message) => handlers.current?.message(version, key, message),
   })
-  // Until its pictures have come, a page that returns is lower than its known height, and the layout would jump.
+  // A page that is loaded again is lower than its known height until its pictures are there, and the layout would jump.
   const returning = useRef<string>(undefined)
   const version = layers.at(-1)?.key
   useEffect(() => {

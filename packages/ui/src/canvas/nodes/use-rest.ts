@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** Whoever pans to and fro finds the pages running. */
+/** Pages out of sight keep running this long, for a person who pans back and forth. */
 const REST_MS = 30_000
 
 /** Whether something has been unused for long. */
