@@ -3,7 +3,7 @@ import { FrameActs } from './frame-acts'
 import { guardTyping } from './guard-typing'
 import { type SandboxPage, sandboxUrl } from './sandbox-url'
 
-/** Why the window no longer shows a page: it sends more than anyone can hear, or it hangs or has crashed. */
+/** Why the window no longer shows a page: it sends too many messages, or it hangs or has crashed. */
 export type Trouble = 'floods' | 'silent'
 
 export interface PageHost {
@@ -11,7 +11,7 @@ export interface PageHost {
   name: string
   page: SandboxPage
   sandbox: string
-  /** How often the frame loads before its page counts as gone elsewhere. */
+  /** How many times the frame may load before another page counts as shown in it. */
   loads: number
   /** The person can work in the page. */
   isLive(): boolean
@@ -26,9 +26,11 @@ const MESSAGES_AT_ONCE = 1000
 const MESSAGES_PER_MS = 0.3
 
 const PING_MS = 4000
-/** By then the person is told. A page full of large scripts may be busy for some seconds as it opens. */
+/**
+ * After so many missed pings the person is told. A page full of large scripts may be busy for some seconds as it opens.
+ */
 const MISSED_PINGS = 3
-/** By then the frame goes, or its endless loop would keep a processor core busy. */
+/** After so many the frame is removed, since an endless loop would keep a processor core busy. */
 const LAST_PING = 10
 
 /** A page of somebody else, in a frame that no other page can find, and the watch over what it does to the window. */
@@ -88,15 +90,16 @@ export class ForeignPage {
     return frame === this.#frame.contentWindow
   }
 
-  /** Hears a message of the page, or of a frame inside it. */
+  /** Handles a message of the page, or of a frame inside it. */
   hear(event: MessageEvent): void {
     if (this.#floods() || !this.isIn(event.source as Window)) return
     const { data, ports } = event
-    this.#messages += performance.now() - this.#heardAt // One of many megabytes, which take long to unpack, counts for many.
+    // A message of many megabytes takes long to unpack, so it counts as many.
+    this.#messages += performance.now() - this.#heardAt
     this.#read(data, ports)
   }
 
-  /** Counts a message. A page that sends too many goes. */
+  /** Counts a message, and removes a page that sends too many. Returns whether it did. */
   #floods(): boolean {
     const now = performance.now()
     this.#messages = Math.max(0, this.#messages - (now - this.#heardAt) * MESSAGES_PER_MS) + 1

@@ -39,7 +39,7 @@ export class FrameActs {
     this.#actAt = undefined
   }
 
-  /** Uses up the act, and tells whether there was a fresh one. */
+  /** Returns whether there was a fresh act, and uses it up. */
   take(now = performance.now()): boolean {
     const fresh = this.#actAt !== undefined && now - this.#actAt <= FRESH_MS
     this.#actAt = undefined

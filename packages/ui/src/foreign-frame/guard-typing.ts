@@ -1,6 +1,6 @@
 import { foreignFrameHasFocus } from '../kit/foreign-focus'
 
-/** A frame's grab for the focus may still be under way for so long after its activation was used up. */
+/** A frame's attempt to take the focus may still be running this long after its activation was used up. */
 const GRAB_MS = 1000
 /** By then the frame has reported the click, if it was the person who moved the focus there. */
 const REPORT_MS = 100
@@ -40,7 +40,10 @@ export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSign
 const isTextField = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement && target.matches(':read-write')
 
-/** For this page and all its frames. Handing a capability to oneself is the one way to do so that shows nothing. */
+/**
+ * Uses up the user activation of this page and all its frames. Delegating a capability to the page itself is the only
+ * way without a visible effect.
+ */
 export const consumeActivation = () => {
   if (!navigator.userActivation?.isActive) return
   postMessage(null, { targetOrigin: '/', delegate: 'fullscreen' } as WindowPostMessageOptions)

@@ -13,7 +13,7 @@ import { layable, readDesignMessage } from './read-message'
 import { SiteFrame } from './site-frame'
 
 export type DesignFrameViewProps = {
-  /** A `height` of null says that the host follows the page's "height" reports. */
+  /** With a `height` of null, the host applies the page's "height" reports. */
   frame: { name: string; html: string; updatedAt: number; height?: number | null }
   /** The page is laid out at this size; scale the box around it to show it smaller. */
   width: number
@@ -121,7 +121,7 @@ export const DesignFrameView = ({
     onMessage?.(message)
   }
 
-  // A page that goes while words are typed in it cannot propose them any more.
+  // Reports text that is still being typed when the page is removed, since the page can no longer do so.
   const proposeLastWords = useEffectEvent(() => {
     if (typing.current) onMessage?.({ type: 'edit', ...typing.current })
   })

@@ -3,14 +3,14 @@ import type { DesignMessage } from '@pelmoria/contract'
 /** Longer than a page takes to report the words that a press beside it has ended. */
 const LAST_WORDS_MS = 1000
 
-/** The order in which the person changes design pages and takes changes back, however late a page or the engine answers. */
+/** Keeps the person's edits and undos of design pages in order, however late a page or the engine answers. */
 export class EditTurns {
   /** The change that is on its way. */
   running: Promise<unknown> | undefined
   private typing = false
   private wordsCame = () => {}
 
-  /** Takes each message of the pages. */
+  /** Must get every message of the pages. */
   hear(message: DesignMessage): void {
     if (message.type !== 'typing' && message.type !== 'edit') return
     this.typing = message.type === 'typing' && message.words !== null
@@ -26,7 +26,7 @@ export class EditTurns {
     return change
   }
 
-  /** Begins the change after all others so far, and has those after it wait. */
+  /** Runs the change after all earlier ones. Later ones wait for it. */
   async runAlone<Answer>(change: () => Promise<Answer>): Promise<Answer> {
     await this.settle()
     while (this.running) await this.running

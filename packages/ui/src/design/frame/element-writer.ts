@@ -14,7 +14,7 @@ interface PageFiles {
   /** How the window calls the file when it tells of an edit that was not saved. */
   nameOf(page: DesignFrame): string
   say: Say
-  /** Tells that somebody else has changed the page. */
+  /** The message for when somebody else has changed the page. */
   conflict: string
 }
 
@@ -26,7 +26,7 @@ export class ElementWriter extends EditTurns {
 
   /** Returns whether the edits were written. If not, the person has been told. */
   async write(page: DesignFrame, edits: DesignEdit[]): Promise<boolean> {
-    // An edit that overtook the answer to the last one would meet a conflict.
+    // An edit that is sent before the reply to the last one would cause a conflict.
     while (this.running) await this.running
     const { ownSteps, newest } = this.files
     const carried = ownSteps.carry(page, edits, newest(page))
@@ -46,7 +46,7 @@ export class ElementWriter extends EditTurns {
       const again = async () => {
         if ((await files.save(page, edits)).conflict) throw new Error(files.conflict)
       }
-      // The page is drawn again without the edit, which can be saved when the line is back. A comment stays in its field.
+      // The page is drawn again without the edit, which can be saved after a reconnect. A comment stays in its field.
       const isDropped = isLinkDown(error) && !edits.some(({ edit }) => 'comment' in edit)
       const tell = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
       tell((error as Error).message, { name, again })

@@ -4,9 +4,9 @@ import { offsetsAround, offsetsInOrder } from './retyped-offsets'
 /** Whether the second version of a page is the first one with changes that were written here, and nothing else. */
 export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
-/** The versions of pages that came of one another by changes written here. */
+/** Records which versions of a page differ only by changes written here. */
 export class OwnSteps {
-  /** Of each page, their times. */
+  /** The times of these versions, by page. */
   private readonly versions = new Map<string, number[]>()
 
   /** `base` is the time of the version that was changed. */
@@ -20,7 +20,7 @@ export class OwnSteps {
     return versions?.at(-1) === to.updatedAt && versions.includes(from.updatedAt)
   }
 
-  /** The edits as ones of the newest version, if only such changes lie between. */
+  /** Converts the edits to the newest version, if only such changes lie between. */
   carry(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame | undefined) {
     const offsets =
       newest?.html && this.isStep(frame, newest) ? offsetsInOrder(frame.html, newest.html) : null
@@ -29,7 +29,10 @@ export class OwnSteps {
       : { frame, edits }
   }
 
-  /** The edits as ones of a version that somebody else has just made. None if that may have touched their place. */
+  /**
+   * Converts the edits to a version that somebody else has just made. Undefined if that may have changed their
+   * elements.
+   */
   carryOver(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame): DesignEdit[] | undefined {
     if (newest.html && newest.html === frame.html) {
       this.add(newest, frame.updatedAt) // Only its name or its time has changed.

@@ -108,7 +108,10 @@ export const useOpenPage = (
       open.before !== undefined &&
       isSameVersion(open.before.drawn, page) &&
       isSameVersion(open.before.newest, newest),
-    /** The person has pressed the page that is being replaced. At once, since its next message tells what they pressed. */
+    /**
+     * Draws the page that is being replaced again, since the person has pressed it. Synchronous, because the page's
+     * next message says what they pressed.
+     */
     goBack: () =>
       flushSync(() =>
         setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
@@ -118,7 +121,7 @@ export const useOpenPage = (
       open.before && isSameVersion(open.before.drawn, page)
         ? heardOn(open.before, page, message)
         : [page, message],
-    /** Takes each message of the drawn page, and gives it with the version that it is about: mostly the newest. */
+    /** Handles a message of the drawn page. Returns it with the version that it is about: mostly the newest. */
     hear(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
       const [version, heard] = heardOn(open, page, message)
       if (heard.type === 'busy' || heard.type === 'ready') {

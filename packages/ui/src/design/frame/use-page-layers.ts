@@ -50,7 +50,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   const [drawn, setDrawn] = useState<typeof shown>()
   const cover = drawn?.key === shown?.key ? undefined : drawn
 
-  // The keys of a frame that is about to go would reach nobody.
+  // Keys pressed in a frame that is about to be removed would be lost.
   const last = useRef<HTMLDivElement>(null)
   const freeFocus = () => {
     if (last.current?.contains(document.activeElement))
