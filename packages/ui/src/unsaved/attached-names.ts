@@ -9,8 +9,8 @@ export const namesOf = (files: readonly { name: string }[], pictures: number): s
 ]
 
 /**
- * What waits with the words of a message. Only the words outlast the window, and the next one says what they would go out
- * without.
+ * The names of the files and pictures attached to an unsent message. Only its text outlives the window, and the next
+ * window says which attachments are missing.
  */
 export const attachedNames = {
   keep: (message: string, files: readonly { name: string }[], pictures: number): void =>

@@ -2,14 +2,14 @@ import { keptWork } from './kept-work'
 
 const copyOf = (place: string) => `${place}-copy`
 
-/** Copies of work that is still on screen, for the case that its window crashes. Places are those of `keptWork`. */
+/** Copies of work that is still on screen, in case its window crashes. Their places are those of `keptWork`. */
 export const crashCopies = {
-  /** Without work, the copy goes. */
+  /** Without `work`, deletes the copy. */
   put: (place: string, work: unknown): void => keptWork.put(copyOf(place), work),
 
   take: <Work>(place: string): Work | undefined => keptWork.take<Work>(copyOf(place)),
 
-  /** Keeps other windows from the copy, until the answer is called or this window has gone. */
+  /** Locks the copy against other windows, until the returned function is called or this window closes. */
   hold(place: string): () => void {
     let release = () => {}
     const released = new Promise<void>((resolve) => {

@@ -1,16 +1,16 @@
 import type { EngineClient } from '@pelmoria/contract'
 
-/** How the keys of each PC's conversations begin. By `call`, which the copies of a client share. */
+/** The prefix of the conversation keys of each PC, by the client's `call`, which all copies of a client share. */
 const starts = new WeakMap<EngineClient['call'], string>()
 let count = 0
 
-/** The conversations of another PC then have the same keys in every run, and after it was paired anew. */
+/** Gives the conversations of another PC the same keys in every run, also after it was paired again. */
 export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void starts.set(call, `pc-${pcId}`)
 
 /** Whether the key is the same in every run. */
 export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):/.test(key)
 
-/** Where the cards of this window keep what is begun on them. It never lasts, since it may be a secret. */
+/** Where this window keeps what is begun on an approval card. It is never stored on disk, since it may be a secret. */
 export const cardPlaceOf = (approvalId: string): string => `card:${approvalId}`
 
 /**

@@ -4,24 +4,24 @@ import { storeText } from './store-text'
 const NAME = 'pelmoria.kept.'
 
 /**
- * What this window has put or read. Without `text` it is not in the storage: its key holds in this window only, or there
- * was no room.
+ * What this window has stored or read. `text` is null for work that is not in the storage: its key is valid only in
+ * this window, or there was no room.
  */
 const known = new Map<string, { work: unknown; text: string | null }>()
 
 const listeners = new Set<() => void>()
 
-/** Conversations that are deleted. What their last screens leave is dropped. */
+/** Deleted conversations. What their last screens try to store is dropped. */
 const deleted = new Set<string>()
 
 const storage = (place: string) => (isLasting(place) ? globalThis.window?.localStorage : undefined)
 
 /**
- * What the person has not saved and whose screen has gone. The next screen of the place goes on with it, also in another
- * window: a tool can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
+ * Unsaved work whose screen has closed. The next screen of the same place continues it, also in another window: a tool
+ * can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
  */
 export const keptWork = {
-  /** `undefined` takes away what was kept. */
+  /** `undefined` removes what was stored. */
   put(place: string, work: unknown): void {
     known.delete(place)
     if (isLasting(place)) storeText(NAME + place, '')
@@ -32,7 +32,7 @@ export const keptWork = {
     for (const changed of listeners) changed()
   },
 
-  /** Gives the same record until it changes. */
+  /** Returns the same object until the work changes. */
   get<Work>(place: string): Work | undefined {
     const text = storage(place)?.getItem(NAME + place) ?? null
     const last = known.get(place)
@@ -49,7 +49,7 @@ export const keptWork = {
     return work
   },
 
-  /** For a conversation that is deleted, by its key of `draftKeyOf`. */
+  /** For a conversation that is deleted, given by its key of `draftKeyOf`. */
   forget(conversation: string): void {
     deleted.add(conversation)
     const kept = Object.keys(storage(conversation) ?? {}).filter((key) => key.startsWith(NAME))
@@ -58,13 +58,13 @@ export const keptWork = {
     }
   },
 
-  /** Calls back after every change in this window. */
+  /** Calls `changed` after every change in this window. Returns the unsubscribe function. */
   subscribe(changed: () => void): () => void {
     listeners.add(changed)
     return () => void listeners.delete(changed)
   },
 
-  /** Calls back when another window has left work at the place. */
+  /** Calls `run` when another window has stored work at the place. Returns the unsubscribe function. */
   onLeft(place: string, run: () => void): () => void {
     const changed = ({ key, newValue }: StorageEvent) => newValue !== null && key === NAME + place && run()
     globalThis.window?.addEventListener('storage', changed)
@@ -74,7 +74,7 @@ export const keptWork = {
 
 const ending = new Set<Promise<unknown>>()
 
-/** Work that began as its screen went. A window that closes waits for it. */
+/** Saves that began as their screen closed. A closing window waits for them. */
 export const lastWork = {
   add(work: Promise<unknown>): void {
     ending.add(work)

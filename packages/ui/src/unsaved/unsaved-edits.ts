@@ -5,13 +5,13 @@ import { PageStore } from '../kit'
 export interface UnsavedEdit {
   /** The file, as its screen calls it. */
   name: string
-  /** What failed, where that was no save. */
+  /** What failed, if it was not a save. */
   title?: string
   /** Saves it again, and rejects when that fails too. */
   again?: () => Promise<unknown>
-  /** Its screen has the words when it is opened again. */
+  /** The text is there again when its screen is opened. */
   kept?: boolean
-  /** To be copied, where they can no longer be saved. */
+  /** Text for the person to copy when it can no longer be saved. */
   words?: string
 }
 
@@ -21,7 +21,7 @@ interface Told extends UnsavedEdit {
   busy?: boolean
 }
 
-/** Saves that failed after their screen had gone. The window tells of them until the person has dealt with each. */
+/** Failed saves whose screen has closed. The window shows each until the person has dealt with it. */
 class UnsavedEdits extends PageStore<{ edits: readonly Told[] }> {
   private lastId = 0
 
@@ -55,10 +55,10 @@ class UnsavedEdits extends PageStore<{ edits: readonly Told[] }> {
 
 export const unsavedEdits = new UnsavedEdits()
 
-/** Says how a change went. A failure names the edit that it would lose. */
+/** Reports the result of a change. After a failure, `edit` is what would be lost. */
 export type Say = (text: string, edit?: UnsavedEdit) => void
 
-/** `show` while the screen is there. Afterwards the window tells what was not saved. */
+/** Uses `show` while the screen is there. Afterwards, the window reports what was not saved. */
 export const useSay = (show: (text: string) => void): Say => {
   const gone = useRef(false)
   useEffect(() => {

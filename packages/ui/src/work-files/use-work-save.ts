@@ -4,9 +4,9 @@ import { neverLeft } from '../client/link-down'
 import { WORK_COPY } from './texts'
 
 const TRIES = 4
-/** So long a save waits for a lost line to another PC. */
+/** How long a save waits for a lost connection to another PC. */
 const LINE_WAIT_MS = 20_000
-/** A sheet shows the edit meanwhile. */
+/** A sheet shows the edit while its save waits. */
 const SHEET_WAIT_MS = 5 * 60_000
 const LINE_PAUSE_MS = 500
 
@@ -57,14 +57,17 @@ export const useWorkSave = (
         throw new Error(WORK_COPY.busy)
       }
       const result = chain.current.then(save)
-      chain.current = result.catch(() => {}) // its caller hears of the failure
+      chain.current = result.catch(() => {}) // the caller handles the failure
       return result
     },
     [client, sessionKey, kind],
   )
 }
 
-/** Waits for a lost line. A call that has left is not repeated here, since the file may have the edit. */
+/**
+ * Waits until a lost connection is back. A call that was sent is not repeated, since the file may already have the
+ * edit.
+ */
 const onceReached = async <Answer>(call: () => Promise<Answer>, waitMs: number): Promise<Answer> => {
   const began = Date.now()
   for (;;) {
