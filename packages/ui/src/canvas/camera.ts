@@ -87,7 +87,7 @@ export class Camera extends PageStore<View> {
   }
 
   /** Handles a new scene; `target` is what should come into view. */
-  follow(scene: Scene, target?: AimTarget): void {
+  showScene(scene: Scene, target?: AimTarget): void {
     if (scene.everything.length === 0) return
     const first = this.firstFitAt === undefined
     if (first) this.firstTarget = target?.section

@@ -90,9 +90,9 @@ test('undo waits for the words being typed, and stays with their frame until its
   )
   await designs.undo()
   await designs.edit(frame('a'), [EDIT])
-  designs.hear({ type: 'typing', words: EDIT })
+  designs.handleMessage({ type: 'typing', words: EDIT })
   const undoing = designs.undo()
-  designs.hear({ type: 'edit', ...EDIT })
+  designs.handleMessage({ type: 'edit', ...EDIT })
   designs.edit(frame('b'), [EDIT, EDIT])
   await undoing
   for (const step of ['undo', 'undo', 'redo'] as const) await designs[step]()
@@ -161,19 +161,19 @@ test.each([
   const clock = { now: 0 }
   const camera = cameraAt(clock)
   const frames = [frame('a')]
-  camera.follow(scene({ frames }))
+  camera.showScene(scene({ frames }))
   const before = camera.state.zoom
   for (clock.now of reports) camera.heightReported('a')
   clock.now = time
   const heights = new Map([['a', 3000]])
-  camera.follow(scene({ frames, heights }))
+  camera.showScene(scene({ frames, heights }))
   expect([camera.state.zoom < before, camera.shelfHeights(heights) === heights]).toEqual([refits, refits])
 })
 
 test('after a zoom only news out of sight moves the view', () => {
   const camera = cameraAt()
   const first = scene({ frames: [frame('a', { group: 'A' })] })
-  camera.follow(first)
+  camera.showScene(first)
   camera.zoomBy(0.9, { x: 48, y: 48 })
   const zoomed = camera.state
 
@@ -181,7 +181,7 @@ test('after a zoom only news out of sight moves the view', () => {
   expect(targetOf(aim, first)).toBeUndefined()
   const showing = (...more: DesignFrame[]) => {
     const next = scene({ frames: [...first.frames, ...more] })
-    camera.follow(next, targetOf(aim, next))
+    camera.showScene(next, targetOf(aim, next))
     return camera.state
   }
   expect(showing(frame('b', { group: 'B' }))).toBe(zoomed)
@@ -197,7 +197,7 @@ test('what was drawn in a narrow place fills the room that is gained, until the 
     camera.resized(drawn)
     return camera.state.zoom
   }
-  camera.follow(drawn)
+  camera.showScene(drawn)
   const narrow = camera.state.zoom
   const wide = zoomIn(700)
   expect(wide).toBeGreaterThan(narrow)

@@ -76,8 +76,8 @@ export class DesignStore extends PageStore<Designs> {
    * they are also reloaded when those change.
    */
   start(): () => void {
-    const frames = this.follow('design.list', 'frames', '', ['design', 'system'])
-    const cards = this.follow('designSystem.list', 'cards', CARD, ['system'])
+    const frames = this.watchList('design.list', 'frames', '', ['design', 'system'])
+    const cards = this.watchList('designSystem.list', 'cards', CARD, ['system'])
     this.reloadFrames = frames.reload
     return () => {
       frames.stop()
@@ -103,8 +103,8 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   /** Must get every message of the frames. */
-  hear(message: DesignMessage): void {
-    this.writer.hear(message)
+  handleMessage(message: DesignMessage): void {
+    this.writer.handleMessage(message)
   }
 
   async edit(frame: DesignFrame, edits: DesignEdit[]): Promise<void> {
@@ -132,7 +132,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async undo(): Promise<void> {
-    await this.writer.settle()
+    await this.writer.waitForChanges()
     const name = this.lastOf(this.editStack)
     if (name === undefined) return this.toast(CANVAS_COPY.undoNone)
     try {
@@ -148,7 +148,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async redo(): Promise<void> {
-    await this.writer.settle()
+    await this.writer.waitForChanges()
     const name = this.lastOf(this.redoStack)
     if (name === undefined) return this.toast(CANVAS_COPY.redoNone)
     try {
@@ -182,7 +182,7 @@ export class DesignStore extends PageStore<Designs> {
     return [...stack].findLast((name) => !frames || frames.some((frame) => frame.name === name))
   }
 
-  private follow(
+  private watchList(
     method: 'design.list' | 'designSystem.list',
     list: 'frames' | 'cards',
     keyPrefix: string,

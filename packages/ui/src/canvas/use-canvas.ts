@@ -91,7 +91,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     setSelected(key)
   }
 
-  const hearPick = (frame: string, message: DesignMessage) => {
+  const handlePick = (frame: string, message: DesignMessage) => {
     if (message.type === 'picked') {
       const { tag, selector, text, html } = message
       setPending({ frame, tag, selector, text, html })
@@ -102,7 +102,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     select(frame)
   }
 
-  const hearEdit = (frame: DesignFrame, message: DesignMessage) => {
+  const handleEdit = (frame: DesignFrame, message: DesignMessage) => {
     if (message.type === 'edit-miss')
       return toast(message.text ? CANVAS_COPY.editMissText : CANVAS_COPY.editMiss)
     if (message.type === 'edit') designs.edit(frame, [message])
@@ -120,12 +120,12 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
         return
       }
       if (key !== frame.name) return
-      designs.hear(message)
+      designs.handleMessage(message)
       if (message.type === 'busy') setWorking(message.busy ? key : undefined)
       if (message.type === 'ready' && key === working) setWorking(undefined)
       const isLastEdit = message.type === 'edit' && performance.now() < lastWordsBy.current
-      if (mode === 'edit' || isLastEdit) hearEdit(frame, message)
-      else if (mode === 'pick') hearPick(key, message)
+      if (mode === 'edit' || isLastEdit) handleEdit(frame, message)
+      else if (mode === 'pick') handlePick(key, message)
     },
     pick: select,
     fitFrame(key) {

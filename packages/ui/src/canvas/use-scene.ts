@@ -72,11 +72,11 @@ export const useScene = ({
     [client, sessionKey, withDesigns],
   )
 
-  const followed = useRef<Scene>(undefined)
-  const follow = useEffectEvent(() => {
+  const lastScene = useRef<Scene>(undefined)
+  const showScene = useEffectEvent(() => {
     if (!scene) return
-    const before = followed.current
-    followed.current = scene
+    const before = lastScene.current
+    lastScene.current = scene
     const place = held && placeOf(scene, held)
     if (before && (place || held === '')) {
       // Do not move to news while the person holds something. Keep what they hold under the pointer, though the layout
@@ -89,12 +89,12 @@ export const useScene = ({
     const { frame, board } = target ?? {}
     // The engine reports the person's own saves too, and those must not pull the view away from their work.
     const own = (frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file))
-    if (own && target && camera.showsPartOf(target.rect)) return camera.follow(scene)
+    if (own && target && camera.showsPartOf(target.rect)) return camera.showScene(scene)
     if (board) onBoardAimed(board.file.name)
-    camera.follow(scene, target)
+    camera.showScene(scene, target)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each scene is followed once, or when nothing is held any more
-  useLayoutEffect(() => follow(), [scene, held === undefined])
+  useLayoutEffect(() => showScene(), [scene, held === undefined])
 
   return { scene, left, viewport, camera, designs, places, reloads, movable }
 }

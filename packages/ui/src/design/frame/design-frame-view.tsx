@@ -87,7 +87,7 @@ export const DesignFrameView = ({
     if (scale !== undefined) post({ type: 'pelmoria-design:scale', scale })
   }
 
-  const hear = (data: unknown) => {
+  const handleMessage = (data: unknown) => {
     const message = readDesignMessage(data)
     if (!message) return
     switch (message.type) {
@@ -156,7 +156,7 @@ export const DesignFrameView = ({
       page="design-sandbox"
       live={live}
       still={!onMessage}
-      onMessage={hear}
+      onMessage={handleMessage}
       style={{
         width,
         // A page is at least as high as its frame, so one that has become shorter must start low.

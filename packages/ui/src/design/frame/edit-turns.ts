@@ -11,7 +11,7 @@ export class EditTurns {
   private wordsCame = () => {}
 
   /** Must get every message of the pages. */
-  hear(message: DesignMessage): void {
+  handleMessage(message: DesignMessage): void {
     if (message.type !== 'typing' && message.type !== 'edit') return
     this.typing = message.type === 'typing' && message.words !== null
     if (!this.typing) this.wordsCame()
@@ -28,13 +28,13 @@ export class EditTurns {
 
   /** Runs the change after all earlier ones. Later ones wait for it. */
   async runAlone<Answer>(change: () => Promise<Answer>): Promise<Answer> {
-    await this.settle()
+    await this.waitForChanges()
     while (this.running) await this.running
     return this.run(change())
   }
 
   /** Waits for all changes so far, and for the words whose typing the press on a button has just ended. */
-  async settle(): Promise<void> {
+  async waitForChanges(): Promise<void> {
     if (this.typing)
       await new Promise<void>((resolve) => {
         this.wordsCame = resolve

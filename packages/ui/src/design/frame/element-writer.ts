@@ -48,8 +48,8 @@ export class ElementWriter extends EditTurns {
       }
       // The page is drawn again without the edit, which can be saved after a reconnect. A comment stays in its field.
       const isDropped = isLinkDown(error) && !edits.some(({ edit }) => 'comment' in edit)
-      const tell = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
-      tell((error as Error).message, { name, again })
+      const report = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
+      report((error as Error).message, { name, again })
     }
     return false
   }

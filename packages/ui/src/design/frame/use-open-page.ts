@@ -37,7 +37,7 @@ const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwn
   return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
 }
 
-const followed = (
+const nextPage = (
   last: OpenPage,
   newest: DesignFrame | undefined,
   edits: boolean,
@@ -52,14 +52,14 @@ const followed = (
   }
   const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
   if (!moved) return { drawn: newest, newest, busy: false, before: offsets ? last : last.before }
-  const keep = (page: OpenPage): OpenPage => {
+  const withOffsets = (page: OpenPage): OpenPage => {
     const since = page.offsets && new Map([...page.offsets].map(([at, to]) => [at, moved.get(to) ?? -1]))
     const typing = page.typing === undefined ? undefined : moved.get(page.typing)
     return { drawn: page.drawn, newest, busy: true, offsets: since ?? moved, typing }
   }
-  if (isOpen) return keep(last)
+  if (isOpen) return withOffsets(last)
   const covering = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
-  return { drawn: newest, newest, busy: false, before: keep(covering) }
+  return { drawn: newest, newest, busy: false, before: withOffsets(covering) }
 }
 
 const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMessage => {
@@ -76,7 +76,7 @@ const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMe
  * A message of a drawn page, with the version that it is about. One whose element somebody else has changed stays with
  * the drawn version, so that the engine refuses the edit.
  */
-const heardOn = (
+const messageWithVersion = (
   { newest, offsets }: OpenPage,
   page: DesignFrame,
   message: DesignMessage,
@@ -96,7 +96,7 @@ export const useOpenPage = (
   isOther?: IsOther,
 ) => {
   const [stored, setOpen] = useState<OpenPage>({ drawn: newest, newest, busy: false })
-  const open = followed(stored, newest, edits, isOwn, isOther)
+  const open = nextPage(stored, newest, edits, isOwn, isOther)
   if (open !== stored) setOpen(open)
 
   return {
@@ -117,13 +117,13 @@ export const useOpenPage = (
         setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
       ),
     /** A message of the page that is being replaced, with the version that it is about. */
-    hearLast: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
+    handleLastMessage: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
       open.before && isSameVersion(open.before.drawn, page)
-        ? heardOn(open.before, page, message)
+        ? messageWithVersion(open.before, page, message)
         : [page, message],
     /** Handles a message of the drawn page. Returns it with the version that it is about: mostly the newest. */
-    hear(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
-      const [version, heard] = heardOn(open, page, message)
+    handleMessage(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
+      const [version, heard] = messageWithVersion(open, page, message)
       if (heard.type === 'busy' || heard.type === 'ready') {
         const busy = heard.type === 'busy' && heard.busy
         setOpen((last) => ({ ...last, busy, typing: busy ? last.typing : undefined }))

@@ -86,7 +86,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
       onMessage(message) {
         // Words that were being typed are reported as their frame loses the focus.
         if (message.type === 'edit' || message.type === 'key')
-          onMessage(...open.hearLast(cover.page, message))
+          onMessage(...open.handleLastMessage(cover.page, message))
         else if (touchable && message.type === 'busy' && message.busy) {
           open.goBack()
           onMessage(cover.page, message)
@@ -102,7 +102,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
       box: { className: 'absolute inset-0', 'data-stage-page': 'live' },
       onMessage(message) {
         if (message.type === 'deck') uncover()
-        onMessage(...open.hear(shown.page, message))
+        onMessage(...open.handleMessage(shown.page, message))
       },
     })
   return { layers, kept }

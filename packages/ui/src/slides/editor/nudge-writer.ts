@@ -28,14 +28,14 @@ export class NudgeWriter {
   }
 
   nudge(page: DesignFrame, items: readonly SelectionItem[], dx: number, dy: number): void {
-    const before = this.take() ?? { page, items, dx: 0, dy: 0 }
+    const before = this.takePending() ?? { page, items, dx: 0, dy: 0 }
     const timer = setTimeout(this.flush, NUDGE_SETTLE_MS)
     this.pending = { ...before, dx: before.dx + dx, dy: before.dy + dy, timer }
   }
 
   /** Writes a pending move now, and waits for whatever is being written. */
   readonly flush = async (): Promise<void> => {
-    const nudge = this.take()
+    const nudge = this.takePending()
     if (nudge) this.start(nudge.page, moveEdits(nudge.items, nudge.dx, nudge.dy))
     await this.running
   }
@@ -45,14 +45,14 @@ export class NudgeWriter {
     if (edits.length === 0 || this.writing) return false
     // Element offsets differ between versions, so a move made on another version is written by itself.
     if (this.pending && this.pending.page.updatedAt !== page.updatedAt) this.flush()
-    const nudge = this.take()
+    const nudge = this.takePending()
     const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))
     const moves = nudge ? moveEdits(nudge.items, nudge.dx, nudge.dy) : []
     this.start(page, [...moves.filter(({ at }) => !movedAnyway.has(at)), ...edits])
     return true
   }
 
-  private take(): Nudge | undefined {
+  private takePending(): Nudge | undefined {
     const { pending } = this
     clearTimeout(pending?.timer)
     this.pending = undefined

@@ -34,7 +34,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const { index, name, page, slide, visit } = useCurrentSlide({ ...props, onRenamed: onPick })
   const editing = useElementEditing({ page, on: mode === 'edit', onEdits: props.onEdits })
   const notes = useNotesSaves()
-  const actions = useSlideActions({ ...props, settle: () => editing.flush().then(notes.settle) })
+  const actions = useSlideActions({ ...props, saveUnsaved: () => editing.flush().then(notes.saveUnsaved) })
   const comments = useComments({
     ...props,
     name,

@@ -9,13 +9,13 @@ interface Options {
   slides: readonly DesignFrame[]
   busy: boolean
   /** Writes what is still unsaved, since a slide may have another name afterwards. */
-  settle(): Promise<void>
+  saveUnsaved(): Promise<void>
   onSlide(action: SlideAction): Promise<SlideResult | null>
   onReorder(names: string[]): Promise<unknown>
 }
 
 /** Slide actions and reorders, one at a time, and the offer to bring a deleted slide back. */
-export const useSlideActions = ({ slides, busy, settle, onSlide, onReorder }: Options) => {
+export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder }: Options) => {
   const [dropped, setDropped] = useState<readonly DesignFrame[]>()
   const [reordered, setReordered] = useState(0)
   const [undoOffer, setUndoOffer] = useState<{ n: number; trashed: string }>()
@@ -29,7 +29,7 @@ export const useSlideActions = ({ slides, busy, settle, onSlide, onReorder }: Op
 
   const run = async (change: () => Promise<unknown>) => {
     try {
-      await settle()
+      await saveUnsaved()
       await change()
     } finally {
       setDropped(undefined)

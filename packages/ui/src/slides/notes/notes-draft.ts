@@ -63,7 +63,7 @@ export class NotesDraft {
 
   /** A new version of the slide. Its notes are shown unless there is unsaved text. */
   receive(frame: DesignFrame): void {
-    if (!this.note(frame) || !same(this.view.text, this.base)) return
+    if (!this.recordVersion(frame) || !same(this.view.text, this.base)) return
     if (this.view.status === 'failed') this.set({ status: 'saved' })
     this.base = this.latest.notes
     if (!same(this.view.text, this.base)) this.set({ text: this.base })
@@ -110,18 +110,18 @@ export class NotesDraft {
     this.set({ status: 'saving' })
     let answer = await this.host().onSave(this.latest.frame, sent)
     if (answer?.conflict && answer.frame) {
-      this.note(answer.frame)
+      this.recordVersion(answer.frame)
       if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
-    if (answer?.frame) this.note(answer.frame)
+    if (answer?.frame) this.recordVersion(answer.frame)
     if (!answer) return this.failed()
     if (answer.conflict) return this.conflict()
     this.base = sent
     this.set({ status: 'saved' })
   }
 
-  /** Returns whether the version is the latest now. */
-  private note(frame: DesignFrame): boolean {
+  /** Records a version of the slide, unless a newer one is known. Returns whether it did. */
+  private recordVersion(frame: DesignFrame): boolean {
     if (frame.updatedAt < this.latest.frame.updatedAt) return false
     if (frame !== this.latest.frame) this.latest = withNotes(frame)
     return true

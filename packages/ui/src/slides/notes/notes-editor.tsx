@@ -14,7 +14,7 @@ import { NOTES_COPY } from './texts'
 
 type FlushSlot = RefObject<(() => Promise<void>) | null>
 
-/** What a screen gives its notes editors, and `settle`, which it awaits before it renames slides. */
+/** Props for the notes editors of a screen. The screen awaits `saveUnsaved` before it renames slides. */
 export const useNotesSaves = () => {
   const flush: FlushSlot = useRef(null)
   const [running] = useState(() => new Set<Promise<void>>())
@@ -24,7 +24,7 @@ export const useNotesSaves = () => {
       running.add(run)
       run.finally(() => running.delete(run))
     },
-    async settle() {
+    async saveUnsaved() {
       await flush.current?.()
       await Promise.allSettled(running)
     },

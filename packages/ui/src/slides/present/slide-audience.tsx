@@ -1,7 +1,7 @@
 import { type DesktopShell, type EngineClient, shownSlides } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { useHold, useRemoteDeck } from '../store'
-import { followShow } from '../tab/show'
+import { updatedSlides } from '../tab/show'
 import { keyDirection, namesAround } from './show-rules'
 import { Stage } from './stage'
 import { SLIDE_COPY as COPY } from './texts'
@@ -20,7 +20,7 @@ export const SlideAudience = ({ client, sessionKey, deck, shell }: Props) => {
   if (shown.frames !== frames)
     setShown({
       frames,
-      slides: slides.length > 0 ? followShow(slides, frames, false) : shownSlides(frames, deck),
+      slides: slides.length > 0 ? updatedSlides(slides, frames, false) : shownSlides(frames, deck),
     })
   const { position, setPosition, index, go, onInfo } = useShow(slides, 0)
   const [heard, setHeard] = useState(false)

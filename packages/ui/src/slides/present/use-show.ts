@@ -32,14 +32,14 @@ export const useShow = (slides: readonly DesignFrame[], start: number) => {
   return { position, setPosition, index, info: infoOf(index), go, onInfo }
 }
 
-/** Takes the keys before the screen under the show can. `take` says whether the key meant something. */
-export const useShowKeys = (take: (event: KeyboardEvent) => boolean): void => {
+/** Handles keys before the screen under the show can. `handle` returns whether the key had a meaning. */
+export const useShowKeys = (handle: (event: KeyboardEvent) => boolean): void => {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.metaKey || event.ctrlKey || event.altKey) return
     event.stopImmediatePropagation()
     // A button that was reached with Tab must be pressable.
     const pressesButton = event.target instanceof HTMLButtonElement && ['Enter', ' '].includes(event.key)
-    if (!pressesButton && take(event)) event.preventDefault()
+    if (!pressesButton && handle(event)) event.preventDefault()
   })
   useEffect(() => {
     addEventListener('keydown', onKey, true)

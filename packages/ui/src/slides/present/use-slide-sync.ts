@@ -30,27 +30,27 @@ export const useSlideSync = (
 ): void => {
   const { shell, sessionKey = '', deck = '' } = sync ?? {}
   // Positions that came from another window are not sent back.
-  const [taken] = useState(() => new WeakSet(quiet ? [position] : []))
+  const [received] = useState(() => new WeakSet(quiet ? [position] : []))
 
-  const tell = useEffectEvent(() => {
+  const sendPosition = useEffectEvent(() => {
     shell?.slides.go({ sessionKey, deck, ...position, name: slides[position.index]?.name })
   })
-  const hear = useEffectEvent((value: unknown) => {
+  const handleMessage = useEffectEvent((value: unknown) => {
     const message = readSlideGo(value)
     if (message?.sessionKey !== sessionKey || message.deck !== deck) return
     if (message.end) return onEnd?.()
-    if (message.index === ASK) return tell()
+    if (message.index === ASK) return sendPosition()
     const named = slides.findIndex(({ name }) => name === message.name)
     const last = slides.length > 0 ? slides.length - 1 : message.index
     const heard = { index: named < 0 ? Math.min(message.index, last) : named, step: message.step }
-    taken.add(heard)
+    received.add(heard)
     setPosition(heard)
     onHeard?.()
   })
 
   useEffect(() => {
     if (!shell) return
-    const unsubscribe = shell.slides.onGo(hear)
+    const unsubscribe = shell.slides.onGo(handleMessage)
     if (quiet) return unsubscribe
     const end = () => shell.slides.go({ sessionKey, deck, index: 0, step: 0, end: true })
     addEventListener('pagehide', end) // the window is closed during the show
@@ -70,6 +70,6 @@ export const useSlideSync = (
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation or deck is told too
   useEffect(() => {
-    if (!taken.has(position)) tell()
-  }, [shell, sessionKey, deck, position, taken])
+    if (!received.has(position)) sendPosition()
+  }, [shell, sessionKey, deck, position, received])
 }

@@ -24,12 +24,12 @@ export const SlidesInPanel = ({ client, shell, sessionKey }: PanelBodyProps) => 
   const panels = shell?.panels
   useEffect(() => {
     if (!panels) return
-    const take = async () => {
+    const openPicked = async () => {
       const deck = await panels.takePick().catch(() => null) // The window then stays as it is.
       if (deck && DECK_NAME.test(deck)) ask(deck)
     }
-    take()
-    return panels.onPicked(take)
+    openPicked()
+    return panels.onPicked(openPicked)
   }, [panels, ask])
   return <SlidesTab client={client} sessionKey={sessionKey} shell={shell} pick={pick} onPicked={clear} />
 }

@@ -8,7 +8,7 @@ import { SlideViewer } from '../viewer/slide-viewer'
 import { useSlideWrites } from '../writes'
 import { DeckEditor } from './deck-editor'
 import type { OpenDeckProps } from './open-deck-props'
-import { followShow, type Show, showOf } from './show'
+import { type Show, showOf, updatedSlides } from './show'
 import { SLIDES_COPY as COPY } from './texts'
 
 /** Time for a slide to report text that was still being edited when the person started the show. */
@@ -146,7 +146,7 @@ const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, set
   }, [store, remote])
   const [shown, setShown] = useState({ frames, slides: show.slides })
   if (shown.frames !== frames)
-    setShown({ frames, slides: followShow(shown.slides, frames, !remote && settled) })
+    setShown({ frames, slides: updatedSlides(shown.slides, frames, !remote && settled) })
   const { slides } = shown
   useHold(store.hold, remote ? [] : slides.filter(({ html }) => !html).map(({ name }) => name))
   return (

@@ -1,6 +1,6 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { followShow, showOf } from './show'
+import { showOf, updatedSlides } from './show'
 
 const slide = (name: string, html = '') => ({ name, html, deck: 'd', height: 1080 }) as DesignFrame
 
@@ -20,6 +20,6 @@ test.each([
   [true, ['old', 'read', 'deleted']],
 ])('a show takes pages as they arrive and keeps a deleted slide (frozen: %s)', (frozen, pages) => {
   const before = [slide('a', 'old'), slide('b'), slide('c', 'deleted')]
-  const now = followShow(before, [slide('a', 'new'), slide('added', 'x'), slide('b', 'read')], frozen)
+  const now = updatedSlides(before, [slide('a', 'new'), slide('added', 'x'), slide('b', 'read')], frozen)
   expect(now.map(({ html }) => html)).toEqual(pages)
 })

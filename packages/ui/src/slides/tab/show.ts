@@ -27,7 +27,11 @@ export const showOf = (
  * What a show displays now, given what it displayed before and the deck's current frames. A slide that has left the
  * deck stays as it was last seen. With `frozen`, so does every slide once it has its page.
  */
-export const followShow = (before: DesignFrame[], frames: DesignFrame[], frozen: boolean): DesignFrame[] => {
+export const updatedSlides = (
+  before: DesignFrame[],
+  frames: DesignFrame[],
+  frozen: boolean,
+): DesignFrame[] => {
   const current = new Map(frames.map((frame) => [frame.name, frame]))
   return before.map((slide) => {
     const now = current.get(slide.name)

@@ -59,16 +59,16 @@ const ConversationDecks = (props: SlidesTabProps) => {
     setShow(undefined)
   }
 
-  const taken = useRef<number>(undefined)
-  const takePick = useEffectEvent(async ({ deck, n }: DeckPick) => {
-    if (taken.current === n) return
-    taken.current = n
+  const openedPick = useRef<number>(undefined)
+  const openPick = useEffectEvent(async ({ deck, n }: DeckPick) => {
+    if (openedPick.current === n) return
+    openedPick.current = n
     onPicked?.()
     await load()
     openDeck(deck)
   })
   useEffect(() => {
-    if (pick) takePick(pick)
+    if (pick) openPick(pick)
   }, [pick])
 
   useBackLayers(layers ? 1 + (open ? 1 : 0) + (show ? 1 : 0) : 0, (left) => {

@@ -1,7 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { RETRY_MS } from '../store'
-import { type DeckListState, followDeckList } from './use-deck-list'
+import { type DeckListState, watchDeckList } from './use-deck-list'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -10,7 +10,7 @@ const failingWith = async (message: string, remote: boolean) => {
   const call = vi.fn().mockRejectedValue(new Error(message))
   const states: DeckListState[] = []
   const client = { call, onEvent: () => () => {} } as unknown as EngineClient
-  const follower = followDeckList(client, 'k', remote, (state) => states.push(state))
+  const follower = watchDeckList(client, 'k', remote, (state) => states.push(state))
   await vi.advanceTimersByTimeAsync(0)
   return { call, states, follower }
 }

@@ -13,7 +13,7 @@ export interface DeckListState {
 const NO_DECKS: DeckListState['list'] = { decks: [], canvas: [], remote: { edit: false, props: false } }
 
 /** Reads a conversation's decks now and after each change, until `stop`. `load` never fails. */
-export const followDeckList = (
+export const watchDeckList = (
   client: EngineClient,
   sessionKey: string,
   remote: boolean,
@@ -57,7 +57,7 @@ export const useDeckList = (client: EngineClient, sessionKey: string, remote: bo
   const [state, setState] = useState<DeckListState>({})
   const following = useRef<{ load: () => Promise<void> }>(undefined)
   useEffect(() => {
-    const follower = followDeckList(client, sessionKey, remote, setState)
+    const follower = watchDeckList(client, sessionKey, remote, setState)
     following.current = follower
     return follower.stop
   }, [client, sessionKey, remote])

@@ -89,7 +89,7 @@ export const useViewer = (options: ViewerOptions) => {
   const actions = useSlideActions({
     slides,
     busy,
-    settle: () => editing.flush().then(notes.settle),
+    saveUnsaved: () => editing.flush().then(notes.saveUnsaved),
     async onSlide(action) {
       const done = await writes.changeSlides(action)
       if (action.kind === 'delete' && slides.length === 1) options.onLastRemoved(done?.trashed)

@@ -56,7 +56,7 @@ export class RenameTrail {
   readonly isOther = (from: DesignFrame, to: DesignFrame): boolean =>
     from.name === to.name && this.slideOf(from) !== this.slideOf(to)
 
-  /** The name that `follow` has found for the page, or else its own. */
+  /** The name that `writeAlsoRenamed` has found for the page, or else its own. */
   nameOf(page: DesignFrame): string {
     return this.newNames.get(versionOf(page)) ?? page.name
   }
@@ -87,7 +87,7 @@ export class RenameTrail {
    * Writes to the page, and again under its new name if it was renamed. `write` reads the outline after a conflict,
    * whose answer has no frame when the slide has gone and another has its name.
    */
-  async follow(
+  async writeAlsoRenamed(
     page: DesignFrame,
     write: (to: DesignFrame) => Promise<FrameEditResult>,
   ): Promise<FrameEditResult> {

@@ -44,7 +44,7 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     ownSteps,
     newest: (page) => store.frames().find(({ name }) => name === trail.nameOf(page)),
     async save(page, edits) {
-      const answer = await trail.follow(page, (to) => save(to, edits))
+      const answer = await trail.writeAlsoRenamed(page, (to) => save(to, edits))
       // With other words it may be one of the slides that changed.
       const isUnsure = answer.frame?.html !== page.html && trail.candidates(page).length > 0
       return answer.conflict && isUnsure ? { ...answer, frame: null } : answer
@@ -59,6 +59,6 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     show,
     /** A conflict is the notes editor's to handle, unless the slide has only been renamed. */
     saveNotes: (page: DesignFrame, notes: string): Promise<FrameEditResult> =>
-      writer.run(trail.follow(page, (to) => save(to, [{ at: 0, edit: { notes } }]))),
+      writer.run(trail.writeAlsoRenamed(page, (to) => save(to, [{ at: 0, edit: { notes } }]))),
   }
 }

@@ -97,7 +97,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
 
   const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
     if (isDevice) return changeDeck((store) => stepIn(store, direction, slide).then(() => undefined))
-    await elements?.writer.settle()
+    await elements?.writer.waitForChanges()
     const store = idleStore()
     if (store) await attempt(() => stepIn(store, direction, slide))
   }
@@ -157,7 +157,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
 
     /** For a message that is an edit, answers whether it was written. */
     onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
-      elements?.writer.hear(message)
+      elements?.writer.handleMessage(message)
       // Save even when edit mode is already off: the press that turned it off also ended the typing.
       if (message.type === 'edit') return edit(frame, message.at, message.edit)
       if (message.type === 'edit-miss' && host().mode === 'edit')
