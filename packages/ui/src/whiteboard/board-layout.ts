@@ -39,7 +39,7 @@ export const layoutBoard = (board: BoardFile): BoardLayout => {
     box: Object.assign(box, ownPoint(group)),
   }))
   if (loose.some((note) => !ownPoint(note))) blocks.push({ placed: false, box: looseBox })
-  settle(blocks)
+  separateBoxes(blocks)
 
   const layout: BoardLayout = { notes: new Map(), groups: new Map() }
   const flow = (notes: BoardNote[], columns: number, left: number, top: number) => {
@@ -123,7 +123,7 @@ const shelveGroups = (groups: { group: BoardGroup; notes: BoardNote[] }[]) => {
 }
 
 /** Moves boxes down until none overlaps another. Those that the person placed are the first to stay. */
-const settle = (blocks: { placed: boolean; box: BoardBox }[]) => {
+const separateBoxes = (blocks: { placed: boolean; box: BoardBox }[]) => {
   const order = blocks.toSorted(
     (a, b) => Number(b.placed) - Number(a.placed) || a.box.y - b.box.y || a.box.x - b.box.x,
   )

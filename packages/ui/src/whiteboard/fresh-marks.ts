@@ -23,7 +23,7 @@ export class FreshMarks extends PageStore<{ marks: ReadonlySet<string> }> {
   }
 
   /** Compares a version with the one seen last, unless it is older. Without a time it counts as the newest. */
-  see(file: { name: string; text: string; updatedAt?: number }): void {
+  record(file: { name: string; text: string; updatedAt?: number }): void {
     const before = this.lastSeen.get(file.name)
     const { name, text, updatedAt = before?.updatedAt ?? 0 } = file
     const board = parseBoard(text)

@@ -33,7 +33,7 @@ const setUp = (...names: string[]) => {
 }
 
 test("an edit is applied again on the AI's version, and only the AI's share is marked", async () => {
-  const see = vi.spyOn(FreshMarks.prototype, 'see')
+  const see = vi.spyOn(FreshMarks.prototype, 'record')
   onTestFinished(() => see.mockRestore())
   const { files, disk, write, boards } = setUp('a.json')
   await boards.edit('a.json', { op: 'edit', id: 'n1', patch: { done: true } })
@@ -45,7 +45,7 @@ test("an edit is applied again on the AI's version, and only the AI's share is m
     { done: true, x: 5 },
     { text: 'AI' },
   ])
-  for (const late of files) marks.see(late)
+  for (const late of files) marks.record(late)
   expect(marks.state.marks).toEqual(new Set(['a.json\nn2']))
   boards.touch('a.json', 'n2')
   expect(marks.state.marks.size).toBe(0)

@@ -55,13 +55,13 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   const { marks } = usePageStore(fresh)
   const isFresh = useCallback((name: string, id: string) => marks.has(markOf(name, id)), [marks])
   useEffect(() => {
-    for (const file of files) fresh.see(file)
+    for (const file of files) fresh.record(file)
   }, [files, fresh])
 
   /** Resolves when the last save is listed. */
   const listing = useRef<Promise<void>>(undefined)
   const save = useWorkSave(client, sessionKey, 'board', (file) => {
-    fresh.see(file)
+    fresh.record(file)
     listing.current = reload()
   })
   const entry = (name: string) => boards.find(({ file }) => file.name === name)
@@ -84,7 +84,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
       return save(name, listed.file, (text) => {
         if (text === null) return null
         // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
-        if (tries++ > 0) fresh.see({ name, text })
+        if (tries++ > 0) fresh.record({ name, text })
         onText?.(text)
         const edited = editedBoardText(text, [ops].flat())
         if (edited !== null) fresh.addOwn(edited)

@@ -28,7 +28,7 @@ export const parse = (tokens: Token[]): Parsed => {
 /** Above every binary operator: a sign takes only the term behind it. */
 const SIGN_LEVEL = 6
 
-const take = (cursor: Cursor, kind: Token['kind']): boolean => {
+const accept = (cursor: Cursor, kind: Token['kind']): boolean => {
   const found = cursor.tokens[cursor.at]?.kind === kind
   if (found) cursor.at++
   return found
@@ -58,14 +58,14 @@ const primary = (cursor: Cursor): Step<Parsed> => {
   if (token?.kind === '(') return bracketed(cursor)
   if (token?.source === '+' || token?.source === '-') return signed(cursor, token.source)
   if (token?.kind !== 'name') return undefined
-  if (take(cursor, '(')) return call(cursor, token.name)
+  if (accept(cursor, '(')) return call(cursor, token.name)
   const isBoolean = token.name === 'TRUE' || token.name === 'FALSE'
   return { kind: 'literal', value: isBoolean ? token.name === 'TRUE' : { error: '#NAME?' } }
 }
 
 function* bracketed(cursor: Cursor): Task<Parsed> {
   const inner = yield expression(cursor, 0)
-  return take(cursor, ')') ? inner : undefined
+  return accept(cursor, ')') ? inner : undefined
 }
 
 function* signed(cursor: Cursor, op: string): Task<Parsed> {
@@ -75,11 +75,11 @@ function* signed(cursor: Cursor, op: string): Task<Parsed> {
 
 function* call(cursor: Cursor, name: string): Task<Parsed> {
   const args: Tree[] = []
-  if (take(cursor, ')')) return { kind: 'call', name, args }
+  if (accept(cursor, ')')) return { kind: 'call', name, args }
   do {
     const arg = yield expression(cursor, 0)
     if (!arg) return undefined
     args.push(arg)
-  } while (take(cursor, ','))
-  return take(cursor, ')') ? { kind: 'call', name, args } : undefined
+  } while (accept(cursor, ','))
+  return accept(cursor, ')') ? { kind: 'call', name, args } : undefined
 }

@@ -10,7 +10,7 @@ const openSheet = (...tabs: object[]) => {
   const cells = new CellStore(() => {})
   const file = () => ({ name: 'a.json', text: serializeSheet(sheet), updatedAt: 1 })
   const show = () =>
-    cells.follow({
+    cells.sync({
       apply: async (_, op) => {
         sheet = applySheetOp(sheet, op)
         show()

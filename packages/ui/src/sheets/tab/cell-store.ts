@@ -88,7 +88,7 @@ export class CellStore {
    * Returns the file and the tab to show, and moves the selection along. Called during the render, since an effect would
    * come after a frame with the new rows and the old selection. A repeated call changes nothing.
    */
-  follow(sheets: Pick<Sheets, 'apply' | 'chosen' | 'read' | 'shown' | 'has' | 'isInGrid'>) {
+  sync(sheets: Pick<Sheets, 'apply' | 'chosen' | 'read' | 'shown' | 'has' | 'isInGrid'>) {
     this.sheets = sheets
     const last = this.shown
     const chosen = sheets.chosen(this.edit && last.file.name)

@@ -5,7 +5,7 @@ import { FreshMarks } from './fresh-marks'
 test("only the other writer's cells are marked, in whatever order the versions arrive", () => {
   const marks = new FreshMarks()
   const see = (cells: object, updatedAt?: number) =>
-    marks.see('a.json', JSON.stringify(cells), sheetOf({ name: 't', cells }), updatedAt)
+    marks.record('a.json', JSON.stringify(cells), sheetOf({ name: 't', cells }), updatedAt)
 
   see({ A1: 1 }, 1)
   see({ A1: 1, B1: 'agent' }) // handed back by a conflict

@@ -26,7 +26,7 @@ export class FreshMarks {
   }
 
   /** Records a version of a file, from the list, a save or a conflict. A conflict's version has no known time. */
-  see(name: string, text: string, sheet: SheetFile, updatedAt?: number): void {
+  record(name: string, text: string, sheet: SheetFile, updatedAt?: number): void {
     const last = this.seen.get(name)
     // The list lags behind a save.
     if (last && updatedAt !== undefined && updatedAt < last.updatedAt) return

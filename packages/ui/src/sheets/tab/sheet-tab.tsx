@@ -26,7 +26,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const sheets = useSheets(client, sessionKey, screen)
   const [, redraw] = useReducer((changes: number) => changes + 1, 0)
   const [cells] = useState(() => new CellStore(redraw))
-  const { chosen, file, sheet, tab } = cells.follow(sheets)
+  const { chosen, file, sheet, tab } = cells.sync(sheets)
   const parsed = chosen && sheets.shown(chosen)
 
   // The rail may close the tab to make room for another.
@@ -35,7 +35,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const { created, marks, read } = sheets
   useEffect(() => {
     const listed = chosen && read(chosen)
-    if (listed && !unreadableSheet(listed)) marks.see(chosen.name, chosen.text, listed, chosen.updatedAt)
+    if (listed && !unreadableSheet(listed)) marks.record(chosen.name, chosen.text, listed, chosen.updatedAt)
   }, [marks, read, chosen])
 
   // What the person types next belongs into the new sheet. On the button, it would make more of them.

@@ -57,7 +57,7 @@ export const useSheets = (
       if (text === null || !sheet || unreadableSheet(sheet)) return null
       marks.willSave(undefined)
       // After a conflict this is the other writer's text, which the list may never bring.
-      if (attempts++ > 0) marks.see(name, text, sheet)
+      if (attempts++ > 0) marks.record(name, text, sheet)
       edited = edit.on(sheet)
       if (edited === sheet) return null
       const written = serializeSheet(edited)
@@ -65,7 +65,7 @@ export const useSheets = (
       marks.willSave(written)
       return written
     })
-    if (file && edited) marks.see(name, file.text, edited, file.updatedAt)
+    if (file && edited) marks.record(name, file.text, edited, file.updatedAt)
     if (lost) unsavedEdits.add(SHEET_COPY.lost, { name, words: lost })
     await reload()
   }
