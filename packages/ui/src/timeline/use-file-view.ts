@@ -34,7 +34,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   const { lit } = usePageStore(desk)
   const { shown, sources } = desk
   useClock(playhead)
-  useLayoutEffect(() => desk.see(file), [desk, file])
+  useLayoutEffect(() => desk.updateFile(file), [desk, file])
   useEffect(() => desk.open(), [desk])
   useEffect(() => media.open(), [media])
   useEffect(() => peaks.open(), [peaks])

@@ -21,7 +21,7 @@ export class OthersChanges {
   }
 
   /** Records the file's current version, and returns the one before it. */
-  see(timeline: Timeline): { before?: Timeline; isNew: boolean } {
+  record(timeline: Timeline): { before?: Timeline; isNew: boolean } {
     const before = this.seen
     const json = JSON.stringify(timeline)
     const isNew = json !== before?.json

@@ -50,7 +50,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
     await wait()
     const listed = file
     await wait()
-    if (number > shown) desk.see(listed)
+    if (number > shown) desk.updateFile(listed)
     shown = Math.max(shown, number)
   }
   const desk: TimelineDesk = new TimelineDesk(
@@ -272,7 +272,7 @@ test('the engine looks into the media once at a time, and again when a missing o
   await expect.poll(() => desk.state.check?.updatedAt).toBe(desk.state.file.updatedAt)
   expect(most).toBe(1)
   kind = 'video'
-  desk.see({ ...desk.state.file })
+  desk.updateFile({ ...desk.state.file })
   await expect.poll(() => desk.sources.a?.kind).toBe('video')
 })
 

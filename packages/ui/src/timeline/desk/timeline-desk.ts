@@ -71,7 +71,7 @@ export class TimelineDesk extends PageStore<DeskState> {
       (text, base) => client.call('work.save', { ...place, text, base }),
       TL.conflict,
     )
-    this.follow()
+    this.showOthersChange()
   }
 
   /** Called when the editor appears. Returns its cleanup. */
@@ -116,7 +116,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   }
 
   /** Handles a new listing of the file. */
-  see(file: WorkFile): void {
+  updateFile(file: WorkFile): void {
     const old = this.state.file
     if (file.updatedAt === old.updatedAt && file.text === old.text) {
       // Listed anew after a turn of the agent, which may have made a medium that was missing.
@@ -124,7 +124,7 @@ export class TimelineDesk extends PageStore<DeskState> {
       return
     }
     this.set({ file, read: file.text === old.text ? this.state.read : this.versions.read(file.text) })
-    this.follow()
+    this.showOthersChange()
     this.ask()
   }
 
@@ -232,16 +232,16 @@ export class TimelineDesk extends PageStore<DeskState> {
     const written = this.chain.write(() => this.versions.write(timeline), local ? undefined : file.updatedAt)
     this.set({ local: timeline })
     written.then((outcome) => {
-      if ('lost' in outcome) this.giveBack(timeline, round, outcome.lost)
+      if ('lost' in outcome) this.rollBack(timeline, round, outcome.lost)
       // Someone else may write before the file is listed with this edit.
-      else if (outcome.updatedAt > this.state.file.updatedAt) this.others.see(timeline)
-      this.settle()
+      else if (outcome.updatedAt > this.state.file.updatedAt) this.others.record(timeline)
+      this.dropSavedEdit()
       this.host.reload()
     })
   }
 
   /** Removes an edit that could not be saved. One undo brings it back. */
-  private giveBack(timeline: Timeline, round: number, why: string | undefined): void {
+  private rollBack(timeline: Timeline, round: number, why: string | undefined): void {
     const { undo, local } = this.state
     const top = undo.at(-1)
     const isThere = top && serializeTimeline(top) === serializeTimeline(timeline)
@@ -255,7 +255,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     else this.say(why, 'failed')
   }
 
-  /** Writes the newest edit that was given back, unless someone else has written since. */
+  /** Writes the newest edit that was rolled back, unless someone else has written since. */
   private readonly saveAgain = async (): Promise<void> => {
     const timeline = this.state.undo.at(-1)
     if (!timeline) return
@@ -265,21 +265,21 @@ export class TimelineDesk extends PageStore<DeskState> {
   }
 
   /** Shows the file again once it holds every edit. */
-  private settle(): void {
+  private dropSavedEdit(): void {
     if (this.state.local && this.chain.isIn(this.state.file.updatedAt)) this.set({ local: undefined })
   }
 
   /** Tells the person what someone else has changed. */
-  private follow(): void {
+  private showOthersChange(): void {
     const { file, read, aiChange } = this.state
     const isOwn = this.chain.isOwn(file.text)
     if (!isOwn) this.preview(undefined)
     if (read.shown) {
-      const { before, isNew } = this.others.see(read.shown)
+      const { before, isNew } = this.others.record(read.shown)
       if (isNew && !isOwn) {
         this.set({ local: undefined, ...(before && this.others.add(before, read.shown, aiChange)) })
       }
     }
-    this.settle()
+    this.dropSavedEdit()
   }
 }

@@ -13,7 +13,7 @@ const openExports = () => {
   const store = new ExportStore(client, 's', 'film.json')
   const close = store.open()
   const hear = (id: string, state: ExportView['state'], progress = 0, name = 'film') =>
-    store.hear({ type: 'timeline.export', sessionKey: 's', export: { id, name, state, progress } })
+    store.handleEvent({ type: 'timeline.export', sessionKey: 's', export: { id, name, state, progress } })
   return { store, start: () => store.start(desk), close, save, asked, hear, shown: () => store.state.shown }
 }
 

@@ -39,7 +39,7 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
     }
   }
 
-  hear = (event: EngineEvent): void => {
+  handleEvent = (event: EngineEvent): void => {
     if (event.type !== 'timeline.export') return
     const { sessionKey, export: view } = event
     const { shown } = this.state

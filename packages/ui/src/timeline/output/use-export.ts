@@ -14,7 +14,7 @@ const storeOf = (client: EngineClient, sessionKey: string, file: string): Export
   stores.set(client, known)
   const key = `${sessionKey}\n${file}`
   const store = known.get(key) ?? new ExportStore(client, sessionKey, file)
-  if (!known.has(key)) client.onEvent(store.hear)
+  if (!known.has(key)) client.onEvent(store.handleEvent)
   known.set(key, store)
   return store
 }

@@ -10,7 +10,7 @@ export class Lane {
   private content: HTMLElement | null = null
 
   /** The `ref` of the element that holds ruler and tracks. */
-  hold = (content: HTMLElement | null): void => {
+  attach = (content: HTMLElement | null): void => {
     this.content = content
   }
 

@@ -59,7 +59,7 @@ export const Tracks = ({ desk, playhead, timeline, span, pps, sight, ...more }: 
   }
   return (
     <div
-      ref={lane.hold}
+      ref={lane.attach}
       {...gestures}
       data-editable={editable || undefined}
       className="timeline-tracks"
