@@ -16,7 +16,7 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
   const { shown, list } = chat.graphs
   const known = useRef(new Set<string>())
 
-  const hear = useEffectEvent(async (event: EngineEvent) => {
+  const handleEvent = useEffectEvent(async (event: EngineEvent) => {
     if (event.type === 'image.changed' && event.sessionKey === key) {
       await list.reload()
       const { available, graphs } = list.state
@@ -35,5 +35,8 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
   })
 
   const listens = shown[app] && key !== null
-  useEffect(() => (listens ? client.onEvent((event) => void hear(event)) : undefined), [client, listens])
+  useEffect(
+    () => (listens ? client.onEvent((event) => void handleEvent(event)) : undefined),
+    [client, listens],
+  )
 }

@@ -93,12 +93,12 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
 
   const fit = () => void view.fitView(FIT)
   /** Fits the view to the graph and the strip's width, until the person moves the view. */
-  const follow = useEffectEvent(() => moved.current || fit())
+  const fitUnlessMoved = useEffectEvent(() => moved.current || fit())
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new shape of the graph is fitted
-  useEffect(() => void follow(), [graph.edges, graph.nodes.length])
+  useEffect(() => void fitUnlessMoved(), [graph.edges, graph.nodes.length])
   useEffect(() => {
     if (!frame.current) return
-    const sizes = new ResizeObserver(() => follow())
+    const sizes = new ResizeObserver(() => fitUnlessMoved())
     sizes.observe(frame.current)
     return () => sizes.disconnect()
   }, [])

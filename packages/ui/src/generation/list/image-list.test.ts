@@ -9,7 +9,7 @@ const graph = (name: string, updatedAt: number): GraphEntry => ({ name, graph: n
 const follow = () => {
   const engine = heldClient()
   const list = new ImageList('s1')
-  list.follow(engine.client)
+  list.watch(engine.client)
   const told = (one: FlowRun) => engine.tell({ type: 'image.run', sessionKey: 's1', run: one })
   const runs = () => list.state.runs.map(({ id, status }) => `${id} ${status}`).join()
   return { ...engine, list, told, runs }

@@ -56,7 +56,7 @@ export class ImageList extends PageStore<ImageState> {
   }
 
   /** Loads the list and subscribes to changes. Returns the unsubscribe function. */
-  follow(client: EngineClient): () => void {
+  watch(client: EngineClient): () => void {
     const { sessionKey, light } = this
     if (sessionKey === null) return () => {}
     const isHere = (event: EngineEvent) => 'sessionKey' in event && event.sessionKey === sessionKey

@@ -15,6 +15,6 @@ export const useImage = (
   const { call } = client
   // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
   const list = useMemo(() => new ImageList(sessionKey, light), [call, sessionKey, light])
-  useEffect(() => list.follow(client), [list, client])
+  useEffect(() => list.watch(client), [list, client])
   return { ...usePageStore(list), list }
 }

@@ -37,7 +37,7 @@ export const usePictures = (
   // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
   useEffect(() => {
     let outdated = false
-    const keep = (file: string, one: Read) => {
+    const store = (file: string, one: Read) => {
       if (outdated) return
       known.current = new Map(known.current).set(file, one)
       setRead(known.current)
@@ -48,8 +48,8 @@ export const usePictures = (
       loadPicture(client, sessionKey, file)
         .then(measured)
         .then(
-          (picture) => keep(file, { version, picture }),
-          () => keep(file, { version }),
+          (picture) => store(file, { version, picture }),
+          () => store(file, { version }),
         )
     }
     return () => {

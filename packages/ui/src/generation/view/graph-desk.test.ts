@@ -26,7 +26,7 @@ const setUp = async () => {
   }) as typeof call
   const list = new ImageList('s1')
   const desk = new GraphDesk(engine.client, 's1', list, 'image')
-  list.follow(engine.client)
+  list.watch(engine.client)
   await engine.answer(0, { graphs: [entry(1, 'old')], runs: [], results: [] })
   const type = (text: string) => desk.edit('idea', (node) => ({ ...node, params: { text } }))
   const shownText = () => desk.shown.graph?.nodes[0]?.params.text
@@ -65,7 +65,7 @@ test("the AI's change keeps the unsaved copy and starts no run; saving again rep
   await answer(3, { runId: 'r', approvalId: 'a' })
   await runningAgain
   expect(sent.slice(2)).toMatchObject([{ base: 5 }, { name: 'ad', force: ['idea'], on: 'laptop' }])
-  const decided = (id: string) => desk.hear({ type: 'approval.decided', approval: { id } as Approval })
+  const decided = (id: string) => desk.handleEvent({ type: 'approval.decided', approval: { id } as Approval })
   decided('another')
   expect(desk.state).toMatchObject({ busy: false, draft: undefined, note: { text: IMG.asked } })
   decided('a')

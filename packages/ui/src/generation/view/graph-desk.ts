@@ -66,7 +66,7 @@ export class GraphDesk extends PageStore<DeskState> {
 
   /** Restores the unsaved copy of an earlier screen. Returns the cleanup for this one. */
   open(place: string): () => void {
-    const takeUp = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
+    const restore = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
       const draft = this.state.draft ?? from.take<Draft>(place)
       if (draft) this.set({ draft })
     }
@@ -76,27 +76,27 @@ export class GraphDesk extends PageStore<DeskState> {
       if (draft !== copied) crashCopies.put(place, draft)
       copied = draft
     })
-    takeUp()
+    restore()
     this.gone = false
-    const stop = keptWork.onLeft(place, () => takeUp())
+    const stop = keptWork.onLeft(place, () => restore())
     let left = false
     let release = () => {}
     void crashCopies.isHeld(place).then((held) => {
       if (left) return
       release = crashCopies.hold(place)
-      if (!held) takeUp(crashCopies)
+      if (!held) restore(crashCopies)
     })
     return () => {
       stop()
       stopCopies()
       left = true
       this.gone = true
-      const keep = () => keptWork.put(place, this.state.draft)
-      keep()
+      const storeDraft = () => keptWork.put(place, this.state.draft)
+      storeDraft()
       crashCopies.put(place, undefined)
       release()
       // A save that is still running may change the copy that is left, unless another screen has taken it by then.
-      if (this.running) lastWork.add(this.running.then(() => keptWork.get(place) && keep()))
+      if (this.running) lastWork.add(this.running.then(() => keptWork.get(place) && storeDraft()))
     }
   }
 
@@ -155,7 +155,7 @@ export class GraphDesk extends PageStore<DeskState> {
     })
 
   /** Removes a note about a card that has been answered, or about a run that has ended. */
-  hear = (event: EngineEvent): void => {
+  handleEvent = (event: EngineEvent): void => {
     const { approvalId, runId } = this.state.note ?? {}
     const isOver =
       (event.type === 'approval.decided' && event.approval.id === approvalId) ||
@@ -216,7 +216,7 @@ export class GraphDesk extends PageStore<DeskState> {
     this.set({ busy: true, note: undefined })
     this.running = task().catch((error) => {
       this.fail(error)
-      this.tellWindow()
+      this.reportUnsaved()
     })
     await this.running
     this.running = undefined
@@ -238,13 +238,13 @@ export class GraphDesk extends PageStore<DeskState> {
     this.set({ draft: saved ? undefined : draft && { ...draft, base: entry.updatedAt } })
     if (conflict) {
       this.say(IMG.conflict, 'waiting')
-      this.tellWindow()
+      this.reportUnsaved()
     }
     return !conflict
   }
 
   /** When the screen has gone, the window reports that the copy was not saved. */
-  private tellWindow(): void {
+  private reportUnsaved(): void {
     const { draft, note } = this.state
     if (this.gone && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })
   }

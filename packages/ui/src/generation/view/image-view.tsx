@@ -45,7 +45,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
   // Unsaved edits wait for a screen that can show and discard them.
   useEffect(() => (editable ? desk.open(place) : undefined), [desk, place, editable])
-  useEffect(() => client.onEvent(desk.hear), [client, desk])
+  useEffect(() => client.onEvent(desk.handleEvent), [client, desk])
   return (
     <div ref={screen} className="flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
