@@ -73,7 +73,7 @@ export class ForeignPage {
 
   /** Whether the person has just acted in the page, as its own script reports (sandbox/report-acts.ts). */
   takeAct(): boolean {
-    return this.#acts.take()
+    return this.#acts.consume()
   }
 
   /** The person has turned to something outside the page. */
@@ -91,7 +91,7 @@ export class ForeignPage {
   }
 
   /** Handles a message of the page, or of a frame inside it. */
-  hear(event: MessageEvent): void {
+  handleMessage(event: MessageEvent): void {
     if (this.#floods() || !this.isIn(event.source as Window)) return
     const { data, ports } = event
     // A message of many megabytes takes long to unpack, so it counts as many.
@@ -130,7 +130,7 @@ export class ForeignPage {
       if (this.#secret === undefined) this.#secret = secret
       else this.host.onLeft()
     } else if (this.#secret !== undefined && secret === this.#secret) {
-      this.#acts.hear(type, key)
+      this.#acts.record(type, key)
       if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
     }
   }
@@ -157,13 +157,13 @@ const watch = () => {
   const watching = new AbortController()
   const { signal } = watching
   const capture = { capture: true, signal }
-  const hear = (event: MessageEvent) => {
+  const forward = (event: MessageEvent) => {
     // A site runs a frame deeper. What a removed frame has sent has no source any more.
     let frame = event.source as Window | null
     while (frame && frame.parent !== window && frame.parent !== frame) frame = frame.parent
-    if (frame) [...pages].find((page) => page.isIn(frame))?.hear(event)
+    if (frame) [...pages].find((page) => page.isIn(frame))?.handleMessage(event)
   }
-  addEventListener('message', hear, { signal })
+  addEventListener('message', forward, { signal })
   for (const type of ['pointerdown', 'keydown', 'compositionstart', 'focusin'])
     addEventListener(type, () => each((page) => page.leave()), capture)
   guardTyping(() => [...pages].some((page) => page.tookFocusUninvited), signal)

@@ -9,8 +9,8 @@ const play = (steps: string) => {
   for (const [step, key] of steps.split(', ').map((step) => step.split(':'))) {
     if (step === 'wait') now += 3000
     else if (step === 'leave') acts.leave()
-    else if (step === 'take') taken.push(acts.take(now))
-    else acts.hear(step, key, now)
+    else if (step === 'take') taken.push(acts.consume(now))
+    else acts.record(step, key, now)
   }
   return taken
 }

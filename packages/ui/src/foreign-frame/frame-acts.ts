@@ -19,7 +19,7 @@ export class FrameActs {
     return this.#entered
   }
 
-  hear(type: unknown, key: unknown, now = performance.now()): void {
+  record(type: unknown, key: unknown, now = performance.now()): void {
     if (type === 'mousedown' || (type === 'keyup' && key === 'Tab')) {
       this.#entered = true
       this.#typing = false
@@ -40,7 +40,7 @@ export class FrameActs {
   }
 
   /** Returns whether there was a fresh act, and uses it up. */
-  take(now = performance.now()): boolean {
+  consume(now = performance.now()): boolean {
     const fresh = this.#actAt !== undefined && now - this.#actAt <= FRESH_MS
     this.#actAt = undefined
     return fresh
