@@ -41,7 +41,7 @@ const SETTINGS: ReactFlowProps = {
   deleteKeyCode: null,
   selectionKeyCode: 'Shift',
   multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
-  // In pixels. A press that trembles would pin down a note to which the layout gives its place, or select nothing.
+  // In pixels. Without it, a slight movement during a press would fix the place of a note, or select nothing.
   nodeDragThreshold: 4,
   paneDragThreshold: 4,
   nodesConnectable: false,

@@ -15,7 +15,7 @@ interface Props {
   results: readonly ResultEntry[]
   /** Without it the person can watch and export, but not change the file. */
   editable: boolean
-  /** Gives a generated file as an address that the page can play. */
+  /** Resolves to an address at which the page can play a generated file. */
   load: (file: string) => Promise<string>
 }
 

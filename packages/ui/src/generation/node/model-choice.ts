@@ -45,7 +45,10 @@ export const modelLine = ({ label, where, output, defaultUsd, keySet }: ImageMod
     .filter(Boolean)
     .join(' · ')
 
-/** The node with another model. What the new one does not know goes; a node on another PC stays there. */
+/**
+ * The node with another model. Parameters that the new model does not know are removed; a node on another PC stays
+ * there.
+ */
 export const withModel = (node: FlowNode, id: string, models: readonly ImageModelView[]): FlowNode => {
   const model = models.find((one) => one.id === id)
   const kept = ['prompt', ...(OWN_PARAMS[node.kind] ?? []), ...Object.keys(model?.params ?? {})]

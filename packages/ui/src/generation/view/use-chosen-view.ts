@@ -2,7 +2,9 @@ import type { EngineClient } from '@pelmoria/contract'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import type { ViewId } from './make-view'
 
-/** How long the person's choice stands whatever is saved: the last edit of a timeline is reported only after it. */
+/**
+ * For this long, saved files do not change the person's choice: the last edit of a timeline is reported only after it.
+ */
 const CHOICE_STANDS_MS = 2000
 
 /**

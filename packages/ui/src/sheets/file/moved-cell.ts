@@ -133,7 +133,7 @@ export const movedLine = (
   return by === below[1] - below[0] || !isFilled(before, axis, line) ? line + by : undefined
 }
 
-/** The cell where the selection goes along. */
+/** The cell to which the selection moves. */
 export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell): Cell => ({
   col: movedLine(before, now, 'col', col) ?? col,
   row: movedLine(before, now, 'row', row) ?? row,

@@ -48,7 +48,7 @@ export type SheetOp =
   /** Only an empty one. */
   | { op: 'removeTab'; name: string }
 
-/** Gives the same sheet when the operation does not apply. */
+/** Returns the same object when the operation does not apply. */
 export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const { json, tabs } = sheet
   if (op.op === 'put' && op.follow) {

@@ -2,7 +2,7 @@ import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { leavesWindow } from '../../kit'
 import type { CellStore } from './cell-store'
 
-/** Keeps the active cell in view, and the focus in its input. Gives the grid's focus handlers. */
+/** Keeps the active cell in view, and the focus in its input. Returns the grid's focus handlers. */
 export const useGridFocus = (
   grid: RefObject<HTMLElement | null>,
   tabName: string,

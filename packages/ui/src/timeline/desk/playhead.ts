@@ -84,7 +84,8 @@ export const useClock = (playhead: Playhead): void => {
       request = requestAnimationFrame(frame)
     }
     let request = requestAnimationFrame(frame)
-    // A minimised window draws no frames, but is still heard: without this, a clip would sound on beyond its end.
+    // A minimised window draws no frames but still plays sound: without this timer, a clip would play on beyond its
+    // end.
     const timer = setInterval(advance, UNSEEN_MS)
     return () => {
       cancelAnimationFrame(request)

@@ -75,7 +75,7 @@ export const addKey = (timeline: Timeline, id: string, seconds: number): EditRes
   return { ok: true, timeline: { ...withClip(timeline, found, changed), version: 2 } }
 }
 
-/** Takes over where the clip stands. */
+/** The first key copies the clip's own position. */
 const firstKey = (clip: VideoClip | TextClip, t: number): TimelineKey => {
   const { x = 0.5, y = 0.5 } = clip
   if (isText(clip)) return { t, x, y, opacity: 1 }
