@@ -7,8 +7,8 @@ import { startPageServer } from '../src/main/platform/chromium/page-server'
 import { DebuggedBrowser } from '../test/support/debugged-browser'
 
 /**
- * The browser of an application that has run in the folder, with the same window and a page that says nothing. The answer
- * opens it; the application must have ended.
+ * Returns a function that opens the application's browser with an almost empty page, in the same kind of window. The
+ * application must have run in `folder` before, and must have ended.
  */
 export const bareBrowserIn = async (folder: string, env: NodeJS.ProcessEnv) => {
   const profile = path.join(folder, 'data', 'browser')

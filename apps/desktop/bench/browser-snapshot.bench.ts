@@ -1,4 +1,4 @@
-// What the snapshot tool costs beyond the script that reads the page, in a window that nobody sees.
+// What the snapshot tool costs beyond the script that reads the page, in a headless browser.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -51,7 +51,7 @@ const views = platform.webViews(() => window, {
 const host = new BrowserHost({ createView: () => views.create(), emit: () => {} })
 await host.aiNavigate('a', `${shop.url}/list`)
 
-// The longer way: after a fill, every snapshot also searches for the password.
+// Measures the slower case: after a password was filled in, every snapshot also searches for it.
 const filled = new FilledSecrets()
 filled.add('a', 'password', 'salt bread!42')
 const { instance } = await new BrowserTools(

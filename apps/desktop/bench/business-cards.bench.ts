@@ -38,7 +38,7 @@ const page = await started.page()
 const tab = page.getByRole('tab', { name: '명함' })
 const search = page.getByRole('searchbox', { name: '이름·회사·메일·전화로 찾기' })
 
-/** Opens the book for one measurement. It gets the time from the press to the painted list. */
+/** Opens the book for one measurement. `measure` gets the time from the click to the painted list. */
 const inBook = (measure: (openedMs: number) => Promise<number>) => async () => {
   await page.evaluate(`globalThis.opened = new Promise((resolve) => addEventListener('click', ({ timeStamp }) => {
     requestAnimationFrame(function look() {
@@ -53,7 +53,7 @@ const inBook = (measure: (openedMs: number) => Promise<number>) => async () => {
   return figure
 }
 
-/** From each key to the frame after it. */
+/** The longest time from a key press to the next frame. */
 const longestWait = async () => {
   await search.focus()
   await page.evaluate(`globalThis.longest = 0; document.activeElement.addEventListener('keydown', ({ timeStamp }) =>

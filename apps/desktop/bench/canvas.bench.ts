@@ -18,10 +18,10 @@ import { startInTeam } from '../test/support/team-application'
 
 const FRAMES = 40
 const SETTLED_MS = 10_000
-/** By then the designs out of sight have gone. */
+/** Designs out of view are unloaded by then. */
 const RESTING_MS = 45_000
 
-/** Nothing of a process that has just ended. */
+/** Returns an empty text if the process has just ended. */
 const readIfThere = (file: string): string => {
   try {
     return readFileSync(file, 'latin1')
@@ -51,7 +51,7 @@ const openCanvas = async (browserFlags?: string) => {
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
   })
 
-  /** What the processes of the pages hold, each shared piece counted once. */
+  /** Memory of all page processes; memory that several share counts once. */
   const memory = () =>
     readdirSync('/proc')
       .filter((id) => {
@@ -75,7 +75,7 @@ const openCanvas = async (browserFlags?: string) => {
 const canvas = await openCanvas()
 const { page } = canvas
 
-/** What the same window takes when its designs share a process. */
+/** Memory of the same window when all designs share one process. */
 const inOneProcess = openCanvas('--disable-features=IsolateSandboxedIframes').then(async (shared) => {
   const memory = shared.memory()
   await shared.close()
@@ -83,7 +83,7 @@ const inOneProcess = openCanvas('--disable-features=IsolateSandboxedIframes').th
 })
 const percentOfOneProcess = async () => (canvas.memory() / (await inOneProcess)) * 100
 
-/** Turns the wheel once in every frame, along a loop that keeps the frames in view. */
+/** Turns the wheel once in each frame. The view moves in a loop, so the designs stay visible. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
   const view = document.querySelector('.canvas-view')
   let count = 0, last, longest = 0

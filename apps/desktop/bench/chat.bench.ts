@@ -1,4 +1,4 @@
-// What the person waits for in the window: a conversation or the settings that open, the first word of an answer.
+// How long the person waits until a conversation or the settings open, and for the first word of an answer.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
@@ -13,7 +13,7 @@ import { VirtualScreen } from '../test/support/virtual-screen'
 const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
 const screen = await VirtualScreen.open()
 let answers = 0
-/** Thinks for a second, as the quickest models do. */
+/** The model pauses for a second before it answers, as the fastest models do. */
 const model = await startModelServer(() => [{ pause: 1000 }, `Answer ${++answers}.`])
 const nextAnswer = () => `Answer ${answers + 1}.`
 const env = {
@@ -60,7 +60,7 @@ const row = (name: string | RegExp) => page.getByRole('navigation').getByRole('b
 await row(/^나중에$/).click()
 await row(/^shop$/).click()
 
-/** Runs in the page: milliseconds from an act to the frame that shows its outcome. */
+/** Runs in the page: milliseconds from an action to the frame that shows its result. */
 await page.evaluate(`globalThis.timeUntil = (text, act) => new Promise((resolve) => {
   let start = performance.now()
   const look = () => {
@@ -91,7 +91,8 @@ const openingSettings = async () => {
   const time = await page.evaluate<number>(
     `timeUntil('아직 추가한 계정이 없어요', () => document.querySelector('[data-guide="settings"]').click())`,
   )
-  await page.getByText('하네스 ·').waitFor() // the slowest section, whose probes would disturb what follows
+  // Wait for the slowest section: its checks would disturb the next measurement.
+  await page.getByText('하네스 ·').waitFor()
   await row('대화로 돌아가기').click()
   return time
 }
@@ -108,7 +109,7 @@ const firstWordOfProgram = async () => {
   const message = { type: 'user', message: { role: 'user', content: 'hello' } }
   program.stdin.write(`${JSON.stringify(message)}\n`)
   let said = ''
-  // What it says on the way is the answer only once the result repeats it.
+  // Wait until the answer was printed twice: as a message, and in the final result.
   while (said.split(answer).length < 3) said += (await once(program.stdout, 'data'))[0]
   return performance.now() - start
 }

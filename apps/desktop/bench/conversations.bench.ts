@@ -32,7 +32,7 @@ const row = (name: string | RegExp) => page.getByRole('navigation').getByRole('b
 await row(/^나중에$/).click()
 await row(/^shop$/).waitFor()
 
-/** Runs in the page: milliseconds from a press to the frame that shows its outcome. */
+/** Runs in the page: milliseconds from a click to the frame that shows its result. */
 await page.evaluate(`globalThis.timeUntil = (button, place, shown) => new Promise((resolve) => {
   const start = performance.now()
   const look = () => {

@@ -38,7 +38,7 @@ const list = { dir: '', graphs: [{ name: 'large', graph, updatedAt: 1 }], runs: 
 const page = await openPanelPage('image', `{ 'image.list': () => (${JSON.stringify(list)}) }`)
 await page.getByRole('button', { name: /· n0/ }).first().waitFor()
 
-/** Drags the graph around a loop, one step in every frame. */
+/** Drags the graph in a loop, one step in each frame. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
   const pane = document.querySelector('.react-flow__pane')
   const { x, y, width, height } = pane.getBoundingClientRect()
@@ -62,13 +62,13 @@ const panning = (zoomSteps: number) => async () => {
   await page.getByRole('button', { name: '전체 보기' }).click()
   for (let step = 0; step < zoomSteps; step++) await page.getByRole('button', { name: '확대' }).click()
   await pause(1000)
-  // Other programs disturb some rounds.
+  // Measure several times, since other programs may disturb a round.
   const rounds: number[] = []
   for (let round = 0; round < 3; round++) rounds.push(await page.evaluate<number>(LONGEST_PANNING_FRAME))
   return Math.min(...rounds)
 }
 
-/** From each of 30 keys until the page is free for the next. */
+/** The median time from a key press until the page can handle the next one. */
 const typing = async () => {
   await page.getByRole('button', { name: /· n0/ }).first().press('Enter')
   await page.getByRole('textbox', { name: '프롬프트' }).focus()

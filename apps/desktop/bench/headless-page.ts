@@ -1,4 +1,4 @@
-// The application's page with a real engine, in a window that nobody sees.
+// The application's page with a real engine, in a headless browser.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -41,7 +41,7 @@ export const engine = createEngine({
   deps: { zunDir: path.join(folder, 'assistant'), userConfigDir: path.join(folder, 'login') },
 })
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }
-/** Else the page would install what this PC lacks. */
+/** Says that the setup is complete. Otherwise the page would install missing programs. */
 const call = ((method, params) =>
   method === 'setup.status' ? Promise.resolve(READY) : engine.call(method, params)) as Engine['call']
 
@@ -56,7 +56,7 @@ export const window = await platform.openWindow({
 })
 await window.loaded
 
-/** The value of an expression in the page. */
+/** Evaluates an expression in the page. */
 export const inPage = async (expression: string): Promise<number> => {
   const answer = await target?.session.send('Runtime.evaluate', { expression, awaitPromise: true })
   return answer?.result.value
@@ -67,7 +67,7 @@ export const typeInPage = (text: string) => target?.session.send('Input.insertTe
 const { key: sessionKey } = await engine.call('zun.history', {})
 let answers = 0
 
-/** An answer of the assistant arrives in the window. Returns the event that takes it away again. */
+/** Shows an answer of the assistant in the window. Returns a function that removes it again. */
 export const answerArrives = (text: string) => {
   const message: ChatMessage = { id: `answer ${++answers}`, role: 'assistant', text, ts: Date.now() }
   window.send('engine:event', { type: 'message', sessionKey, message })

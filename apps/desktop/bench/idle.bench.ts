@@ -12,17 +12,17 @@ import { VirtualScreen } from '../test/support/virtual-screen'
 import { bareBrowserIn } from './bare-browser'
 
 const idleMs = (Number(process.env.PELMORIA_IDLE_MINUTES) || 1) * 60_000
-/** What a start leaves for later is done by then. */
+/** By then the application has finished the work that it postpones at start. */
 const SETTLED_MS = 60_000
-/** Of the system's clock for processes, in one second. */
+/** Clock ticks per second, the unit of CPU times in /proc. */
 const TICKS = 100
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const screen = await VirtualScreen.open()
 const env = { ...process.env, HOME: folder, DISPLAY: screen.display, DBUS_SESSION_BUS_ADDRESS: undefined }
-await readyMeetings(path.join(folder, 'data')) // or installing that app would download them
+await readyMeetings(path.join(folder, 'data')) // Otherwise installing the meetings app would download its models.
 
-/** The fields of a process from its parent's id on; none when it has ended. */
+/** The fields of /proc/ID/stat from the parent's id on; empty if the process has ended. */
 const statOf = (id: string): string[] => {
   try {
     return readFileSync(`/proc/${id}/stat`, 'latin1')
@@ -33,7 +33,7 @@ const statOf = (id: string): string[] => {
   }
 }
 
-/** Seconds of a core that a process and all that descend from it have taken, ended ones included. */
+/** CPU seconds used by a process and all its descendants, including those that have ended. */
 const cpuOf = (root: string): number => {
   const stats = new Map(readdirSync('/proc').map((id) => [id, statOf(id)]))
   const own = (id: string): number =>
@@ -43,7 +43,7 @@ const cpuOf = (root: string): number => {
   return below(root)
 }
 
-/** Milliseconds of a core in each second. */
+/** CPU milliseconds used per second. */
 const idleCost = async (root: string) => {
   await pause(SETTLED_MS)
   const before = cpuOf(root)

@@ -1,5 +1,5 @@
-// What the application's own process holds after long work in all subsystems, against the end of the first round, when
-// each has been used once. `PELMORIA_WORK_MINUTES=60` works for an hour.
+// Memory of the application's own process after long work in all subsystems, relative to the first round, in which each
+// was used once. `PELMORIA_WORK_MINUTES=60` works for an hour.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -12,20 +12,20 @@ import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
 
 const workMs = (Number(process.env.PELMORIA_WORK_MINUTES) || 5) * 60_000
-/** For what threads and pages leave behind at the end of a round. */
+/** Time for threads and pages to clean up at the end of a round. */
 const CALM_MS = 5000
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const programs = path.join(folder, 'bin')
 const temporary = path.join(folder, 'tmp')
 for (const made of [programs, temporary]) mkdirSync(made)
-// The save dialog: the person accepts the name.
+// Stands in for the save dialog: accepts the suggested name.
 const accept =
   'for option; do case $option in --filename=*) echo "$HOME/$(basename -- "$option")";; esac; done'
 writeFileSync(path.join(programs, 'zenity'), `#!/bin/sh\n${accept}\n`, { mode: 0o700 })
 
 const screen = await VirtualScreen.open()
-// Imported where it lies, since it finds the sources by its own place.
+// Imported at run time, since the script finds the sources relative to its own file.
 const { buildDemo } = await import(path.resolve('scripts/build.mjs'))
 const application = new StartedApplication(
   folder,

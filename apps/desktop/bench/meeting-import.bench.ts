@@ -5,13 +5,13 @@ import path from 'node:path'
 import { openMeetingApplication } from '../test/support/meeting-application'
 
 const LIMIT_MS = 900_000
-/** Samples. */
+/** Samples in one MP3 frame. */
 const MP3_FRAME = 1152
 
 const opened = await openMeetingApplication()
 const { folder, page, bar, importFile, meetings } = opened
 
-/** One minute is encoded and then repeated, which takes far less time. */
+/** Encodes one minute and repeats it, which is much faster than encoding two hours. */
 const twoHoursOfStereo = () => {
   const [minute, whole] = [path.join(folder, 'minute.mp3'), path.join(folder, 'two hours.mp3')]
   const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args])
@@ -30,7 +30,7 @@ const twoHoursOfStereo = () => {
   return whole
 }
 
-/** Of the largest process that draws a page. */
+/** Peak memory of the largest renderer process. */
 const peakMegabytes = async () => {
   const browser = await page.context().browser()?.newBrowserCDPSession()
   const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {}

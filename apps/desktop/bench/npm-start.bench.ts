@@ -1,4 +1,5 @@
-// What `npm start` takes besides the application itself. Without a display that says so and ends, which is soon told.
+// How much longer `npm start` takes than the application alone. Without a display the application exits at once with an
+// error, so both are quick to measure.
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -31,7 +32,7 @@ export default {
   '`npm start` before the process of the application begins': {
     aim: 350,
     run: () => {
-      npmStart() // builds what has changed
+      npmStart() // Builds what has changed, so that the measured starts need not.
       const times = Array.from({ length: ROUNDS }, () => npmStart() - application())
       return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]
     },

@@ -1,4 +1,4 @@
-// The office with 60 seats at work: its longest frame, and what it does while nobody sees it.
+// The office with 60 busy seats: its longest frame, and the frames that it requests while it is hidden.
 import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { FRAME_REQUESTS, startInTeam } from '../test/support/team-application'
 
 const SEATS = 60
-/** Long enough to hold a new reading of the team. */
+/** Longer than the 10 seconds between two polls of the team. */
 const WATCH_MS = 11_000
 
 const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))

@@ -1,4 +1,4 @@
-// What the way between the page and the engine costs, in a window that nobody sees.
+// What a call or an event between the page and the engine costs, in a headless browser.
 import { setTimeout as pause } from 'node:timers/promises'
 import type { EngineEvent } from '@pelmoria/contract'
 import { answerArrives, engine, inPage, typeInPage, window } from './headless-page'
@@ -7,7 +7,7 @@ export { close } from './headless-page'
 
 const CALLS = 200
 
-/** The page's own clock, since its question and its answer are no part of the calls. */
+/** Measured by the page's own clock, which leaves out the time that this script needs to ask the page. */
 const engineCalls = () =>
   inPage(`(async () => {
     const start = performance.now()
@@ -22,7 +22,7 @@ const protocolCalls = async () => {
 const SECONDS = 5
 const EVENTS_A_SECOND = 300
 
-/** What a busy agent tells: mostly what it is at, now and then a message. */
+/** Events as a busy agent sends them: mostly its current activity, now and then a message. */
 const eventOf = (sessionKey: string, number: number): EngineEvent =>
   number % 30
     ? { type: 'turn.activity', sessionKey, text: `파일 읽기 · ${number}.ts` }
@@ -80,7 +80,7 @@ const blockedByLongAnswer = async (): Promise<number> => {
   return inPage('blocked')
 }
 
-/** The time from the arrival of a long table until so many of its last rows are there and have faded in. */
+/** The time from the arrival of a long table until `wanted` of its last rows are shown and have faded in. */
 const longTableShown = async (wanted: number): Promise<number> => {
   const id = `long ${++longAnswers}`
   const row = (_: unknown, n: number) => `| ${n} | **항목** ${n} | \`src/${n}.ts\` | 3~5초 |`

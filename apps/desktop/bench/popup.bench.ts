@@ -50,7 +50,7 @@ while (screen.shows('pelmoria')) await pause(20)
 screen.openOtherWindow('editor')
 while (screen.focusedTitle() !== 'editor') await pause(20)
 
-/** Writes a line whenever a window appears on the screen or leaves it. */
+/** Prints a line whenever a window opens or closes. */
 const windowList = spawn('xprop', ['-display', screen.display, '-root', '-spy', '_NET_CLIENT_LIST'])
 const nextWindowChange = () => once(windowList.stdout, 'data').then(() => Date.now())
 await nextWindowChange()

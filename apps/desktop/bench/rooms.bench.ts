@@ -75,7 +75,7 @@ const longestFrame = async () => {
   return longest
 }
 
-/** Of the application and its browser together, without what the system merely caches. */
+/** Anonymous memory of the application and its browser. File pages that the system caches do not count. */
 const privateMegabytes = () =>
   started.processes().reduce((sum, id) => {
     try {
@@ -83,7 +83,7 @@ const privateMegabytes = () =>
         sum + Number(/RssAnon:\s*(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'latin1'))?.[1] ?? 0) / 1024
       )
     } catch {
-      return sum // it has ended meanwhile
+      return sum // The process has ended meanwhile.
     }
   }, 0)
 
@@ -91,7 +91,7 @@ const largeFile = path.join(folder, 'large.bin')
 writeFileSync(largeFile, Buffer.alloc(ROOM_FILE_BYTES, 1))
 
 const memoryOfUpload = async () => {
-  // The library would hand a remote browser the file's bytes.
+  // Not through Playwright: for a remote browser it would send the file's content.
   const devtools = await page.context().newCDPSession(page)
   const { result } = await devtools.send('Runtime.evaluate', {
     expression: "document.querySelector('input[type=file]:not([accept])')",

@@ -35,7 +35,7 @@ const show = async (title: string, cells: [string, unknown][]) => {
   await pause(1000)
 }
 
-/** Down at the pace of a fast wheel, and across. */
+/** Scrolls down as fast as a quick wheel, and to the right. */
 const LONGEST_FRAME = `new Promise((resolve) => {
   const grid = document.querySelector('[role="grid"]')
   let count = 0, last, longest = 0
@@ -48,7 +48,7 @@ const LONGEST_FRAME = `new Promise((resolve) => {
   })
 })`
 
-/** From the next Enter to the frame in which B1 has changed. */
+/** The time from the next key press to the frame in which B1 has changed. */
 const WATCH_EDIT = `void (globalThis.editShown = new Promise((resolve) => {
   let start
   addEventListener('keydown', () => (start = performance.now()), { capture: true, once: true })
@@ -83,7 +83,7 @@ export default {
   'the longest frame while a sheet of 52 columns and 2000 rows scrolls': {
     aim: 50,
     run: async () => {
-      // As many cells as fit into the file, and the last one.
+      // As many cells as the file may hold, and the last cell of the sheet.
       const cells = ROWS.flatMap((row) =>
         LETTERS.map((col, n): [string, number] => [col + row, row * (n + 1)]),
       )

@@ -1,4 +1,4 @@
-// An export against the bare browser, which draws the same pages and waits as long for each.
+// Time of an export relative to the bare browser, which draws the same pages and waits as long for each.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -26,7 +26,7 @@ const timeOf = async (work: () => Promise<void>) => {
   return performance.now() - start
 }
 
-/** One round of each: a round takes half a minute. */
+/** Measures one round of each only, since a round takes half a minute. */
 const percentOfBare = async (format: SlideFormat) => {
   const pages = (await read()).map(({ html }) => html)
   const bare = await timeOf(async () => {

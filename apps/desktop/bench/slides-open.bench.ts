@@ -1,4 +1,4 @@
-// From the press on a deck's card until its first slide stands on the stage.
+// The time from the click on a deck's card until its first slide is shown on the stage.
 import { writeSampleDeck } from '@pelmoria/stand-ins/slides'
 import { foreignFrame } from '../test/support/foreign-frame'
 import { openSlidesApplication } from '../test/support/slides-application'
@@ -12,7 +12,7 @@ const opened = await openSlidesApplication((cwd) => {
 })
 const { page, button } = opened
 
-/** Closed, the frame on the stage could not be told from those of the thumbnails. */
+/** Makes closed shadow roots open, so that the stage's frame can be told from those of the thumbnails. */
 const OPEN_SHADOWS = `{
   const { attachShadow } = Element.prototype
   Element.prototype.attachShadow = function (init) { return attachShadow.call(this, { ...init, mode: 'open' }) }

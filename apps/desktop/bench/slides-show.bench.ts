@@ -1,10 +1,10 @@
-// From the key until the frame in which the next slide has begun to move.
+// The time from the key press to the frame in which the next slide has begun to move.
 import { setTimeout as pause } from 'node:timers/promises'
 import { foreignFrame } from '../test/support/foreign-frame'
 import { openDeckToShow } from '../test/support/slides-show'
 
 const MOVES = 15
-/** A speaker's shortest stay on a slide; the move is over by then. */
+/** The shortest time that a speaker stays on a slide. The transition is over by then. */
 const STAY_MS = 800
 
 const { page, button, openDeck, ...opened } = await openDeckToShow(20)
@@ -24,7 +24,7 @@ export default {
     aim: 50,
     run: async () => {
       await openDeck()
-      // Before the show's own listener, which lets no key pass.
+      // Added before the show's own listener, which stops every key event.
       await page.evaluate(
         `addEventListener('keydown', (event) => { globalThis.pressedAt = event.timeStamp }, true)`,
       )
@@ -35,7 +35,7 @@ export default {
         await pause(STAY_MS)
         await page.evaluate(NEXT_MOVE)
         await page.keyboard.press('ArrowRight', { delay: 300 })
-        // Null for a build step.
+        // Null if the key only revealed the next step of the same slide.
         const ms = await page.evaluate<number | null>('moved')
         if (ms !== null) times.push(ms)
       }

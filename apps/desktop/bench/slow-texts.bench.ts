@@ -1,4 +1,4 @@
-// Answers of 20 KB, made to be slow to draw: how long the page stands still for one of them.
+// Answers of 20 KB that are slow to draw: how long one of them blocks the page.
 import { answerArrives, inPage } from './headless-page'
 
 export { close } from './headless-page'
@@ -49,7 +49,8 @@ const blockedBy = (text: string) => async (): Promise<number> => {
   return blocked
 }
 
-await blockedBy('# 제목\n\n| a |\n|-|\n| b |\n\n```\na\n```')() // loads the code that draws an answer
+// Loads the code that draws answers, before the first measurement.
+await blockedBy('# 제목\n\n| a |\n|-|\n| b |\n\n```\na\n```')()
 
 export default Object.fromEntries(
   Object.entries(TEXTS).map(([name, text]) => [`${name}: longest frame`, { aim: 100, run: blockedBy(text) }]),

@@ -1,4 +1,4 @@
-// What the main window has to load before it can be used. Unlike its time, this is the same on every machine.
+// How much the main window must load before it can be used. Unlike the time, the size is the same on every machine.
 import { readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 

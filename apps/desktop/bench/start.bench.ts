@@ -1,4 +1,4 @@
-// How long the person waits for the chat, against the browser alone with a page that says nothing.
+// How long the person waits for the chat, relative to the bare browser with an almost empty page.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -14,7 +14,7 @@ process.on('exit', () => {
 })
 const env = { ...process.env, HOME: folder, DISPLAY: screen.display, DBUS_SESSION_BUS_ADDRESS: undefined }
 
-/** When the page had something to see, and among it this element, by the clock on the wall. */
+/** The system time at which the page had drawn something and contained this element. */
 const shownAt = (selector: string) => `Promise.all([
   new Promise((resolve) => {
     new PerformanceObserver((paints) => {
@@ -37,8 +37,8 @@ const application = async (options?: ApplicationOptions) => {
   return shown - start
 }
 
-// The first start of all sets the PC up and installs the pages, which the bare browser then has too. It also installs
-// every app, since none may slow the start while it is unused.
+// The first start sets up the PC and installs the pages, which the bare browser then has too. All apps are installed as
+// well, since an unused app must not slow the start.
 const first = new StartedApplication(folder, env)
 const page = await first.page()
 await page.locator('#composer').waitFor()
@@ -60,7 +60,7 @@ const bareBrowser = async () => {
 
 const { onNewestNode } = await import(path.resolve('scripts/testing/newest-node.mjs'))
 const newest: ApplicationOptions = await onNewestNode(String(process.env.PELMORIA_BUILD))
-await application(newest) // what it compiles is kept for the next start
+await application(newest) // Fills the compile cache of this Node.js version for the measured starts.
 
 export default {
   'start to a chat that takes words, against the bare browser': {

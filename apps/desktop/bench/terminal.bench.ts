@@ -28,7 +28,7 @@ await page.getByText('ready>').waitFor()
 const OURS = 'section .xterm'
 const BARE = '#bare'
 
-/** The same view in the same page, joined straight to a pseudo-terminal. */
+/** The same terminal view in the same page, connected directly to a pseudo-terminal. */
 const openBareTerminal = async () => {
   const { outputFiles } = await build({
     stdin: {
@@ -52,7 +52,7 @@ const openBareTerminal = async () => {
   )
 }
 
-/** The median time from a key to its letter on the screen. */
+/** The median time from a key press to its letter on the screen. */
 const echo = async (terminal: string) => {
   await page.locator(`${terminal} textarea`).focus()
   const times: number[] = []

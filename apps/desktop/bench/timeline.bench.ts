@@ -64,7 +64,7 @@ const page = await openPanelPage(
 )
 await page.locator('[data-clip="c150"]').waitFor()
 
-/** Takes a clip to the empty track and to and fro there, one step in every frame, and lets it go. */
+/** Drags a clip to the empty track and back and forth there, one step in each frame, then drops it. */
 const longestDraggingFrame = (clip: string) => `new Promise((resolve) => {
   const clip = document.querySelector('[data-clip="${clip}"] > button')
   const tracks = clip.closest('.timeline-tracks')
@@ -90,7 +90,7 @@ const longestDraggingFrame = (clip: string) => `new Promise((resolve) => {
 const dragging = (zoomSteps: number) => async () => {
   await page.getByRole('button', { name: '맞추기' }).click()
   for (let step = 0; step < zoomSteps; step++) await page.getByRole('button', { name: '확대' }).click()
-  // Other programs disturb some rounds.
+  // Measure several times, since other programs may disturb a round.
   const rounds: number[] = []
   for (const clip of ['c150', 'c151', 'c152', 'c153', 'c154']) {
     await page.evaluate(`{
