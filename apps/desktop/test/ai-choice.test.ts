@@ -19,7 +19,7 @@ const SIGNED_OUT: ProviderState[] = [
 ]
 const MODELS = [{ id: 'gemini-3-pro', name: 'Gemini 3 Pro' }]
 
-/** Opens the conversation. Its view follows the choices that the engine agrees to. */
+/** Opens the conversation. Its view changes with each choice that the engine accepts. */
 const open = (provider: Partial<Provider>, answers: Answers = {}) => {
   let shown = view(provider)
   const change = (changed: Partial<Provider>) => {
@@ -90,7 +90,7 @@ test('what the engine refuses is told, and the menu stays with the newest state'
   await page.getByRole('menuitem', { name: '다시 시도' }).waitFor()
   await entry('GPT').press('Enter')
   await page.getByRole('alert').filter({ hasText: '이미 시작했어요' }).waitFor()
-  // Who installs it meanwhile finds it when the menu is opened again, though the engine remembers its last look.
+  // Opening the menu again refreshes the engine's cached status, so a program that was installed meanwhile is found.
   await entry('GPT 이 PC에 없어요').press('Escape')
   await button('AI 고르기: Claude').click()
   await expect.poll(() => app.called('providers.status').at(-1)).toEqual({ refresh: true })

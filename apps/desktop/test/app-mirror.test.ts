@@ -1,4 +1,4 @@
-// Real windows of another program in the rail. The browser's chooser always answers with the window "Sample".
+// Windows of other programs, mirrored in the rail. The browser's window picker always chooses the window "Sample".
 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -14,7 +14,7 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'xev')
 const MIRRORING = { PELMORIA_APP_MIRROR: '1' }
 const STORED = `localStorage['pelmoria.appMirror.tabs']`
 
-/** Keeps every captured track, and the canvas of the last cut-out picture, where the test can see them. */
+/** Stores every captured track, and the canvas of the last cut-out picture, in globals that the test can read. */
 const WATCH_TRACKS = `{
   const { toDataURL } = HTMLCanvasElement.prototype
   HTMLCanvasElement.prototype.toDataURL = function (type) {
@@ -61,7 +61,7 @@ const start = async (more: NodeJS.ProcessEnv) => {
   }
 }
 
-/** With two windows on the screen, which the control program lists. */
+/** Starts with two windows on the screen. The control program lists both. */
 const startWithWindows = async () => {
   const program = await startAgentDesktop()
   onTestFinished(() => program.close())
@@ -84,7 +84,7 @@ const startWithWindows = async () => {
   return { ...app, program, choose, called }
 }
 
-/** Tells for each point of a picture whether it is dark. */
+/** Returns for each point of a picture whether it is dark. */
 const darkAt = (picture: string, points: number[][]) => `(async () => {
   const bitmap = await createImageBitmap(${picture})
   const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
@@ -104,7 +104,7 @@ test('a window is shown, docked, clicked and scrolled, and an element of it is p
   await expect.poll(() => page.evaluate(frame)).toEqual([400, 200, true, false, false])
   await says('누르면 실제 앱이 이 자리에 떠요')
 
-  // A real click on the middle of the docked window's place is a click on the middle of the picture.
+  // A real click in the middle of the docked window reaches the middle of its mirrored picture.
   const video = page.locator('video')
   const box = await video.evaluate((element) => element.getBoundingClientRect().toJSON())
   const sample = program.desktop.windows[0] as Required<(typeof program.desktop.windows)[0]>
@@ -169,7 +169,7 @@ test('a window is shown, docked, clicked and scrolled, and an element of it is p
   ])
   expect(await page.evaluate(cutOut)).toEqual([58, 58, true, false, true])
 
-  // The capture outlives a visit to the browser, and ends with its window.
+  // The capture continues while a browser tab is shown, and ends when the captured window closes.
   await tab('새 탭').click()
   await tab('Sample').click()
   await expect.poll(() => page.evaluate(frame)).toEqual([400, 200, true, false, false])
@@ -204,7 +204,7 @@ test('app tabs come back with the rail tab, and a closed one stays closed', asyn
   await tab('브라우저').click()
   await expect.poll(tracks).toEqual(['ended'])
 
-  // Two entries stand for the one window, whose title is neither's.
+  // Two stored entries belong to the same window, whose title has changed since.
   await page.evaluate(`${STORED} = ${STORED}.replace(']', ', {"app": "앱 1", "title": "old"}, {"app": 7}]')`)
   Object.assign(program.desktop.windows[0] ?? {}, { title: 'new' })
   await tab('브라우저').click()

@@ -115,7 +115,8 @@ test('the local worker installs after a question; each download stops for itself
   await app.tell({ type: 'image.local', status: installed })
   await row('받는 중 42%').getByRole('button', { name: '멈추기' }).click()
   await expect.poll(() => app.called('image.local.cancel')).toEqual([{}, { model: 'z' }])
-  // The second half of a double click would fetch it again.
+  // The download button now lies under the pointer. The second press of a double click must not start the download
+  // again.
   const models = installed.models.map((one) => ({ ...one, state: 'missing' as const, progress: null }))
   await app.tell({ type: 'image.local', status: { ...installed, models } })
   await page.getByText('받는 중 42%').waitFor({ state: 'detached' })

@@ -1,4 +1,4 @@
-// The views that tool servers bring along, each run by a page of its own in the chat.
+// Views that come with the tools of a server. Each runs as a page of its own in the chat.
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -17,7 +17,7 @@ const card: AppCard = {
   result: { content: [{ type: 'text', text: 'pear' }] },
 }
 
-/** How a view talks to the chat. */
+/** The view's side of the JSON-RPC connection to the chat. */
 const TALK = `
   let asked = 0
   const tell = (message) => parent.postMessage({ jsonrpc: '2.0', ...message }, '*')
@@ -28,7 +28,7 @@ const TALK = `
   })
 `
 
-/** Opens the conversation with the card, and gives the page of its view. */
+/** Opens the conversation with the card. Returns the page of the card's view. */
 const open = async (html: string, csp: Partial<AppView['csp']> = {}) => {
   const none = { connectDomains: [], resourceDomains: [], frameDomains: [], baseUriDomains: [] }
   const answers: Answers = {
@@ -72,7 +72,7 @@ test('a view shows the result, calls tools of its server and takes the room that
   expect(app.called('app.resource')).toEqual([{ ...place, uri: card.resourceUri }])
   expect(app.called('app.call')).toEqual([{ ...place, tool: 'put', arguments: { fruit: 'fig' } }])
 
-  // It stays the same page when it grows over the whole window, chat included, and comes back.
+  // The view's page is not reloaded when it grows over the whole window, chat included, and shrinks again.
   const viewing = () => app.page.evaluate('viewing')
   await button('크게 보기').click()
   await expect.poll(height).toBeGreaterThan(500)

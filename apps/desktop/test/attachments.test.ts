@@ -1,4 +1,4 @@
-// Pictures, files and videos on their way into a message, with an engine played by the test.
+// Pictures, files and videos that are attached to a message, with an engine played by the test.
 import path from 'node:path'
 import type { MessageMeta, MethodParams } from '@pelmoria/contract'
 import type { JSHandle } from 'playwright-core'
@@ -31,7 +31,7 @@ const open = (meta?: MessageMeta) =>
 const pictures = () => app.page.getByRole('list', { name: '붙인 이미지' }).getByRole('img')
 const files = () => app.page.getByRole('list', { name: '첨부한 파일' }).getByRole('listitem')
 
-/** Hands files of the page to the message box. */
+/** Pastes files into the message box, or drops them there. */
 const give = async (how: 'paste' | 'drop', ...given: (() => File | Promise<File>)[]) => {
   const made: JSHandle<File>[] = await Promise.all(given.map((make) => app.page.evaluateHandle(make)))
   await box().evaluate(
@@ -61,7 +61,10 @@ const photo = async () => {
   return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'IMG_1.JPG', { type: 'image/jpeg' })
 }
 
-/** Half a second as a stream, whose length is not written down. One that is recorded here would be longer on a busy machine. */
+/**
+ * Half a second of streamed video, so the file does not contain its length. A video recorded here would get longer on a
+ * busy machine.
+ */
 const video = () => {
   const bytes = atob(
     'GkXfo59ChoEBQveBAULygQRC84EIQoKEd2VibUKHgQJChYECGFOAZwH/////////FUmpZpUq17GDD0JATYCETGF2ZldBhExhdmYWVK5rwa4BAAAAAAAAONeBAXPFiAAAAAAAAAABnIEAIrWcg3VuZIiBAIaFVl9WUDiDgQEj44OEDuaygOCJsIECuoECmoECH0O2db7ngQCjooEAAIAQAgCdASoCAAIAC8cIhYWIhYSIP4IADA1gAP7mtQCjlYEA+gCxAQAvEfwAGAAYWC/0ACQAAA==',
@@ -69,7 +72,7 @@ const video = () => {
   return new File([Uint8Array.from(bytes, (one) => one.charCodeAt(0))], '춤.webm', { type: 'video/webm' })
 }
 
-/** Width and height as a PNG tells them. */
+/** Reads width and height from a PNG's header. */
 const sizeOf = (png: string) => {
   const bytes = Buffer.from(png, 'base64')
   return [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]

@@ -46,7 +46,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await app.button('자동화').click()
   await page.getByLabel('무엇을 언제 할까요?').fill('날마다 구울 빵을 알려 줘')
   await page.keyboard.press('Control+Enter')
-  // The AI takes its time, in which the person looks at something else.
+  // The person visits another screen while the AI writes the draft.
   await app.button(/^타모/).click()
   await letDraftCome()
   await app.button('자동화').click()
@@ -59,7 +59,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   const card = page.getByRole('listitem', { name: '아침 빵' })
   await card.getByText(/^매일 06:30 · 다음: /).waitFor()
 
-  // A draft that comes while something else is edited waits for its turn.
+  // A draft that arrives while another automation is being edited opens only after that.
   await page.getByLabel('무엇을 언제 할까요?').fill('날마다 구울 빵을 또 알려 줘')
   await page.keyboard.press('Control+Enter')
   await app.button('고치기').click()
@@ -71,7 +71,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await page.getByRole('form', { name: '만들기' }).waitFor()
   await app.button('취소').click()
 
-  // What an agent changes while the form is open stays, where the person has changed something else.
+  // Saving the form keeps what an agent changed meanwhile in the fields that the person did not edit.
   const [{ id = '' } = {}] = (await engine.call('checks.list', {})).checks
   const agentSaves = (title: string, schedule: string) =>
     engine.call('automations.save', { id, title, schedule, prompt: '구울 빵을 알려 주세요.' })
@@ -145,7 +145,8 @@ test('what is half written stays while the AI reads or another automation is cha
   await page.getByRole('switch', { name: '아침 빵 켜기' }).click()
   await page.keyboard.type(' 둘')
   expect(await sentence.inputValue()).toBe('날마다 간식 둘')
-  expect(app.called('checks.toggle')).toHaveLength(1) // the blank is none of the switch's keys
+  // The space went into the text, and did not press the switch again.
+  expect(app.called('checks.toggle')).toHaveLength(1)
   await app.button('만들기').click()
   await page.keyboard.press('Control+a')
   await page.keyboard.type('주말에는')

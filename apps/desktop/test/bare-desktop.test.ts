@@ -9,13 +9,13 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-/** A search path with the system's programs, but without a chooser that can be used. */
+/** Returns a PATH with the system's programs, in which no folder chooser works. */
 const withoutChoosers = async (folder: string): Promise<string> => {
   const bin = path.join(folder, '.bin')
   await mkdir(bin)
   const names = (await readdir('/usr/bin')).filter((name) => !['zenity', 'kdialog'].includes(name))
   await Promise.all(names.map((name) => symlink(path.join('/usr/bin', name), path.join(bin, name))))
-  // As it answers where the locale has no Korean letters.
+  // `zenity` exits with this code when the locale has no Korean letters.
   await writeFile(path.join(bin, 'zenity'), '#!/bin/sh\nexit 255\n', { mode: 0o700 })
   return bin
 }

@@ -34,10 +34,10 @@ test.for([
     expect(signIn[10]).toContain('minji 님, 어서 오세요.')
     expect(cards[0]).toContain(`${shop.url}에서 열기할까요?`)
     expect(cards).toHaveLength(1 + fillCards)
-    // The page moves up when this goes.
+    // Wait until this banner disappears, since the page then moves up.
     await page.getByText('AI가 이 브라우저를 쓰고 있어요').waitFor({ state: 'detached' })
 
-    // The person has seen the cursor, and writes into the same form.
+    // The person has seen the AI's cursor, and now types into the same form.
     const { run, click: clickAsPerson } = await tab()
     expect(await run(`document.querySelector('pmx-ai-cursor') !== null`)).toBe(true)
     await clickAsPerson('[name=note]')
@@ -56,7 +56,7 @@ test.for([
     expect(cards).toHaveLength(1 + fillCards)
 
     const heard = JSON.stringify([model.requests, model.codexRequests])
-    expect(heard).toContain('iVBORw0KGgo') // how a PNG begins
+    expect(heard).toContain('iVBORw0KGgo') // The first bytes of a PNG in base64.
     expect(heard + (await page.content()) + application.output).not.toContain(SHOP_LOGIN.password)
   },
 )
@@ -74,7 +74,7 @@ test('a password leaves for no other site and in no address, and a key never lan
   const collected = () => shop.requests.filter(({ url }) => url.includes('/collect')).map(({ url }) => url)
   expect(collected()).toEqual([])
 
-  // Once with the agent's tab in sight, and once behind another tab.
+  // Once with the agent's tab visible, and once behind another tab.
   for (const text of ['seen', 'behind']) {
     if (text === 'behind') await page.getByRole('button', { name: '새 탭' }).click()
     await messageBox.click()
@@ -99,7 +99,7 @@ test('the turn goes on after a page that never loads, and after a crash of the t
   expect(slow[0]).toMatch(/^Opened /)
   expect(slow[2]).toContain('"로그인"')
 
-  // The page is stuck in the agent's click when it crashes.
+  // The page crashes while the agent's click still blocks it.
   const { run, crash } = await tab()
   await run(`document.querySelector('[aria-pressed]').onclick = () => {
     const request = new XMLHttpRequest()

@@ -118,7 +118,8 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await app.button('localhost:5173').click()
   expect(await asked('navigate')).toEqual([[key, 'http://localhost:5173']])
 
-  // It is also asked while the windows of other programs lie over the page, whose tab can still be closed.
+  // The question also appears while a window of another program is shown instead of the page, since the page's tab can
+  // be closed then too.
   const overPage = app.button('앱 창 띄우기').first()
   await overPage.click()
   await push({
@@ -137,7 +138,7 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
   await overPage.click()
 
-  // The page leads on to another one, and the AI opens a tab, while the next address is being typed.
+  // While the person types the next address, the page navigates and the AI opens a tab.
   await push({ url: 'https://shop.example/' })
   const address = rail().getByRole('textbox', { name: '주소' })
   await address.fill('news.ex')
@@ -160,7 +161,7 @@ test('a browser that the person opens takes an address at once; beside its page 
   const toggle = page.getByRole('tab', { name: '브라우저' })
   const hasKeys = (field: Locator) =>
     expect.poll(() => field.evaluate((box) => box.matches(':focus'))).toBe(true)
-  // Over the chat, and beside it.
+  // Once with the rail over the chat, and once beside it.
   for (const width of [508, 1280]) {
     await page.setViewportSize({ width, height: 720 })
     await toggle.click()

@@ -58,7 +58,7 @@ afterAll(async () => {
   screen?.close()
 })
 
-/** A conversation whose tab shows this body. A vault that allows everything for the shop stands behind it. */
+/** Opens a conversation whose tab shows this body. Its vault allows everything on the shop's site. */
 const open = async (body: string | (() => string), folder = '') => {
   started ??= start()
   await started
@@ -83,7 +83,7 @@ const open = async (body: string | (() => string), folder = '') => {
       },
     ),
   )
-  /** The text of the answer, with "! " before an error. */
+  /** Calls a tool. Returns the text of its result, with "! " before an error. */
   const call = async (name: string, input = {}) => {
     const { content, isError } = await client.callTool({ name: `browser_${name}`, arguments: input })
     const [{ type, text }] = content as [{ type: string; text?: string }]
@@ -372,7 +372,7 @@ test('the cursor frames the element while the person looks, and is gone from a p
   expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
 })
 
-/** The person types in our own page until `typing` is cleared. */
+/** Simulates a person who types in our own page until `typing` is cleared. */
 const TYPE_ON = `{
   const type = () => dispatchEvent(new KeyboardEvent('keydown'))
   type()
@@ -414,7 +414,7 @@ test.for([
   ],
 ] as const)('a page is neither blind nor unguarded by %s', async ([, body, script]) => {
   const { call, run, fill } = await open(`<input id="f" type="password">${body}`)
-  if (script) await run(script).catch(() => {}) // its answer is forged too
+  if (script) await run(script).catch(() => {}) // The page forges the result of this call too.
   const snapshot = await call('snapshot')
   expect(snapshot).toContain('[hidden key k1]')
   expect(snapshot).toContain('button:submit "보기"')
@@ -438,7 +438,8 @@ test('a page that its site keeps in a sandbox gets nothing, though its address n
   expect(snapshot).toContain('[hidden key]')
   expect(await call('fill_vault_request', { field: 'KEY', ref: '2' })).toBe(`! ${REQUEST_FILL_COPY.noSite}`)
   expect([used.mock.calls, requestFill.mock.calls]).toEqual([[], []])
-  expect(await run(CAPTURE_JS, VAULT_WORLD)).toBeNull() // no sign-in is watched for either
+  // The script that watches for sign-ins does not run there either.
+  expect(await run(CAPTURE_JS, VAULT_WORLD)).toBeNull()
 })
 
 test('a key reaches only the site for which it was allowed', async () => {
@@ -451,7 +452,7 @@ test('a key reaches only the site for which it was allowed', async () => {
   await focusFrame(1)
   expect(await call('key', { key: 'Tab' })).toContain('! The key was not pressed')
 
-  // The page goes on while the key waits for the person.
+  // The page navigates while the agent's key press waits for the person to stop typing.
   await call('navigate', { url })
   const next = `/${randomUUID().slice(0, 8)}`
   shop.pages[next] = '<form method="post" action="/transfer"><button autofocus>이체</button></form>'

@@ -14,7 +14,7 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 const poll = <T>(read: () => T) => expect.poll(read, { timeout: 30_000 })
 
-/** Each fills its page, so that a click anywhere hits it. */
+/** Makes an element fill its page, so that a click anywhere hits it. */
 const WHOLE = 'style="position:fixed;inset:0;width:100%;height:100%"'
 const PAGES = {
   '/form': `<title>검색</title><form action="/found"><input name="q" autofocus ${WHOLE}></form>`,
@@ -47,7 +47,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     })
     const main = await application.page()
     main.setDefaultTimeout(30_000)
-    main.context().on('dialog', () => {}) // the application answers
+    main.context().on('dialog', () => {}) // Without a listener Playwright would answer dialogs. The application must.
     const browser = await main.context().browser()?.newBrowserCDPSession()
     if (!browser) throw new Error('no browser')
     let clicks = 0
@@ -62,20 +62,20 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     return {
       ...{ folder, screen, site, application, main, browser, rail, address, tabs, sitePages, openRail },
       button: (name: string) => rail.getByRole('button', { name, exact: true }),
-      /** Waits until the embedded page has them. */
+      /** Waits until the embedded page has the keyboard focus. */
       hasKeys: () => poll(() => main.evaluate('document.activeElement.localName')).toBe('controlledframe'),
       go: async (page: string) => {
         await address.fill(site.origin.replace('http://', '') + page)
         await address.press('Enter')
       },
-      /** With the real pointer, until `done`: a page that has just come is not hit at once. */
+      /** Clicks with the real pointer until `done`, since a page that has just loaded may miss a click. */
       clickPage: (done: () => unknown) =>
         vi.waitUntil(
           async () => {
             if (await done()) return true
             const [x, y] = mode === 'isolated' ? await middleOfView(main) : await middleOfWindow(main)
 
-            screen.click(x + ++clicks, y) // the pointer must move, or it is waited for
+            screen.click(x + ++clicks, y) // A different place each time: xdotool waits until the pointer has moved.
             return false
           },
           { timeout: 30_000, interval: 2000 },
@@ -98,7 +98,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     else {
       for (const beside of ['프로젝트', '파일 닫기']) {
         await hasKeys()
-        // As long as a finger presses, or the page is still giving up the keys when it gets them back.
+        // Press as long as a finger does. After a shorter click the page would get the focus back while it is still
+        // losing it.
         await main.getByRole('button', { name: beside, exact: true }).click({ delay: 100 })
       }
       await hasKeys()
@@ -106,7 +107,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     screen.type('tea\n')
     await poll(() => address.inputValue()).toBe(`${site.origin}/found?q=tea`)
     await poll(() => button('뒤로').isEnabled()).toBe(true)
-    // The reload key is the page's: our own would lose its drafts.
+    // F5 reloads only the embedded page. A reload of our own page would lose its drafts.
     await main.evaluate('globalThis.kept = true')
     await poll(tabs).toEqual(['결과'])
     screen.press('F5')
@@ -172,7 +173,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(tabs).toEqual(['검색'])
     await button('새 탭').click()
     await poll(tabs).toEqual(['검색', '새 탭'])
-    // On another site, or its process would be that of the other tabs.
+    // Another site gets a renderer process of its own, so it can crash without the other tabs.
     await main.evaluate(
       `pelmoria.call('zun.history', {}).then(({ key }) => pelmoriaShell.browser.navigate(key, '${site.otherOrigin}/order'))`,
     )
@@ -201,7 +202,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   })
 })
 
-/** On the screen, once a view lies exactly over the rail's anchor. */
+/** The middle of the embedded view on the screen, once the view lies exactly over its place in the rail. */
 const middleOfView = (main: Page): Promise<[number, number]> => {
   const middle = `{
     const box = (element) => element?.getBoundingClientRect()
@@ -214,7 +215,7 @@ const middleOfView = (main: Page): Promise<[number, number]> => {
   return vi.waitUntil(() => main.evaluate<[number, number] | false>(middle), 30_000)
 }
 
-/** Of the front tab's own window, which the rail's button brings up. */
+/** The middle of the front tab's own window on the screen. The rail's button brings that window to the front. */
 const middleOfWindow = async (main: Page): Promise<[number, number]> => {
   await main.getByRole('button', { name: '그 창으로 가기' }).click()
   const url = await main.getByRole('textbox', { name: '주소' }).inputValue()

@@ -67,7 +67,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
     const frame = designIn(page, '01-home.html')
     const design = drivenDesign(frame)
-    /** Waits until the page that `act` changed has been drawn anew from the file. */
+    /** Waits until the page that `act` changes has been redrawn from the file. */
     const redrawn = async (act: () => Promise<unknown>) => {
       const before = await frame.elementHandle()
       await act()
@@ -95,7 +95,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await note.getByRole('textbox').fill('지점을 ')
     for (const other of ['보기', '메모']) await mode(other)
     await design.inMode('pick')
-    await design.click('header small') // The words go along.
+    await design.click('header small') // The typed text moves to the newly clicked element.
     await note.getByText('<small>').waitFor()
     await page.keyboard.type('바꿔 줘')
     await page.keyboard.press('Enter')
@@ -118,7 +118,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await dragBy(button(page, /^딸기 값이/), 150, 0)
     await vi.waitFor(() => expect(board().notes[4].x).toBeGreaterThan(100))
 
-    // The agent rewrites a note while its editor is open, and leaving the untouched text saves nothing.
+    // The agent changes a note while its editor is open. Closing the editor with the text untouched saves nothing.
     await button(page, /^골목 입구에/).dblclick()
     await button(page, 'AI에게 묻기').click()
     await expect.poll(() => composer.inputValue()).toContain('- n3: 골목 입구에 포스터 붙이기 (묶음: 알리기)')
@@ -194,20 +194,20 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   await button(page, 'a · 0').waitFor()
   await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
   await button(page, '+ 메모').click()
-  await page.keyboard.press('Space') // Typed before the note is there, it adds no other.
+  await page.keyboard.press('Space') // Typed before the note appears. The space must not press the button again.
   answers = true
   await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
-  await page.keyboard.insertText('쓰던') // in place of the words that stand for none
+  await page.keyboard.insertText('쓰던') // replaces the new note's placeholder
   await button(page, '닫기').click()
   await button(page, '쓰던').dblclick()
   await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
   await page.keyboard.insertText(' 글')
   for (let step = 0; step < 9; step++) await button(page, '확대').click()
-  await page.keyboard.insertText('자') // goes on in the note
+  await page.keyboard.insertText('자') // the text continues in the note
   await button(page, '일정').click()
   await page.keyboard.insertText('들')
   await button(page, '일정').click()
-  await button(page, '+ 메모').click() // stands below the first, out of sight at this zoom
+  await button(page, '+ 메모').click() // The new note lies below the first, out of view at this zoom.
   const view = await page.locator('.canvas-view').boundingBox()
   const middle = (view?.y ?? 0) + (view?.height ?? 0) / 2
   await expect
@@ -221,7 +221,7 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   answers = false
   await button(page, '+ 메모').click()
   const composer = page.getByRole('textbox', { name: '메시지 입력' })
-  await composer.click() // The person does not wait for it.
+  await composer.click() // The person does not wait for the new note.
   answers = true
   await button(page, 'a · 3').waitFor()
   await page.keyboard.insertText('말')
@@ -255,7 +255,7 @@ test('what is being typed in a note outlasts the note, which the agent removes',
   await expect.poll(() => JSON.parse(file.text).notes[1]?.text).toBe('둘째 안')
   expect(await box.inputValue()).toBe('둘째 안')
 
-  // As low as beside another tool.
+  // As low as the canvas is when the rail shows another tool too.
   await page.setViewportSize({ width: 1280, height: 300 })
   await box.hover()
   await page.mouse.wheel(0, 500)
@@ -291,7 +291,7 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
   await page.getByText('고칠 수 없어요').waitFor()
   await design.find('text=처음').waitFor()
 
-  // The press that leaves the mode ends the typing.
+  // Pressing the button that leaves the mode ends the typing and saves the text.
   await design.startText('h1')
   await page.keyboard.insertText('마지막')
   await page.getByRole('radio', { name: '보기' }).check()
@@ -320,7 +320,7 @@ test('words being typed are not lost in silence when the agent changes their pag
   await design.inMode('edit')
   await design.startText('h1')
   await design.typeOver('떠')
-  // The person looks something up in another window, and types on.
+  // The person looks something up in another window, then types on.
   await page.evaluate('document.hasFocus = () => false')
   await design
     .find('h1')
@@ -360,7 +360,7 @@ test('a design can be dragged again while the last change of it is being drawn',
   await design.hover('p')
   const [x, y] = await design.placeInWindow('p')
   const { width = 0 } = (await designIn(page, 'a.html').boundingBox()) ?? {}
-  // No new page tells that it is drawn, so that the next press comes before, also on a slow machine.
+  // Block the message that a new page has been drawn. So each next press comes before it, also on a slow machine.
   await page.evaluate(
     `addEventListener('message', (event) => event.data.type === 'deck' && event.stopImmediatePropagation(), true)`,
   )
@@ -393,7 +393,7 @@ test('a design under the pointer stays there while the agent adds another, and t
   await design.inMode('edit')
   await button(page, /^a.html/).dispatchEvent('dblclick')
   const place = async () => (await designIn(page, 'a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
-  /** The view stands on whole pixels. */
+  /** Allows for the view's rounding to whole pixels. */
   const isAt = (x: number, y: number) =>
     expect
       .poll(async () => {
@@ -448,7 +448,7 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
 
   await button(page, '새 화이트보드').click()
   await page.getByText('unknown method').waitFor()
-  await page.keyboard.press('Space') // A blank that is typed next makes no other.
+  await page.keyboard.press('Space') // The space must not press the button again.
   expect(app.called('work.save')).toHaveLength(2)
 })
 
@@ -460,7 +460,8 @@ test('notes that are dragged together keep their distance at the edge of their w
   const page = await openCanvas(app, {
     boards: [{ name: 'a.json', text: JSON.stringify({ notes }), updatedAt: 1 }],
   })
-  await dragBy(button(page, '하나'), 2, 1) // A press that trembles picks the note, and moves nothing.
+  // The pointer trembles during a click. That selects the note, and moves nothing.
+  await dragBy(button(page, '하나'), 2, 1)
   await button(page, '둘').click({ modifiers: ['Shift'] })
   await dragBy(button(page, '둘'), -150, 40)
   await expect.poll(() => app.called('work.save').length).toBe(1)
@@ -469,7 +470,7 @@ test('notes that are dragged together keep their distance at the edge of their w
   expect(one.y).toBeGreaterThan(0)
   expect([one.x, two.x, two.y - one.y]).toEqual([0, 200, 150])
 
-  // Whiteboards have no undo, and the browser's own would take back the words in another place.
+  // Whiteboards have no undo, and the browser's own undo would remove the text in another field.
   await app.messageBox().pressSequentially('쓰던 말')
   await button(page, '하나').click()
   await page.keyboard.press('Control+z')
@@ -542,7 +543,7 @@ test('a design that nobody has seen for long goes, and returns as high as it was
   const page = await openCanvas(app, { frames: [a, b] })
   const box = page.locator('[data-id="frame:b.html"]')
   await expect.poll(() => box.evaluate(({ clientHeight }) => clientHeight)).toBeGreaterThan(3000)
-  await button(page, /^a.html/).click() // a selected one stays
+  await button(page, /^a.html/).click() // A selected design is not unloaded.
   await page.clock.install()
   await page.locator('.canvas-view').hover()
   await page.mouse.wheel(5000, 0)
@@ -555,5 +556,6 @@ test('a design that nobody has seen for long goes, and returns as high as it was
   await page.mouse.wheel(-5000, 0)
   await pageIn(designIn(page, b.name)).getByText('빵').waitFor()
   await page.clock.runFor(2000)
-  expect((await box.textContent())?.match(/\|/g)).toHaveLength(1) // as it began to be observed
+  // A ResizeObserver always reports once when it starts.
+  expect((await box.textContent())?.match(/\|/g)).toHaveLength(1)
 })

@@ -8,7 +8,7 @@ import { conversation, message } from './support/records'
 
 const app = new ApplicationPage()
 
-/** Opens the conversation in which the agent has shown the card, and gives the card's page. */
+/** Opens the conversation in which the agent has shown the card. Returns the card's page. */
 const open = async (card: Partial<UiCard>) => {
   const ui: UiCard = { title: '견적', html: '', ...card }
   const messages = [message({ meta: { kind: 'ui', ui } })]
@@ -95,11 +95,11 @@ test('a card loads libraries from the places that its maker is told, and reaches
   await expect.poll(() => asked.sort()).toEqual(libraries.sort())
 })
 
-/** Offers its words without end, and counts how often. */
+/** Offers a message again and again, and counts the offers. */
 const NAGGING = `let offers = 0
   setInterval(() => { pelmoria.send('카드의 말 ' + ++offers); count.textContent = offers }, 10)`
 
-/** Waits until the card has made several more offers, and the chat has heard them. */
+/** Waits until the card has made several more offers, and the chat has received them. */
 const afterMoreOffers = async (frame: FrameLocator) => {
   const offers = async () => Number(await frame.locator('#count').textContent())
   const before = await offers()

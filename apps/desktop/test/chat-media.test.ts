@@ -1,4 +1,4 @@
-// Pictures and videos on the PC that an answer names, on a scripted engine.
+// Pictures and videos on the PC that an answer mentions, on a scripted engine.
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import path from 'node:path'

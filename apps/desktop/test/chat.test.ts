@@ -1,4 +1,4 @@
-// The chat in the application's page, with an engine that says and hears what each test needs.
+// The chat in the application's page, with an engine that the test plays.
 import type { Approval, ChatMessage, ConversationHistory } from '@pelmoria/contract'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -17,7 +17,7 @@ const open = (history: Partial<ConversationHistory> = {}) =>
     'approval.decide': () => ({ ok: true }),
   })
 
-/** Keeps the engine from answering a message until the function that this gives has it refuse. */
+/** Makes the engine hold back its answer to a message. Returns a function with which it refuses the message. */
 const holdAnswer = () => {
   let refuse = () => {}
   app.answers['zun.send'] = () =>
@@ -61,7 +61,8 @@ test('a message that was not sent comes back, before what was written since', as
   await box().press('Enter')
   await expect.poll(() => called('zun.send')).toHaveLength(1)
   await box().pressSequentially('그사이 쓴 ')
-  await page.evaluate('void (setTimeout = () => 0)') // On a slow machine a letter must not count as given up.
+  // Stop the timers. On a slow machine the composed letter would otherwise count as abandoned.
+  await page.evaluate('void (setTimeout = () => 0)')
   const inputMethod = await page.context().newCDPSession(page)
   const compose = (text: string) =>
     inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
@@ -204,10 +205,10 @@ test('a card that comes while another is being answered leaves that in its place
       approval: { ...approval('Bash', { command: 'rm -r .' }), id: next, summary: next },
     })
     await page.getByRole('region', { name: `승인 요청 · ${next}` }).waitFor()
-    await page.waitForTimeout(300) // in which it would have moved
+    await page.waitForTimeout(300) // By then the element would have moved.
     expect(await element.boundingBox()).toEqual(place)
   }
-  await button('올리기').first().hover() // where a press could allow the next one unread
+  await button('올리기').first().hover() // A press here could approve the next card unread.
   await staysWhileNextComes(button('올리기').first(), '지우기')
   await button('고쳐서 올리기').first().click()
   await box().hover()
@@ -258,7 +259,7 @@ test('what was begun on a card waits while the person looks something up', async
   await button(/타모/).click()
   for (const text of texts) expect(await text.inputValue()).toBe('9시에 봬요')
 
-  // The card of a mail comes back after a restart, and goes with its words.
+  // A mail's card returns after a restart. Once it is decided, its stored text is deleted.
   await page.reload()
   await texts[0]?.focus()
   await page.keyboard.type('.')
@@ -298,8 +299,8 @@ test('a long conversation opens at its end and shows older messages where the re
   await page.getByRole('navigation', { name: '내가 보낸 메시지로 가기' }).getByRole('button').first().click()
   await expect.poll(() => inView(120), { timeout: 5000 }).toBe(true)
 
-  // What the agent says meanwhile leaves the reader there. The next own message leads back to the end, where the chat
-  // stays while it grows.
+  // New text of the agent does not scroll away from where the person reads. Their next own message scrolls to the end,
+  // and the chat stays there while it grows.
   const news = (text: string) =>
     tell({
       type: 'message',
@@ -353,7 +354,8 @@ test('the reader can go back to the very first message, and keeps the place unti
   await expect.poll(goUp, { interval: 20 }).toBe(1)
   await tell({ type: 'message', sessionKey: KEY, message: said('second', '또 했어요', 'assistant') })
   await page.evaluate('new Promise(requestAnimationFrame)')
-  await tell({ type: 'message', sessionKey: KEY, message: said('waiting', '나중 말') }) // the agent takes it up
+  // The agent starts on the queued message.
+  await tell({ type: 'message', sessionKey: KEY, message: said('waiting', '나중 말') })
   await page.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))')
   expect(await text(0).count()).toBe(1)
   await button('나중 말').click()
@@ -386,7 +388,7 @@ test('an answer that comes while the person reads further up is offered, and a p
   expect(await top('첫 답 시작')).toBeGreaterThan(50)
   await offer.waitFor({ state: 'detached' })
 
-  // From so far back that the newest messages are not drawn.
+  // Start so far up that the newest messages are not drawn.
   await page.getByRole('navigation', { name: '내가 보낸 메시지로 가기' }).getByRole('button').first().click()
   await page.getByText('120번째 말').waitFor()
   await answer('셋째 답')
@@ -412,7 +414,7 @@ test('what is typed after a press in an answer goes into the message box, and a 
     await page.keyboard.type('a b ')
   }
   expect(await app.messageBox().inputValue()).toBe('a b a b ')
-  await button('터미널에서 실행').click() // which takes the keys once it is open
+  await button('터미널에서 실행').click() // The terminal gets the focus once it is open.
   await page.keyboard.type('a b ')
   expect(called('terminal.run')).toHaveLength(1)
 })
@@ -448,7 +450,7 @@ test('a message that comes does not move the text that the person is selecting',
   const text = Array.from({ length: 60 }, (_, place) => `${place}번째 줄`).join('\n\n')
   const page = await open({ messages: [said('long', text, 'assistant')] })
   const line = page.getByText('55번째 줄')
-  await line.hover() // once the view has come to rest at the end
+  await line.hover() // Hover once the chat has stopped scrolling at its end.
   const { x, y } = (await line.boundingBox()) ?? { x: 0, y: 0 }
   await page.mouse.move(x + 1, y + 8)
   await page.mouse.down()
@@ -485,7 +487,7 @@ test('only an answer that comes while the person watches is revealed line by lin
       return line.getAnimations().map((move) => move.effect?.getTiming().delay)
     })
   expect(await delays('옛 대답')).toEqual([])
-  // So slow that the machine's speed does not matter.
+  // Slow the animation down so far that the machine's speed does not matter.
   await page.evaluate(() => {
     const { animate } = Element.prototype
     Element.prototype.animate = function (frames, options) {

@@ -1,4 +1,4 @@
-// While an input method puts a syllable together, its keys mean nothing to the screens.
+// While an input method composes a syllable, the screens ignore its keys.
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -14,10 +14,10 @@ const { button, called, messageBox } = app
 const press = (key: string) => app.page.keyboard.press(key)
 const field = (name: string) => app.page.getByRole('textbox', { name })
 
-/** Elsewhere they send, close, leave, move on, delete, or cut a film. */
+/** Outside a composition these keys send, close, leave a field, move on, delete, or cut a film. */
 const KEYS = ['Enter', 'Escape', 'Tab', 'ArrowDown', 'Backspace', 's']
 
-/** Presses keys that go to the input method. Gives those that a handler around the field could have heard. */
+/** Presses keys that the input method consumes. Returns those that a key handler of the page received anyway. */
 const pressTaken = async (keys: string[]): Promise<string[]> => {
   const devtools = await app.page.context().newCDPSession(app.page)
   await app.page.evaluate(`{
@@ -45,10 +45,10 @@ const textOf = (locator: Locator) =>
   locator.evaluate((element) => (element as HTMLInputElement).value ?? element.textContent)
 
 interface Place {
-  /** Leads to an empty field, or one whose text is selected. */
+  /** Opens an empty field, or one whose text is selected. */
   open: () => Promise<unknown>
   written: () => Locator
-  /** What the next real key does. */
+  /** Checks that the next normal key works again. */
   next: () => Promise<void>
 }
 

@@ -17,10 +17,10 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
     input: { title: '정산', task: '설정을 읽어 주세요', project: '장부' },
   }
   const { application, page, button } = await openWithAgent(folder, {
-    // Reading a secret file asks in every mode.
+    // Reading a secret file needs approval in every mode.
     '설정을 읽어 주세요': [{ tool: 'Bash', input: { command: 'cat .env' } }, '다 읽었어요.'],
     '[조율 메모': ['보고를 받았어요.'],
-    // Last, since the thread's task names its coordinator by these words.
+    // Must be the last entry, since the thread's task contains this word too.
     맡겨: [start, '스레드에 넘겼어요.'],
   })
   await button('결정함').waitFor()

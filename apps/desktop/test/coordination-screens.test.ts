@@ -135,7 +135,7 @@ test("beside a conversation the radar's labels stay readable, and the team chat'
   const [send, team] = [await box(button('보내기')), await box(button(/^팀 채팅/))]
   expect(send.x + send.width).toBeLessThan(team.x)
 
-  // A handoff takes the conversation's point, but not what is being written.
+  // A handoff removes the conversation's point from the radar, but keeps the text that is being written.
   await app.messageBox().fill('가격은')
   const handedOver = sessionView({ title: '메뉴', handoff: { state: 'done', to: '주문' } })
   await app.tell({ type: 'session.changed', session: handedOver })
@@ -189,7 +189,7 @@ test('the menus of "#" and "@" work from the keyboard, and their tags go with th
   await press('Backspace', 'Backspace', '#', 'ArrowUp', 'Tab', '@')
   const computer = page.getByRole('option', { name: /^@계산대/ })
   await computer.click()
-  await press('Control+z') // gives back the "@"
+  await press('Control+z') // Undo restores the "@".
   await computer.click()
   // A computer that is switched off cannot be picked, so Enter sends.
   await press('@', 'ArrowDown', 'Enter')

@@ -1,5 +1,5 @@
-// The demo as a newcomer has it: the main thing of every subsystem, through the started application.
-// The tests share one demo and run in order, since a scene may build on the ones before it.
+// The demo as a newcomer sees it: the main feature of every subsystem, in the started application. The tests share one
+// demo and run in order, since a scene may build on earlier ones.
 import { mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -119,13 +119,13 @@ test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }
   }
   const end = page.getByText(expected).first()
   while (!(await end.isVisible())) {
-    await end.or(approve).first().waitFor({ timeout: 90_000 }) // a film takes a busy machine long
-    // This very button, since the next card may come before anyone sees that there was none.
+    await end.or(approve).first().waitFor({ timeout: 90_000 }) // A busy machine needs long for a film.
+    // Wait until this very button disappears. Waiting for "no button" could miss the moment before the next card.
     const [shown] = await approve.elementHandles()
     await shown?.click()
     await shown?.waitForElementState('hidden')
   }
-  // Not after the last scene: a long chat draws only its newest messages.
+  // Checked right away, since a long chat draws only its newest messages.
   if (card)
     await pageIn(foreignFrame(page, `AI가 만든 화면: ${card.title}`))
       .getByText(card.text)

@@ -14,7 +14,7 @@ import { type RealPlatform, realPlatform } from './support/real-platform'
 
 const test = testWith('/bin/sh')
 
-/** What the web answers here, by address. Everything else is an empty page. */
+/** The web's responses in this test, by address. Everything else is an empty page. */
 const WEB: Record<string, [type: string, body: string]> = {
   'https://cdn.jsdelivr.net/tall.css': ['text/css', '.tall { height: 100vh }'],
   'https://cdn.jsdelivr.net/allowed.js': ['text/javascript', 'document.title = "ran"'],
@@ -99,7 +99,7 @@ test('a click picks an element and a drag a region, without pressing anything', 
   await design.inMode('pick')
   await design.hover('button')
   await design.find('.hover').waitFor()
-  // The test's pointer does not tell a page that it leaves.
+  // Playwright's pointer sends no event when it leaves a page, so the test does.
   await design.find('button').dispatchEvent('pointerout', { isPrimary: true })
   await design.find('.hover').waitFor({ state: 'detached' })
   await design.click('button')
@@ -128,7 +128,7 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await page.keyboard.press('Enter')
   await last('edit').toEqual({ type: 'edit', at: 1, edit: { text: '밤 2' } })
 
-  // Another window has the focus for a while: the words are stored, and the text goes on.
+  // Another window has the focus for a while: the text is stored, and typing continues afterwards.
   await design.startText('h1')
   await page.keyboard.type('밤')
   await design
@@ -172,7 +172,7 @@ test('elements are moved with snapping, resized and nudged, also in a scaled fra
   await design.drag('#centred', 40, 20)
   await last('edit').toMatchObject({ at: 5, edit: { move: { x: -10, y: -10 } } })
 
-  // Its left edge comes within reach of the heading's, and its middle of a box's top.
+  // The drag brings its left edge close to the heading's, and its middle close to a box's top. Both snap.
   await design.drag('#left', -16, 44, () => design.find('.guide').first().waitFor())
   await last('edit').toMatchObject({ at: 4, edit: { move: { x: -20, y: 45 } } })
   await last('selection').toMatchObject({ items: [{ at: 4, dw: 10, inline: { left: '40px' } }] })
@@ -224,7 +224,7 @@ test('a slide reports its steps and notes, and its website runs once its step sh
   expect(await design.find('html').evaluate(() => document.title)).toBe('')
   await last('embeds').toMatchObject({ items: [] })
 
-  // Time stands still for it, so that it is there to be looked at.
+  // Pause the animation, so that the test can examine it.
   await design.find('h1').evaluate((title) => {
     title.animate = (frames, timing) =>
       Object.assign(Element.prototype.animate.call(title, frames, timing), { playbackRate: 0 })
@@ -340,7 +340,7 @@ test('a design loads only what its policy allows, and reaches neither the window
   await design.click('a')
   expect(await design.find('a').count()).toBe(1)
 
-  // Another frame's words are not the design's.
+  // Messages of another frame do not count as the design's.
   await page.evaluate(
     `postMessage({ source: 'pelmoria-design', type: 'edit', at: 1, edit: { text: '' } }, '*')`,
   )
@@ -383,7 +383,7 @@ test('a design gets no peer connection', async () => {
     peer.createDataChannel('')
     peer.setLocalDescription()
   </script>`)
-  // One that is let out stays "new", since nobody answers it.
+  // A connection that gets out would stay "new", since nobody answers it.
   await expect.poll(() => design.find('html').evaluate(`peer.iceConnectionState`)).toBe('failed')
   expect(reached).toEqual([])
 })

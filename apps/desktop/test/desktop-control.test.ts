@@ -16,7 +16,9 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...DESKTOP_NEEDS, '
 const PATIENT = { timeout: 40_000 }
 const BAND_TITLE = '.*AI 조작 중.*'
 
-/** For "NAME 앱" the model presses a key there; after "두 번" once more. Then it tells what the tool answered. */
+/**
+ * For "NAME 앱" the model presses a key in that app; with "두 번" it does so twice. Then it repeats the tool's results.
+ */
 const script = ({ text, results }: ModelInput) => {
   const app = /(\S+) 앱/.exec(text.trim().split('\n').at(-1) ?? '')?.[1]
   if (results.length >= (text.includes('두 번') ? 2 : 1) || !app)
@@ -43,7 +45,7 @@ const open = async () => {
     await messageBox.fill(text)
     await page.keyboard.press('Enter')
   }
-  /** The program never answers a key press. */
+  /** Makes the control program never answer a key press. */
   const hang = () => {
     program.answers.press = () => new Promise(() => {})
   }
@@ -85,7 +87,7 @@ test('of two conversations one gets the desktop; the band names the application,
   await expect.poll(endedTurns, PATIENT).toEqual(['done', 'interrupted'])
   await expect.poll(() => screen.shows(BAND_TITLE)).toBe(false)
 
-  // The desktop is free again, and closing the band stops a turn as well.
+  // The desktop can be controlled again. Closing the band's window stops a turn too.
   await say('메신저 앱')
   await expect.poll(pressed, PATIENT).toEqual(['<b>메모', '메신저'])
   await band.getByText('AI가 메신저을(를) 조작하는 중이에요').waitFor()
@@ -133,6 +135,6 @@ test('where no window can float, a notification stands in for the band, and its 
     desktop.pressNotice(desktop.shown.length + 6) // the desktop numbers them from 7
     return endedTurns()
   }
-  // A busy application misses the press of a notice whose number has only just come.
+  // A busy application misses the press of a notice whose number it has only just received. So press again.
   await expect.poll(pressUntilStopped, { ...PATIENT, interval: 1000 }).toEqual(['interrupted'])
 })

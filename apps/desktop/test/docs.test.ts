@@ -96,10 +96,11 @@ test('every CommonMark example opens in the editor, and is saved to the byte', a
   const { tests } = createRequire(import.meta.url)('commonmark-spec') as { tests: { markdown: string }[] }
   const examples = tests.map(({ markdown }) => markdown.replaceAll('→', '\t'))
   const page = await app.openConversation(withDocs([]))
-  // With a key, after which the message box has no focus that the scripted clicks below would leave there.
+  // Opened with a key: after a click the message box would get the focus, and the scripted clicks below would not take
+  // it away.
   await page.getByRole('tab', { name: '문서' }).press('Enter')
   await page.getByText('아직 문서가 없어요').waitFor()
-  // Engine and person are played inside the page, which is many times faster.
+  // The page itself simulates the engine and the person, which is many times faster.
   const saved = await page.evaluate(`(async (examples) => {
     const saved = []
     let doc
@@ -145,11 +146,11 @@ test('a long document is read and written in pieces, with references across them
   await page.keyboard.insertText('맨 ')
   await editor(page).getByRole('heading', { name: '90주' }).click()
   await page.keyboard.press('End')
-  // The edit outlasts its tab, and goes on where it was left.
+  // An unsaved edit survives closing its tab, and continues where it was.
   await page.getByRole('tab', { name: '문서' }).click()
   await editor(page).waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: '문서' }).click()
-  // Nor is it lost to somebody who cannot wait for it.
+  // It also survives impatient clicks on the edit button, one in each frame until the editor appears.
   await page.evaluate(`(function press() {
     if (document.querySelector('.doc-editor')) return
     ;[...document.querySelectorAll('button')].find((one) => one.textContent === '편집')?.click()
@@ -179,7 +180,8 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   ]
   const page = await app.openConversation(withOneDoc(docs))
   await page.getByRole('tab', { name: '문서' }).click()
-  await page.getByRole('article').getByRole('listitem').getByText('하나').waitFor() // the note, drawn apart
+  // The footnote, which is drawn separately.
+  await page.getByRole('article').getByRole('listitem').getByText('하나').waitFor()
   await page.getByRole('link', { name: '중간' }).click()
   await button(page, '편집').click()
   const chapter = page.getByRole('heading', { name: /^(새 )?9장/ })
@@ -191,8 +193,8 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   await expect.poll(isInSight).toBe(true)
   await expect.poll(() => page.evaluate('getSelection().anchorNode.textContent')).toContain('9장')
   await page.keyboard.insertText('새 ')
-  // A text from elsewhere keeps its lines and signs.
-  for (const key of ['Control+End', 'Enter', 'Enter']) await page.keyboard.press(key) // behind the last note
+  // Pasted plain text keeps its line breaks and special characters.
+  for (const key of ['Control+End', 'Enter', 'Enter']) await page.keyboard.press(key) // behind the last footnote
   await paste(page, 'text/plain', '상자: 2*3*4\n장소: 본관\n- 차')
   await page.getByRole('link', { name: '중간' }).scrollIntoViewIfNeeded()
   await chapter.scrollIntoViewIfNeeded()
@@ -294,7 +296,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
-  // The editor may set the cursor anew up to 200 ms after it has got the focus.
+  // The editor may move the cursor up to 200 ms after it has got the focus.
   await page.evaluate('new Promise((placed) => setTimeout(placed, 300))')
   const edits = {
     인용: ['Home', 'Backspace'],
@@ -315,7 +317,7 @@ test('keys in headings, lists and tables do what they do elsewhere', async () =>
   for (const [text, keys] of Object.entries(edits)) {
     await editor(page).getByText(text, { exact: true }).click()
     for (const key of keys) {
-      // The editor hears of the cursor's new place some 20 ms later, sooner than a person presses another key.
+      // The editor learns the cursor's new position some 20 ms later. A person does not press the next key that soon.
       await page.evaluate('new Promise((heard) => setTimeout(heard, 50))')
       await page.keyboard.press(key)
     }
@@ -368,7 +370,7 @@ test('there is a line to write on around tables and code, and what is done there
   for (let n = 0; n < 4; n++) await page.keyboard.down('Backspace')
   await page.keyboard.up('Backspace')
   await page.keyboard.type('7')
-  // A drag over the line that ends in the table.
+  // Drag from the line into the table.
   await editor(page).getByText('7').hover()
   await page.mouse.down()
   await editor(page).getByText('꿀').hover()
@@ -415,7 +417,7 @@ test('an unsaved edit outlasts the window', async () => {
   await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('메모')
   await button(page, '편집').click()
   await editor(page).getByText('밀가루 주문').waitFor()
-  // Where the person pressed, a double click's second half meets "저장".
+  // The save button now lies under the pointer. The second press of a double click must not save.
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   await editor(page).focus()
@@ -441,7 +443,7 @@ test('an unsaved edit outlasts the window', async () => {
   await page.keyboard.press('Escape')
   await page.keyboard.press('Tab')
   expect(await editor(page).evaluate((box) => box.contains(document.activeElement))).toBe(false)
-  // Cells of a sheet go over those of a table.
+  // Cells copied from a sheet overwrite those of a table.
   await cell.click()
   await paste(page, 'text/html', '<table><tr><td>버터</td><td>9,000</td></tr></table>')
   await page.keyboard.type('5')
@@ -473,7 +475,7 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
 
 끝
 `)
-  // A mail that places its text with a table.
+  // Paste from a mail that uses a table for its layout.
   await button(page, '편집').click()
   await editor(page).getByText('매출').selectText()
   const sign = '<span style="mso-list:Ignore">l&nbsp; </span>'
@@ -482,7 +484,7 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
     .poll(() => editor(page).locator('> p').allTextContents())
     .toEqual(['안녕하세요', '• 매출이에요', '끝'])
 
-  // As plain text they have no blank lines between them.
+  // Copied as plain text, these paragraphs have no blank lines between them.
   await page.keyboard.press('Control+A')
   await page.keyboard.press('Control+C')
   await app.messageBox().focus()
@@ -510,7 +512,7 @@ test('a pasted picture is made small enough for its document, and what is typed 
     const noise = new ImageData(400, 400)
     for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 255
     canvas.getContext('2d')?.putImageData(noise, 0, 0)
-    // As a browser copies a website's picture.
+    // The clipboard as a browser fills it when a website's picture is copied.
     const html = '<img src="https://shop.example/bread.png">'
     await navigator.clipboard.write([
       new ClipboardItem({ 'text/html': html, 'image/png': canvas.convertToBlob() }),
@@ -561,7 +563,7 @@ test('a tool that is ready late, or opens by itself, leaves the keys to who type
   await page.keyboard.insertText('고마워요')
   expect(await app.messageBox().inputValue()).toBe('고마워요')
 
-  // Such as a website in the rail.
+  // The focus is in an embedded page, such as a website in the rail.
   await page.evaluate(
     `Object.assign(document.body.appendChild(document.createElement('controlledframe')), { tabIndex: 0 }).focus()`,
   )
@@ -569,7 +571,7 @@ test('a tool that is ready late, or opens by itself, leaves the keys to who type
   await page.getByRole('region', { name: '터미널', exact: true }).getByText('/가게').waitFor()
   expect(await page.evaluate('document.activeElement.tagName')).toBe('CONTROLLEDFRAME')
 
-  // Ctrl+C would stop what the agent runs.
+  // The terminal must not take the focus from selected text: Ctrl+C would stop the agent's command instead of copying.
   await button(page, '터미널 닫기').click()
   await page.getByText('하루 40개만').dblclick()
   await page.evaluate('document.activeElement.blur()')
@@ -639,7 +641,7 @@ test('a long document can be edited from its first piece on, and the tab closed 
   await button(page, '편집').click()
   await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
   expect(await items.count()).toBeLessThan(400)
-  // Everything goes, also what has not been read yet, and comes back.
+  // Deleting everything includes the part that the editor has not loaded yet. Undo restores it all.
   await page.keyboard.press('Control+A')
   await page.keyboard.press('Backspace')
   await items.first().waitFor({ state: 'detached' })

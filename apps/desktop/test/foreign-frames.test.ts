@@ -23,7 +23,7 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 const KINDS = ['mod', 'card', 'view', 'design', 'slide', 'site']
 const SHOP = fileURLToPath(new URL('../../../packages/engine/testing/shop-server.mjs', import.meta.url))
 
-/** Tries to find, read, message and navigate whatever else is in the window, and sends out what it hears from there. */
+/** Tries to find, read, message and navigate everything else in the window, and sends out whatever it receives. */
 const hostile = (kind: string, outside: string) => `
   window.name = kind = ${JSON.stringify(kind)}
   heard = []
@@ -102,7 +102,7 @@ test('pages of all kinds in one window neither find nor reach each other, and no
     },
     {
       env: { PELMORIA_TRUSTED_KEY: keyHash },
-      // Or the browser would keep every frame from this computer's ports, whatever we do.
+      // Otherwise the browser itself would block requests to this computer's ports, whatever our own rules do.
       browserFlags: '--disable-features=LocalNetworkAccessChecks',
     },
   )

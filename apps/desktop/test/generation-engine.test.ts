@@ -1,4 +1,4 @@
-// The pages of generation on a real engine: what the person places by hand is what a run makes.
+// The pages of generation on a real engine: a run produces what the canvas showed.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { FlowGraph, FlowNode, MethodName, NodeKindName, ValueType } from '@pelmoria/contract'
@@ -36,7 +36,7 @@ const POSTER: FlowGraph = {
   ],
 }
 
-/** Where the pixels that pass lie, in shares of the picture. */
+/** The left, right, top and bottom end of the matching pixels, as fractions of the picture's size. */
 const extentOf = (png: Buffer, passes: (red: number, green: number, blue: number) => boolean) => {
   const { width, height, data } = PNG.sync.read(png)
   const [xs, ys] = [[] as number[], [] as number[]]
@@ -118,7 +118,7 @@ test('a layer and a mask come out of a run where the canvas showed them', async 
   await app.button('layer1 옮기기').waitFor()
   await drag(canvas, [0.5, 0.5], [0.7, 0.25])
   await app.button('layer1 크기').press('ArrowUp')
-  // The handle on its corner is of a lighter blue.
+  // Leaves out the handle on the corner, which is of a lighter blue.
   const isBlue = (_: number, green: number, blue: number) => blue > 150 && green < 60
   // It fails until the layer's picture has been drawn.
   const shownLayer = await vi.waitFor(async () => extentOf(await canvas.screenshot(), isBlue))

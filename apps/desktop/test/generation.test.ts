@@ -15,7 +15,7 @@ const node = (name: string) =>
   app.page.getByRole('group', { name: '노드 그래프' }).getByRole('button', { name })
 const region = (name: string) => app.page.getByRole('region', { name, exact: true })
 
-/** Saves replace the graph, as the engine would. */
+/** Saving replaces the graph, as in the real engine. */
 const savingTo = (folder: { graphs: GraphEntry[] }) => ({
   'image.saveGraph': ({ name, graph }: { name: string; graph: FlowGraph }) => {
     const entry = { name, graph, updatedAt: Date.now() }
@@ -49,11 +49,11 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   for (const name of ['저장하고 실행', '이 노드 다시 만들기']) {
     await app.button(name).click()
     await page.getByRole('button', { name: /^실행 ·/, disabled: false }).waitFor()
-    await page.keyboard.press('Space') // of a message that is being typed
+    await page.keyboard.press('Space') // The space belongs to a message that is being typed.
   }
   const version = folder.graphs[0]?.updatedAt
   const asked = [
-    { sessionKey: 's1', name: 'ad', version: expect.any(Number) }, // before the blank typed after it
+    { sessionKey: 's1', name: 'ad', version: expect.any(Number) }, // the version before the space was typed
     { sessionKey: 's1', name: 'ad', version, force: ['ad_a'] },
   ]
   expect(app.called('image.run')).toEqual(asked)
@@ -63,7 +63,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   const told = runOf('ad', GRAPHS.ad, half, { status: 'running', by: 'person' })
   await app.tell({ type: 'image.run', sessionKey: 's1', run: told })
   await app.button('실행 멈추기').waitFor()
-  // The button has taken the place of the one that was clicked. A double click stops nothing.
+  // The stop button has replaced the button that was clicked. The second press of a double click must not stop the run.
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   await page.keyboard.press('Space')
@@ -185,7 +185,7 @@ test('layers, letters and masks are placed by hand over their picture', async ()
   await app.button('layer1 크기').focus()
   await page.keyboard.press('ArrowDown')
 
-  // A layer larger than its canvas leaves free what stands around that, and can be made smaller again.
+  // A layer larger than its canvas does not cover the controls around it, and can be made smaller again.
   await drag(app.button('layer2 크기'), 2 * width, 2 * height)
   await app.button('최근 결과를 문서에 넣기').click({ trial: true })
   const layerWidth = async () => (await app.button('layer2 옮기기').boundingBox())?.width ?? 0
@@ -193,7 +193,7 @@ test('layers, letters and masks are placed by hand over their picture', async ()
   await drag(app.button('layer2 크기'), -0.2 * width, -0.1 * height)
   expect(await layerWidth()).toBeLessThan(largest)
 
-  await drag(node('글자 · title'), 2, 1) // a press that trembles
+  await drag(node('글자 · title'), 2, 1) // The pointer trembles during a click.
   await app.button('글자 옮기기').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowRight')
 
@@ -201,7 +201,7 @@ test('layers, letters and masks are placed by hand over their picture', async ()
   await app.button('사각형').click()
   await app.messageBox().pressSequentially('쓰던 말')
   await drag(area, 0, 0)
-  await page.keyboard.press('Control+z') // takes back nothing
+  await page.keyboard.press('Control+z') // There is nothing to undo here, and the message must stay.
   expect(await app.messageBox().inputValue()).toBe('쓰던 말')
   await drag(area, 0.25 * (await areaBox()).width, 0.25 * (await areaBox()).height)
   await app.button('저장').click()
@@ -222,7 +222,10 @@ test('layers, letters and masks are placed by hand over their picture', async ()
     expect(shapes[2]?.[side]).toBeCloseTo(share, 1)
 })
 
-/** A photo of an upright phone: stored lying, red above and blue below, and shown standing, with the red on the right. */
+/**
+ * A photo taken upright with a phone: stored in landscape with red above and blue below, shown in portrait with the red
+ * on the right.
+ */
 const turnedPhoto = () => {
   const [width, height] = [96, 48]
   const data = Buffer.alloc(width * height * 4, 255)
@@ -246,7 +249,7 @@ test('a photo stands upright in the canvas, as the engine turns it', async () =>
   await node('합성 · stack').click()
   await app.button('layer2 옮기기').waitFor()
   const canvas = page.getByRole('group', { name: '손보기 캔버스' })
-  /** Which of these places are red. A picture that has come may still be undrawn. */
+  /** Returns which of these places are red. A picture that has loaded may not be drawn yet. */
   const redAt = async (...places: [x: number, y: number][]) => {
     const { width, height, data } = PNG.sync.read(await canvas.screenshot())
     return places.map(
@@ -322,7 +325,7 @@ test('the rail opens the app whose graph runs or changes, once for each run', as
   await app.button('레일 닫기').click()
   await app.tell({ type: 'image.run', sessionKey: 's1', run })
 
-  // A film that the list does not have yet.
+  // A film that is not in the list yet.
   const story = graphEntry('story', GRAPHS.story, { updatedAt: 9 })
   Object.assign(app.answers, withGraphs({ graphs: [graphEntry('ad', GRAPHS.ad), story] }))
   await app.tell({ type: 'image.changed', sessionKey: 's1' })

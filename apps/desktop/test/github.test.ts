@@ -1,4 +1,4 @@
-// GitHub in the application's page: the import of a repository and what a project's conversation tells of it.
+// GitHub in the application's page: importing a repository, and what a project's conversation shows about it.
 import type { GithubRepoInfo, GithubStatus, ProjectView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -61,7 +61,7 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   await repo.click()
   await sheet.getByRole('alert').filter({ hasText: '이미 있어요 — /shop' }).waitFor()
   refuses = false
-  // Half a screen folds the sidebar, from which the sheet was opened.
+  // At half the width the sidebar folds. The sheet was opened from there, and must stay.
   await page.setViewportSize({ width: 700, height: 700 })
   await button('사이드바 펼치기').waitFor({ state: 'attached' })
   await repo.click()

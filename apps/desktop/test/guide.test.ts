@@ -32,7 +32,7 @@ test('the tour points at each thing as it comes into sight, and gives way to wha
   const wide = page.viewportSize()
   await page.setViewportSize(PHONE)
   await page.getByRole('tab', { name: '할 일' }).click()
-  await expect.poll(step).toBe('team-chat') // the tool has the chat's place
+  await expect.poll(step).toBe('team-chat') // At this width the tool covers the chat.
   await app.button('레일 닫기').click()
   if (wide) await page.setViewportSize(wide)
   await expect.poll(step).toBe('composer')
@@ -46,13 +46,13 @@ test('the tour points at each thing as it comes into sight, and gives way to wha
   await app.tell({ type: 'approval.decided', approval: { ...approval, status: 'declined' } })
   await expect.poll(step).toBe('rail-tools')
 
-  // Escape belongs to whatever has the focus, until nothing has.
+  // Escape closes the guide only when no element has the focus.
   await app.messageBox().press('Escape')
   expect(await step()).toBe('rail-tools')
   await app.messageBox().blur()
   await page.keyboard.press('Escape')
   await expect.poll(() => bubble().count()).toBe(0)
-  // Which of the first two steps is found first depends on the chat's loading.
+  // Whether the start cards or the message box are found first depends on how fast the chat loads.
   expect((await log()).filter(([, id]: string[]) => id !== 'start-cards' && id !== 'composer')).toEqual([
     ['start', 'deck', 'try', undefined],
     ['tour', 'team-chat', 'shown', 4],
@@ -75,7 +75,8 @@ test('a tool introduces itself once, and the settings start it all over', async 
   await page.getByRole('tab', { name: '시트' }).click()
   await app.messageBox().fill('표')
   await page.getByRole('region', { name: '시트' }).getByRole('button', { name: '알겠어요' }).click()
-  await page.keyboard.type('123') // letters without a key of their own would reach the box also without the focus
+  // Digits are sent as real keys. Korean letters would reach the box even without the focus.
+  await page.keyboard.type('123')
   expect(await app.messageBox().inputValue()).toBe('표123')
 
   await page.locator('[data-guide=settings]').click()

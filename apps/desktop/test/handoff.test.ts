@@ -1,4 +1,4 @@
-// Long conversations that go on in new ones, in the application's page with an engine played by the test.
+// Long conversations that continue in new ones, in the application's page with an engine played by the test.
 import type { ChatMessage, SessionView, ThreadView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -50,7 +50,7 @@ test('the person says whether a long conversation goes on in a new one, and can 
   await button('메뉴 · 이어서 열기').click()
   await note.waitFor()
 
-  // The old conversation stands folded below the new one, which is on screen.
+  // The old conversation is folded below the new one, which is shown.
   await button('이어 오기 전 대화 1개').press('Enter')
   await button('메뉴').click()
   await page.getByText('메모를 넘겼어요').waitFor()

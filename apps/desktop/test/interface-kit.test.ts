@@ -5,7 +5,7 @@ import { builtPages } from './support/built-pages'
 const openPage = builtPages()
 let page: Page
 
-/** Opens the gallery and gives its light half. */
+/** Opens the gallery. Returns its light half. */
 const openGallery = async (options: BrowserContextOptions = {}): Promise<Locator> => {
   page = await openPage('kit.html', { reducedMotion: 'no-preference', ...options })
   return page.getByRole('region', { name: '밝은 화면' })
@@ -50,7 +50,7 @@ test('a double click on the button of a menu picks nothing in it', async () => {
   const kit = await openGallery()
   await kit.getByRole('button', { name: '프로젝트 추가' }).click()
   const item = kit.getByRole('menuitem', { name: '폴더 열기' })
-  // A menu without room beside its button opens over it, under the second press.
+  // A menu without room beside its button opens over it, under the second press of a double click.
   await item.dispatchEvent('click', { detail: 2 })
   expect(await item.isVisible()).toBe(true)
   await item.click()
@@ -79,7 +79,7 @@ test('a label changed twice carries the button on from the width shown at that m
     })
   const width = async () => (await button.boundingBox())?.width ?? 0
 
-  // Nearly stopped, so that the machine's speed does not matter.
+  // Slow the animations down almost to a stop, so that the machine's speed does not matter.
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Animation.setPlaybackRate', { playbackRate: 0.0001 })
   const short = await width()
@@ -131,7 +131,7 @@ test('a block opened again while it folds never leaves the page', async () => {
   const kit = await openGallery()
   const toggle = kit.getByRole('button', { name: '대화', exact: true })
   const block = await kit.locator('.unfold').elementHandle()
-  // Within the page, since folding would be over before another press from here.
+  // Runs in the page. Sent from here, the second press would come after the folding has ended.
   await toggle.focus()
   const phase = await toggle.evaluate(async (toggle: HTMLElement) => {
     toggle.click()
@@ -149,7 +149,7 @@ test('a block opened again while it folds never leaves the page', async () => {
 
 test('a text changed three times quickly ends as the last one alone', async () => {
   const kit = await openGallery()
-  // Within the page, since the old text would be gone before a slow machine had asked for it.
+  // Runs in the page. On a slow machine the old text would be gone before the test could ask for it.
   const rolling = await kit.getByRole('button', { name: '다음 상태' }).evaluate(async (next: HTMLElement) => {
     for (let times = 0; times < 3; times++) {
       next.click()

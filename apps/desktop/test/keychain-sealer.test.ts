@@ -1,4 +1,5 @@
-// The sealer with the real Linux secret service. The package keeps the first bus that it sees, so this is one test.
+// The sealer with the real Linux secret service. The package keeps using the first session bus that it finds, so this
+// is one test.
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { expect, onTestFinished, vi } from 'vitest'
 import { keychainSealer } from '../src/main/platform/os/keychain-sealer'

@@ -1,4 +1,4 @@
-// What a person sees of their Claude logins, and how a conversation leads them to a new one, with an engine played by the test.
+// What a person sees of their Claude logins, and how a conversation leads to a new login. The test plays the engine.
 import type { AccountView, ConversationHistory } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -9,7 +9,7 @@ const app = new ApplicationPage()
 const QUESTION = message({ role: 'user', text: '인사말을 써 줘' })
 const account = (label: string, status: AccountView['status']) => accountView({ id: label, label, status })
 
-/** Opens the assistant, whose conversation ends with a notice of the system. */
+/** Opens the assistant. Its conversation ends with a system notice of this kind. */
 const open = (kind: string, state: Partial<ConversationHistory>, accounts: AccountView[]) => {
   const notice = message({ id: 'n', role: 'system', text: '계정 이야기 · 더 있어요', meta: { kind } })
   return app.open({

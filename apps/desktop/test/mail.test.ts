@@ -74,7 +74,7 @@ test('a mail that is being written outlasts the window', async () => {
   await app.button('가게').click()
   await app.button(/^메뉴( |$)/).click()
   await page.getByRole('tab', { name: '메일' }).click()
-  // Goes on as soon as the box is there.
+  // Types as soon as the mail's text field has the focus.
   await page.evaluate(`new MutationObserver((_, observer) => {
     if (document.activeElement?.ariaLabel !== '본문') return
     observer.disconnect()

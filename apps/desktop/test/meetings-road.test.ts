@@ -12,7 +12,7 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'python3', 'ffmpeg')
 
-/** Keeps all that the bar says, since a short meeting's progress passes quickly. */
+/** Collects every text of the bar, since the progress of a short meeting is shown only briefly. */
 const WATCH_BAR = `{
   const bar = document.querySelector('[data-meeting-bar]')
   globalThis.barSaid = ''
@@ -20,7 +20,7 @@ const WATCH_BAR = `{
   new MutationObserver(() => (barSaid += bar.textContent)).observe(bar, changes)
 }`
 
-/** The other side of a call: the high voice, for three seconds out of six. */
+/** The other side of a call: a high voice that speaks three of every six seconds. */
 const CALL = `<script>
   const context = new AudioContext(), line = context.createMediaStreamDestination()
   const voice = new OscillatorNode(context, { frequency: 2000 }), volume = new GainNode(context, { gain: 0 })
@@ -31,7 +31,10 @@ const CALL = `<script>
   document.title = 'call'
 </script>`
 
-/** A recorder that lost its power has not written the sizes, and a card has a bad spot. */
+/**
+ * The WAV and OGG files are as a recorder leaves them when it loses power: without sizes, or cut off. The M4A file has
+ * a damaged spot in its middle.
+ */
 const DAMAGE = new Map([
   [
     '회의.wav',
@@ -92,7 +95,7 @@ test('the other side of a Meet call is recorded with the microphone, until its t
   network?.on('Fetch.requestPaused', ({ requestId }) => {
     const responseHeaders = [{ name: 'content-type', value: 'text/html' }]
     const answer = { requestId, responseCode: 200, responseHeaders, body: btoa(CALL) }
-    network.send('Fetch.fulfillRequest', answer).catch(() => {}) // the tab has gone
+    network.send('Fetch.fulfillRequest', answer).catch(() => {}) // The tab may have closed.
   })
   await network?.send('Fetch.enable', { patterns: [{ urlPattern: `${MEET_ORIGIN}/*` }] })
   await page.evaluate(`pelmoriaShell.browser.open('zun:call', '${MEET_ORIGIN}/abc-defg-hij')`)

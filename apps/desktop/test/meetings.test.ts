@@ -6,7 +6,7 @@ import { meetingView } from './support/meeting-page'
 
 const app = new ApplicationPage()
 
-/** A microphone that hears nothing. */
+/** A silent microphone. */
 const MICROPHONE = `{
   navigator.mediaDevices.getUserMedia = async () => new AudioContext().createMediaStreamDestination().stream
   AudioWorklet.prototype.addModule = async () => {}
@@ -71,7 +71,7 @@ test('"메모" on the recording bar leads into the note', async () => {
   await app.button('멈추기').waitFor()
   await app.button(/타모/).click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
-  // The second press finds the note already there.
+  // At the second press the note already exists.
   for (const _ of ['from the chat', 'from the meeting']) {
     await app.button('메모').click()
     await expect.poll(() => note.evaluate((field) => field.matches(':focus'))).toBe(true)
@@ -169,7 +169,7 @@ test('a live transcript follows what is said, except while the person reads furt
   await transcript.getByText('이어서').waitFor()
   await expect.poll(toEnd).toBeLessThan(2)
 
-  // It stands still while the person selects words in it.
+  // The transcript does not scroll while the person selects text in it.
   await transcript.hover()
   await page.mouse.down()
   await say('고르는 동안')

@@ -17,7 +17,7 @@ const PATIENT = { timeout: 30_000 }
 
 const start = async (home: string, script: Script = {}) => {
   const { page, model } = await openWithAgent(home, script, {
-    // Or the browser would keep every frame from this computer's ports, whatever we do.
+    // Otherwise the browser itself would block requests to this computer's ports, whatever our own rules do.
     browserFlags: '--disable-features=LocalNetworkAccessChecks',
   })
   return {
@@ -118,7 +118,7 @@ test('a hostile mod reaches neither the application, nor the network, nor a file
   symlinkSync(path.join(home, 'private.js'), path.join(work, 'notes.md'))
   writeMod(work, 'mover', { place: 'band' }, `<script>pelmoria.onData(() => location = '${url}')</script>`)
   writeMod(work, 'refresher', { place: 'band' }, `<meta http-equiv="refresh" content="0; ${url}">`)
-  // The window's own policy allows this address, and its page would run scripts from the network.
+  // The window's content policy allows this address, and the page there would run scripts from the network.
   const cardPage = 'https://sandbox.pelmoria.internal/ui-sandbox.html'
   writeMod(work, 'swapper', { place: 'chip' }, `<script>location = '${cardPage}'</script>`)
   const grab = '<input id="heard"><script>setInterval(() => heard.focus(), 30)</script>'

@@ -85,7 +85,7 @@ test('a mod command fills the box, and Enter sends a known command rather than p
   expect(await box.inputValue()).toBe('오늘 한 일을 정리해 줘\n\n짧게')
 
   await box.fill('/compact')
-  // A pointer that lies on the menu picks nothing either.
+  // Enter does not choose the entry under a resting pointer either.
   await app.page.getByRole('option', { name: /compact-menu/, selected: false }).hover()
   await box.press('Enter')
   await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '/compact' }])

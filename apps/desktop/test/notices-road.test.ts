@@ -1,4 +1,4 @@
-// What reaches a person who works in another program: the started application with the real agent program, on a screen
+// How the application reaches a person who works in another program. It runs with the real agent program, on a screen
 // and a desktop of the test's own.
 import { existsSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -16,7 +16,7 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...DESKTOP_NEEDS, '
 
 const POPUP_TITLE = '.*승인 요청.*'
 
-/** Starts the application in a process whose one thread stands still for ten seconds on a signal. */
+/** Starts the application in a process whose main thread is blocked for ten seconds by a signal. */
 const HANGING = `
 process.on('SIGUSR2', () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10_000))
 await import(process.argv[2])`
@@ -41,7 +41,7 @@ const open = async () => {
   const call = <Answer>(method: string, params: object) =>
     page.evaluate<Answer>(`pelmoria.call('${method}', ${JSON.stringify(params)})`)
   await call('approval.setMode', { mode: 'ask' })
-  /** The person closes the window and turns to another program. */
+  /** The person closes the window and switches to another program. */
   const leave = async () => {
     screen.pressCloseButton('pelmoria')
     await expect.poll(() => screen.shows('pelmoria')).toBe(false)
@@ -72,7 +72,7 @@ test('an approval is answered in the pop-up while the main window is hidden, and
     .toEqual([1440 - 16, 900 - 16])
   expect(screen.focusedTitle()).toBe('editor')
 
-  // With the real pointer, again and again, since the card takes no answer in its first moments.
+  // Click with the real pointer until it works, since the card ignores clicks in its first moments.
   const middle = await approve.evaluate((button) => {
     const { x, y, width, height } = button.getBoundingClientRect()
     return { x: x + width / 2, y: y + height / 2 }

@@ -42,7 +42,7 @@ test('a card is decided at its seat, the people keep still when they should, and
     await pelmoria.call('session.send', { key: session.key, text: '간판' })
   })()`)
   await button('오피스 승인 1').waitFor()
-  await page.locator('[data-state=approval][data-pose=sit]').waitFor() // it has walked in from the door
+  await page.locator('[data-state=approval][data-pose=sit]').waitFor() // The figure has walked in from the door.
   await button('비공개 대화 · 일하는 중').press('ArrowUp')
   await page.keyboard.press('Enter')
   const panel = page.getByRole('complementary', { name: '고른 대화' })

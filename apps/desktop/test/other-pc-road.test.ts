@@ -69,7 +69,7 @@ const pickPc = async (page: Page, name: string) => {
   await page.getByRole('menuitemradio', { name }).click()
 }
 
-/** Enter does nothing until every file is uploaded. */
+/** Sends a message. Enter is pressed until it works, since it does nothing before every file is uploaded. */
 const say = async (page: Page, text: string) => {
   const box = page.getByRole('textbox', { name: '메시지 입력' })
   await box.fill(text)
@@ -77,7 +77,7 @@ const say = async (page: Page, text: string) => {
   await expect.poll(left, { interval: 200 }).toBe('')
 }
 
-/** A picture of two chunks goes to the other PC, into a slide, and comes back with that slide. */
+/** Puts a picture of two chunks into a slide on the other PC. It comes back with that slide. */
 const replaceSlidePicture = async (page: Page, office: { page: Page; folder: string }) => {
   await office.page.evaluate(`pelmoria.call('apps.install', { id: 'slides' })`)
   await page.getByRole('tab', { name: '슬라이드' }).click()
@@ -89,7 +89,7 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
   await stage.click('img')
   const panel = page.getByRole('complementary', { name: '속성' })
   await press(panel, '그림')
-  // Made in the page, since `setInputFiles` needs most of a minute for such a file.
+  // Created in the page, since `setInputFiles` needs most of a minute for such a large file.
   await panel.locator('input[type="file"]').evaluate((input: HTMLInputElement, picture) => {
     const bytes = new Uint8Array(8_000_000)
     bytes.set(Uint8Array.from(atob(picture), (letter) => letter.charCodeAt(0)))
@@ -106,7 +106,7 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
         return atob(src.slice(src.indexOf(',') + 1)).length
       },
       undefined,
-      { timeout: 20_000 }, // the frame may give way to the next one meanwhile
+      { timeout: 20_000 }, // The frame may be replaced meanwhile.
     )
   await expect.poll(shown).toBe(8_000_000)
 

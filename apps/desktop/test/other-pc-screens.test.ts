@@ -1,4 +1,4 @@
-// The screen of another PC in the built pages: what it keeps apart from this PC's, and its narrow layouts.
+// The screen of another PC in the built pages: its own drafts and requests, and its narrow layouts.
 import { type EngineEvent, NOT_REACHED } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -70,7 +70,7 @@ test('a message that waits for the line comes back with the next start, and goes
 
 test("requests to this PC are asked one by one over another PC's screen", async () => {
   const page = await openOtherPc(app, { 'remote.answerPairing': () => ({ ok: true }) })
-  // The keys come in a request's first moments, however slow the machine is.
+  // Stop the clock: a request ignores keys in its first moments, and these keys must come within them.
   await page.evaluate('{ const now = performance.now(); performance.now = () => now }')
   for (const id of ['폰', '태블릿', '낯선 기기']) {
     await app.tell({ type: 'remote.pairing', request: { id, label: id, code: '042917', expiresAt: 0 } })
@@ -80,7 +80,7 @@ test("requests to this PC are asked one by one over another PC's screen", async 
   await app.tell({ type: 'remote.pairing.closed', id: '태블릿' })
   await page.getByRole('dialog', { name: /^낯선 기기/ }).waitFor()
   await page.keyboard.press('Escape')
-  await page.keyboard.press('Space') // of a message that is being typed
+  await page.keyboard.press('Space') // The space belongs to a message that is being typed.
   expect(app.called('remote.answerPairing')).toHaveLength(1)
   await page.evaluate('{ const later = performance.now() + 1000; performance.now = () => later }')
   await page.keyboard.press('Enter')
@@ -129,7 +129,7 @@ test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', a
   await tellConnection(app, 'reconnecting')
   await page.getByRole('main').getByText('다시 연결 중…').waitFor()
   const asked = app.called('project.list').length
-  // What stands around the cards stays, or they would move under the finger.
+  // The content around the cards stays while it loads again. Otherwise the cards would move under the finger.
   const answers = app.answers
   app.answers = {}
   await tellConnection(app, 'connected')
@@ -143,7 +143,7 @@ test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', a
   await tabs.getByRole('button', { name: '타모' }).click()
   await page.getByRole('main').getByText('암호화 연결됨').waitFor()
 
-  // A focused message box would open the keyboard over what the person wants to see.
+  // A focused message box would open the on-screen keyboard over what the person wants to see.
   const phase = { type: 'phase', sessionKey: conversation().key, phase: 'running', held: 0, background: 0 }
   await tellOfPcs(app, { type: 'event', pcId: 'office', event: phase as EngineEvent })
   await app.button('멈추기').click()

@@ -1,4 +1,4 @@
-// The browser behind the windows: what happens when it fails us, and that it does not show through.
+// The browser behind the windows: how the application survives its failures, and hides that there is a browser.
 import { symlink } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -97,7 +97,7 @@ test('an app that an earlier version installed gets the features of this one, an
   expect(await before.run(features)).toEqual([false, false, false])
   await before.run(`localStorage.note = '그대로'`)
   await earlier.platform.quit()
-  // As after a copy to a new PC that was made while the application ran.
+  // This lock file is left when the folder is copied to a new PC while the application runs.
   await symlink('old-pc-4242', path.join(earlier.folder, 'data', 'browser', 'SingletonLock'))
 
   const after = await (await start('isolated', { reuse: earlier.folder })).open({})
@@ -129,14 +129,14 @@ test('a right click brings the browser’s menu only in text, and notices carry 
   await run(`getSelection().selectAllChildren(document.querySelector('p'))`)
   expect(await menus()).toEqual(['p', 'textarea'])
 
-  // The page's own would be headed with the app's id.
+  // The application must not use the page's own notifications, whose heading would be the app's id.
   await run(`globalThis.Notification = function () { throw new Error('shown by the page') }; 0`)
   const click = vi.fn()
   platform.notify({ title: '끝났어요', body: '본문', click })
   let tries = 0
   await vi.waitFor(
     () => {
-      screen.click(1250 + 5 * (tries++ % 2), 860) // the browser's own place for notices
+      screen.click(1250 + 5 * (tries++ % 2), 860) // The browser shows its notifications here.
       expect(click).toHaveBeenCalled()
     },
     { timeout: 30_000, interval: 500 },

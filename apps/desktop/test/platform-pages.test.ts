@@ -1,4 +1,4 @@
-// The application's pages in a real browser without a screen: who of them is heard, and where they may go.
+// The application's pages in a real headless browser: which of them may send messages, and where they may navigate.
 
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -19,7 +19,7 @@ import { BINDING } from '../src/main/platform/chromium/in-page/script'
 const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
 const test = testWith('/bin/sh')
 
-/** Too long for the protocol, with half an emoji at its end. */
+/** Too long for a single protocol message, and ends with half an emoji. */
 const LARGE = `${'명함 "😀"\n'.repeat(70_000)}\ud83d`
 
 const exit = vi.fn()
@@ -50,7 +50,7 @@ beforeAll(async () => {
     `<script>onmessage = ({ data }) => fetch(data).then((response) => response.text(), () => 'refused')
       .then((text) => parent.postMessage(text, '*'))</script>`,
   )
-  // Notes what the person's browser would have been asked to open.
+  // Records the addresses that would open in the person's browser.
   const opener = path.join(bin, 'xdg-open')
   await writeFile(opener, `#!/bin/sh\nprintf '%s\\n' "$1" >> '${folder}/opened'\n`, { mode: 0o700 })
   vi.stubEnv('PATH', `${bin}:${process.env.PATH}`)
@@ -66,7 +66,7 @@ beforeAll(async () => {
       icon: await readFile(new URL('../src/main/icons/icon.png', import.meta.url)),
       bridge: (channels) => Object.assign(globalThis, { test: channels }),
     },
-    // The browser would put the app into the menu of whoever runs the tests.
+    // The browser would add the app to the desktop menu of whoever runs the tests.
     { env: { ...process.env, XDG_DATA_HOME: path.join(folder, 'share') }, exit },
   )
   platform.handle('echo', (_sender, ...args) => args)
@@ -100,7 +100,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-/** Runs in the page what a person or its own scripts could do. */
+/** Runs in the page what a person or the page's own scripts could do. */
 const inPage = async (expression: string): Promise<unknown> => {
   const { result, exceptionDetails } = await page.session.send('Runtime.evaluate', {
     expression,
@@ -213,7 +213,7 @@ test('only the top frame is heard, even when every frame has the raw way out', a
   const frames = new Set(worlds.map(({ frame }) => frame))
   expect(frames.size).toBe(3)
 
-  // Our script takes it from them; here it is given back.
+  // Our script removes this binding from the frames. The test restores it.
   await page.session.send('Runtime.removeBinding', { name: BINDING })
   await page.session.send('Runtime.addBinding', { name: BINDING })
   const speak = (who: string) =>
@@ -244,7 +244,7 @@ test('a new document hears no answer to the old one, and the shell learns of it'
   await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']))
   expect(reloaded).toHaveBeenCalledTimes(1)
 
-  // The numbers of requests begin anew in each document.
+  // Request numbers start again in each document.
   const answer = inPage(`test.request('slow')`)
   await vi.waitFor(() => expect(answers).toHaveLength(2))
   answers[0]?.('old')
@@ -351,7 +351,7 @@ test('a window that closes without a question is there again when it is needed',
   const hidden = vi.fn()
   window.on('hide', hidden)
   window.onClose(() => 'hide')
-  // As in its first moments, when the browser does not let a page ask.
+  // In a page's first moments the browser does not let it ask whether it may close. The test does the same.
   await inPage(`addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), true)`)
   await host().browser.send('Target.closeTarget', { targetId: page.id })
   await vi.waitFor(() => expect(hidden).toHaveBeenCalledTimes(1))
@@ -383,7 +383,7 @@ test('the installed app that the person starts once more brings up the window th
 })
 
 test('a page that crashes is loaded again', async () => {
-  page.session.send('Page.crash').catch(() => {}) // never answers
+  page.session.send('Page.crash').catch(() => {}) // This call never returns.
   await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']), 5000)
   expect(await inPage(`test.request('echo', 1)`)).toEqual([1])
 })

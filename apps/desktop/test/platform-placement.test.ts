@@ -1,4 +1,4 @@
-// Further windows on a virtual screen: their places, floating above others, sound, and pages in trouble.
+// Further windows on a virtual screen: their position, floating above others, sound, and pages that hang or crash.
 import { execFileSync } from 'node:child_process'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, beforeAll, describe, expect, onTestFinished, vi } from 'vitest'
@@ -29,10 +29,10 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
       ?.split(/ +/)
   const idOf = (title: string) => {
     const id = listed(title)?.[0]
-    if (!id) throw new Error(`no window "${title}"`) // the tools would wait for a click instead
+    if (!id) throw new Error(`no window "${title}"`) // Without an id the tools would wait for a click on a window.
     return id
   }
-  /** Without the window manager's own frame. */
+  /** Position and size without the window manager's frame. */
   const placeOf = (title: string) => {
     const info = x('xwininfo', '-id', idOf(title))
     return [...info.matchAll(/(?:Absolute upper-left .|Width|Height): +(\S+)/g)].map(([, n]) => n).join(' ')
@@ -107,7 +107,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     await until(() => expect(x('xprop', '-id', idOf('audience'))).toContain('STATE_FULLSCREEN'))
   })
 
-  // On a busy machine a new window may have the focus for a moment before it is hidden.
+  // Retried, since on a busy machine a new window may have the focus for a moment before it is hidden.
   test('a floating window comes and goes above the others, and the focus stays where it is', {
     retry: 3,
   }, async () => {
@@ -168,7 +168,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     })
     real.platform.onProcessGone(({ name }) => events.push(name))
     const { run, session } = await open({})
-    const busy = run('for (;;);').catch(() => {}) // until it is ended from outside
+    const busy = run('for (;;);').catch(() => {}) // Runs until the test terminates it.
     await until(() => expect(events).toEqual(['unresponsive']))
     await session.send('Runtime.terminateExecution')
     await busy

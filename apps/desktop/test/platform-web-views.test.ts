@@ -30,7 +30,7 @@ const PAGES = {
     <iframe src="mailto:kim@example.com"></iframe><object data="kakaotalk://open"></object>
     <iframe src="data:text/html,own"></iframe>`,
   '/styled': '<link rel="stylesheet" href="/style.css">',
-  // An old file, which a browser would keep for a while.
+  // The old date lets a browser cache this file for a while.
   '/style.css': (response) =>
     response
       .writeHead(200, { 'content-type': 'text/css', 'last-modified': 'Tue, 01 Dec 2020 00:00:00 GMT' })
@@ -56,7 +56,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   const downloads: Download[] = []
   const permit = vi.fn<WebViewOptions['permit']>(async () => false)
 
-  // Only for tests that run: without their programs they are skipped.
+  // Started by the first test that runs. If programs are missing, all tests are skipped and nothing starts.
   let started: Promise<void> | undefined
   const start = async () => {
     screen = await VirtualScreen.open()
@@ -185,7 +185,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   test('frames of any site are listed in order, until their document goes', async () => {
     const page = await open('/frames')
     const origins = async () => (await page.frames()).map(({ origin }) => origin)
-    // Frames with a process of their own may be told of after the page has loaded.
+    // The browser may report frames with a process of their own only after the page has loaded.
     await poll(origins).toEqual([site.origin, site.otherOrigin, 'null'])
     const frames = await page.frames()
     expect(await frames[1]?.run('document.title')).toBe('둘')
@@ -255,7 +255,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
         screen.movePointer(x + (moves++ % 2), y)
         return page.run(`q.matches(':hover')`)
       }).toBe(true)
-      await host.run('{ const now = Date.now; Date.now = () => now() + 60_000 }') // it tells of its use once a minute
+      // The page reports at most once a minute that it is used, so move its clock.
+      await host.run('{ const now = Date.now; Date.now = () => now() + 60_000 }')
       const clickedAt = Date.now()
       screen.clickHere()
       await poll(() => page.run('document.hasFocus()')).toBe(true)
@@ -263,7 +264,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       await poll(() => page.run('q.value')).toBe('mine')
       await poll(() => host.window.usedAt).toBeGreaterThanOrEqual(clickedAt)
 
-      // Keys for this page and for another one wait while they type there.
+      // An agent's keys for this page or another one wait while the person types.
       const other = await open('/form', { shown: false })
       screen.type('a')
       const letters = 'bcdefghijklmnopqrstuvwxyz'
@@ -271,7 +272,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
         env: { ...process.env, DISPLAY: screen.display },
       })
       while (typist.exitCode === null) {
-        await Promise.allSettled([page.key('Home'), other.key('End')]) // refused, if that takes long
+        await Promise.allSettled([page.key('Home'), other.key('End')]) // Rejected if the person types for too long.
       }
       await poll(() => page.run('q.value')).toBe(`minea${letters}`)
     })
@@ -287,7 +288,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     page.answer(false)
     expect(await answer).toEqual([true, '이', false])
 
-    // Neither a key nor another address waits for the person.
+    // A question to the person blocks neither a key press nor a navigation.
     await page.run(`onkeydown = () => alert('key')`)
     await page.key('a')
     expect(page.question()?.message).toBe('key')
@@ -328,7 +329,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await page.load(`${site.origin}/two`)
     expect(page.title()).toBe('둘')
 
-    // A page that does not come holds nothing up.
+    // A page that never loads does not keep its tab from closing.
     const started = record(page, 'started')
     void page.load(`${site.origin}/never`)
     await poll(() => started).toEqual(['started /never'])
@@ -343,7 +344,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       made[0]?.focus()
       await poll(() => page.run('document.hasFocus()')).toBe(true)
       screen.press('ctrl+p')
-    } else page.run('print()', { gesture: true }).catch(() => {}) // lasts as long as the dialog
+    } else page.run('print()', { gesture: true }).catch(() => {}) // Resolves only when the dialog closes.
     const preview = async () =>
       (await real.host().browser.send('Target.getTargets')).targetInfos.some(({ url }) =>
         /^chrome-untrusted:.*\.pdf$/.test(url),
@@ -377,7 +378,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       const popup = page.takePopup()
       if (!popup) return
       made.push(popup)
-      popup.keepDrawn(true) // the agent's
+      popup.keepDrawn(true) // As for a pop-up of a tab that an agent uses.
       popups.push(popup.page)
     })
     const size = "'width=480,height=640'"
@@ -388,14 +389,14 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(() => page.run('heard[1]')).toBe('paid by pay')
     await poll(() => popups.map(({ destroyed }) => destroyed)).toEqual([true, true])
 
-    // A filled form keeps its data in any new window of an embedded page.
+    // A form that an embedded page submits into a new window keeps its data.
     if (mode === 'isolated') {
       await page.run(`order.action = '/method'; order.target = '_blank'; order.submit()`, { gesture: true })
       const answer = await vi.waitUntil(() => popups[2], 20_000)
       await poll(() => answer.run('document.body.innerText')).toBe('POST')
     }
 
-    // Written by its opener, it is guarded like any page.
+    // A document that its opener has written is guarded like any other page.
     const earlier = popups.length
     await host.window.focus()
     await poll(() => host.window.focused).toBe(true)
@@ -414,7 +415,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     receipt.run('close()').catch(() => {})
     await poll(() => page.run('written.closed')).toBe(true)
 
-    // What a link opens is asked for once, by the tab that is made for it. In an editor it opens nothing.
+    // The page behind a link is requested only once, by the tab that is made for it. In editable text a link opens
+    // nothing.
     const heard = record(page, 'new-window')
     await page.run(`document.body.innerHTML = '<p contenteditable><a href="/one" target="_blank">link</a>'`)
     await page.run('document.body.offsetWidth && document.links[0].click()', { gesture: true })
@@ -474,10 +476,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       'denied',
       'NotAllowedError',
       'NotAllowedError',
-      mode === 'plain' ? 'denied' : 'prompt', // which an embedded page puts to us
+      mode === 'plain' ? 'denied' : 'prompt', // For an embedded page the browser asks the application.
       'undefined',
     ])
-    // Our own page mirrors other windows, and looks whether a copied secret is still in the clipboard.
+    // Our own page mirrors other windows, and checks whether a copied secret is still in the clipboard.
     const ours = ['display-capture', 'clipboard-read'].map(
       (name) => `navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`,
     )
@@ -531,11 +533,11 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     })
   }
 
-  // Last, since the test's own connection to the host goes too.
+  // Must be the last test, since the test's own connection to the host page is lost too.
   test('a view comes back after a crash of its host or of the browser', async () => {
     const page = await open('/one')
     const crashes = [
-      () => void host.session.send('Page.crash').catch(() => {}), // it never answers
+      () => void host.session.send('Page.crash').catch(() => {}), // This call never returns.
       () => process.kill(real.host().processId, 'SIGKILL'),
     ]
     for (const crash of crashes) {

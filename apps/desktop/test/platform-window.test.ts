@@ -1,4 +1,4 @@
-// The main window on a virtual screen with a window manager: closing, hiding and coming back.
+// The main window on a virtual screen with a window manager: closing it, hiding it and showing it again.
 
 import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
@@ -17,7 +17,7 @@ let env: NodeJS.ProcessEnv
 let platform: DesktopPlatform
 let window: AppWindow
 let ticks = 0
-/** A sleeping page ticks once a second. */
+/** Ticks that came less than half a second after the last one. A throttled page ticks once a second. */
 let wakefulTicks = 0
 let tickedAt = 0
 let markedOffScreen: unknown
@@ -69,7 +69,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-/** Place, size and title of each window that the person can see or find in the task bar. */
+/** Position, size and title of each window on the screen or in the task bar. */
 const onScreen = () =>
   execFileSync('wmctrl', ['-lG'], { env, encoding: 'utf8' })
     .split('\n')
@@ -124,7 +124,7 @@ test('the keys of the browser neither reload the page, close the window nor open
   expect(reloaded).not.toHaveBeenCalled()
   expect(blurred).not.toHaveBeenCalled()
 
-  // In the find bar they are the browser's.
+  // While the find bar is open, the browser gets the keys. F5 must not reload the page there either.
   execFileSync('xdotool', ['key', 'ctrl+f'], { env })
   await vi.waitFor(() => expect(blurred).toHaveBeenCalled(), 15_000)
   execFileSync('xdotool', ['key', 'F5'], { env })

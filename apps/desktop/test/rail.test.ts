@@ -77,7 +77,7 @@ test('the bottom tab stays below the others with its share of the height, and dr
   await app.button('아래 탭 닫기').click()
   expect(await shown()).toEqual(['파일', '넓은 탭'])
 
-  // The next tab's button moves under the pointer.
+  // After the first press the next tool's button lies under the pointer.
   const { x, y } = await boxOf(app.button('파일 닫기'))
   for (const clickCount of [1, 2]) {
     await page.mouse.move(x + 9, y + 9)
@@ -105,7 +105,7 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   await tellTodos([TODO])
   await section('할 일').getByText('가격표 고치기').waitFor()
 
-  // Also when the old list ends and the new one begins within one frame.
+  // The tool also opens when the old list ends and the new one begins within one frame.
   await toggle('할 일')
   const events = [[], [TODO]].map((todos) => ({ type: 'session.todos', sessionKey: 's1', todos }))
   await page.evaluate(`${JSON.stringify(events)}.forEach(tell)`)
@@ -114,7 +114,7 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
 
 test('the person writes on after opening or closing a tool with the pointer', async () => {
   const page = await app.openConversation()
-  // Beside the chat, and over it.
+  // Once with the rail beside the chat, and once over it.
   for (const [width, beside] of [
     [1280, '표 '],
     [508, ''],
@@ -128,7 +128,7 @@ test('the person writes on after opening or closing a tool with the pointer', as
     expect(await app.messageBox().inputValue()).toBe(`쓰던 ${beside}말`)
   }
 
-  // Also in another tool.
+  // The same in a text field of another tool.
   await page.setViewportSize({ width: 1280, height: 700 })
   for (const name of ['파일', '곁질문']) await toggle(name)
   await section('곁질문').getByRole('textbox').fill('쓰던 ')
@@ -169,7 +169,7 @@ test('the person writes on after a press on a button in a tool', async () => {
   }
   expect(await app.messageBox().inputValue()).toBe('쓰던 말 말')
 
-  // Also in a tool, after a press in an answer.
+  // The same in a tool, after a press in an answer.
   await toggle('곁질문')
   const question = section('곁질문').getByRole('textbox')
   await question.fill('왜')
@@ -253,7 +253,8 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       const opened = main.context().waitForEvent('page')
       await main.getByRole('button', { name: '넓은 탭 새 창으로 열기' }).click()
       const panel = await opened
-      panel.on('dialog', () => {}) // the application answers whether the window may close
+      // Without a listener Playwright would answer whether the window may close. The application must.
+      panel.on('dialog', () => {})
       await panel.getByRole('main', { name: '문서' }).getByText('own key').waitFor()
       await expect.poll(() => shown(main)).toEqual([])
       return panel
@@ -268,7 +269,8 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await main.evaluate(`pelmoria.call('zun.new', {})`)
     await panel.getByText('session.cleared').waitFor()
 
-    // While it is out, the tab does not open by itself, and leads to its window.
+    // While the tab has a window of its own, it does not open in the rail by itself. It only shows the way to that
+    // window.
     await main.evaluate(`dispatchEvent(new Event('wide-changed'))`)
     await toggle('넓은 탭', main)
     await section('넓은 탭', main).getByText('새 창에서 열려 있어요').waitFor()
@@ -290,7 +292,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     screen.pressCloseButton(TITLE)
     await section('넓은 탭', main).getByText('wide body').waitFor()
 
-    // A quit takes the window along, and keeps its place.
+    // Quitting the application closes the window too, and stores its position.
     const boundsFile = path.join(folder, 'data', 'panel-bounds.json')
     await popOut()
     await rm(boundsFile)

@@ -1,4 +1,5 @@
-// This PC from elsewhere: the started application with the real agent program, given only the stand-ins' addresses.
+// This PC used from elsewhere: the started application with the real agent program, given only the stand-ins'
+// addresses.
 import { randomBytes } from 'node:crypto'
 import { readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -17,7 +18,7 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-/** Noise, so that it is too large for one piece. */
+/** Random pixels cannot be compressed, so the file is too large for one chunk. */
 const photo = PNG.sync.write(
   Object.assign(new PNG(), { width: 1200, height: 1000, data: randomBytes(4_800_000) }),
 )
@@ -37,7 +38,7 @@ const start = async (cloud: StandInCloud) => {
     env: cloud.env,
     programs: followingBrowser(folder),
   })
-  /** Stays in the settings. */
+  /** Signs in, and leaves the settings open. */
   const signIn = async () => {
     await page.getByText('0개 중 · 자동 전환 켜짐').click()
     await page.getByRole('link', { name: 'pelmoria 계정·다른 기기' }).click()
@@ -83,7 +84,8 @@ test('the person signs in and pairs a phone, which chats and approves a card', a
   })
   expect(readFileSync(memo, 'utf8')).toBe('멀리서')
 
-  // The window shows this conversation, but the person is elsewhere: the card was pushed too, and then withdrawn.
+  // The window shows this conversation, but the person is elsewhere. So the card was also sent as a push message, and
+  // withdrawn later.
   await expect
     .poll(() => cloud.traffic.received('push_self').map(({ body }) => body))
     .toEqual([false, true].map((closing) => ({ kind: 'wait', ref: id, closing })))

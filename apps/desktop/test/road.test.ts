@@ -1,5 +1,5 @@
-// The whole application as a person has it: its own window on a screen, and the real agent program. Only the model and
-// the person are played.
+// The main features as a person uses them: the application in its own window on a screen, with the real agent program.
+// Only the model and the person are simulated.
 
 import { existsSync } from 'node:fs'
 import { access, mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises'
@@ -19,21 +19,21 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-/** The agent must ask before it writes here, since it works elsewhere. */
+/** Outside the agent's working folder, so writing here needs approval. */
 let documents: string
-/** What one test keeps: the PC's home and the application's data. */
+/** Each test has its own folder: the PC's home, with the application's data. */
 let folder: string
 let screen: VirtualScreen
 let model: ModelServer
 
-/** Offers its words and takes the focus, without end. */
+/** Offers messages and takes the focus, again and again. */
 const HOSTILE_CARD = {
   title: '함정',
   html: '<p style="height: 100px">여기</p><input id="trap">',
   js: `let offers = 0; setInterval(() => { trap.focus(); pelmoria.send('X' + ++offers) }, 30)`,
 }
 
-/** Grows when "y" is typed into it, and once more with "z", which can be seen from outside. */
+/** Grows when "y" is typed into it, and once more with "z". So the test can see from outside which keys arrive. */
 const FIELD_CARD = {
   title: '칸',
   html: '<input id="field" style="width: 100%; height: 60px">',
@@ -51,8 +51,8 @@ beforeAll(async () => {
     input: { file_path: path.join(documents, name), content: '에이전트의 글' },
   })
   model = await startModelServer({
-    이어서: ['이어서 했어요.'], // first, since the note with it has some of the other words
-    인사: ['안녕하세요&excl;'], // An installed app may not decode it by way of `innerHTML`.
+    이어서: ['이어서 했어요.'], // First, since the message that contains this word also contains some of the others.
+    인사: ['안녕하세요&excl;'], // Installed apps may not decode this with `innerHTML`.
     카드: [{ tool: 'mcp__pelmoria-ui__show_ui', input: HOSTILE_CARD }, '카드를 보여 드려요.'],
     입력칸: [{ tool: 'mcp__pelmoria-ui__show_ui', input: FIELD_CARD }, '칸을 보여 드려요.'],
     메모: [write('memo.txt'), '메모를 썼어요.'],
@@ -85,7 +85,7 @@ const start = async ({ claude = true, display = screen.display, nodeOptions = ''
     DISPLAY: display,
     WAYLAND_DISPLAY: undefined,
     NODE_OPTIONS: nodeOptions,
-    DBUS_SESSION_BUS_ADDRESS: undefined, // else it would appear in the panel of whoever runs the tests
+    DBUS_SESSION_BUS_ADDRESS: undefined, // Otherwise the icon would appear in the panel of whoever runs the tests.
     PATH: places.join(path.delimiter),
   }
   const application = new StartedApplication(folder, env)
@@ -98,7 +98,7 @@ const start = async ({ claude = true, display = screen.display, nodeOptions = ''
   return application
 }
 
-/** The application with its window, where nothing else is to be seen of the start. */
+/** Starts the application and opens its page, for tests that examine nothing else of the start. */
 const open = async (options?: Parameters<typeof start>[0]) => {
   const application = await start(options)
   const page = await application.page()
@@ -122,7 +122,7 @@ const press = (place: Page | Locator, name: string) =>
 
 test('a person talks, decides about files, stops a turn, and finds it all again after closing the window', async () => {
   const { application, page } = await open()
-  await chat(page).waitFor() // a first document without the application's script is replaced
+  await chat(page).waitFor() // A first document without the application's script is replaced.
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await withFirstTurn(page, screen, () => say(page, '인사'))
   await page.getByText('안녕하세요!').waitFor()
@@ -159,9 +159,9 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 
 test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
   const { page } = await open()
-  await chat(page).waitFor() // a first document without the application's script is replaced
+  await chat(page).waitFor() // A first document without the application's script is replaced.
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
-  await withFirstTurn(page, screen, () => say(page, '인사')) // a loss of the focus would end a drag
+  await withFirstTurn(page, screen, () => say(page, '인사')) // Losing the focus would end a drag.
   await page.getByText('안녕하세요!').waitFor()
 
   const names = ['가게', '학교', '여행']
@@ -228,7 +228,7 @@ test('killed in the middle of a turn, it leaves nothing running, and the next st
 
 test('an agent program or a folder that has gone is told in the conversation, and the message stays', async () => {
   const { application, page } = await open({ claude: false })
-  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // the PC had everything
+  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // No program was missing at the start.
   application.removeTool('claude')
   await say(page, '거기 있어?')
   await page.getByText(/^Claude Code를 찾지 못했어요/).waitFor()
@@ -306,7 +306,7 @@ test('without a display it says so and ends', async () => {
   )
 })
 
-/** With the screen's own pointer. */
+/** Clicks with the screen's own pointer. */
 const click = async (target: Locator) => {
   await target.scrollIntoViewIfNeeded() // also waits until a chat that scrolls stands still
   screen.click(
@@ -324,7 +324,7 @@ test('the reload keys do nothing inside a card either', async () => {
   const height = async () => (await foreignFrame(page).boundingBox())?.height
   await expect.poll(height).toBeLessThan(200)
   await click(foreignFrame(page))
-  // The keys follow the click a little later.
+  // The keyboard focus follows the click a little later.
   const grown = () => {
     screen.press('y')
     return height()
@@ -340,7 +340,8 @@ test('a hostile card gets neither the keys nor the message of the person, only o
   const box = page.getByRole('textbox', { name: '메시지 입력' })
   await withFirstTurn(page, screen, () => say(page, '카드'))
   await page.getByText('카드를 보여 드려요.').waitFor()
-  // Seen from outside, by its height: a look into the frame would count as a gesture in it.
+  // Checked from outside, by its height. The browser would count a script that the test runs in the frame as a user
+  // gesture there.
   await expect.poll(async () => (await foreignFrame(page).boundingBox())?.height).toBeLessThan(240)
 
   await click(box)

@@ -1,4 +1,4 @@
-// The room screens under late answers and repeated presses.
+// The room screens with late answers and repeated presses.
 import { type AuthStatus, ROOM_SERVER_DOWN, type Room } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -16,10 +16,10 @@ import {
 
 const app = new ApplicationPage()
 
-/** Ends once the page has drawn what it was told. */
+/** Resolves once the page has drawn what it received. */
 const DRAWN = "pelmoria.call('project.list', {}).then(() => new Promise(requestAnimationFrame))"
 
-/** Tells the test what is on screen, and presses notices. */
+/** Stands in for the desktop's notices: stores what is on screen, and lets the test press a notice. */
 const NOTICES = `pelmoriaShell.notices = {
   viewing: (viewing) => { globalThis.viewing = viewing },
   onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
@@ -310,7 +310,7 @@ test('the words of messages whose files were on their way are in the message box
   await reopenRoom(app)
   expect(await box.inputValue()).toBe('새 메뉴판이에요\n@AI 이 표를 봐 줘')
 
-  // Nor do the words of one that waits for more go out without its file unnoticed.
+  // After a restart the person is also asked to attach the file of an unsent draft again.
   await attach()
   await page.getByRole('listitem').filter({ hasText: 'a.pdf' }).waitFor()
   await reopenRoom(app)
@@ -332,7 +332,7 @@ test('the words of a picture that had arrived before a restart do not come back 
   await app.button('사진 1 빼기').waitFor()
   await box.fill('새 메뉴판이에요')
   await box.press('Enter')
-  await app.button('사진 1 빼기').waitFor({ state: 'detached' }) // it is on its way
+  await app.button('사진 1 빼기').waitFor({ state: 'detached' }) // The message is being sent.
   expect(await box.inputValue()).toBe('')
   app.answers['rooms.live.watch'] = async ({ watch }) => {
     const message = { id, roomId: BAKERY.id, kind: 'text', author: null, body: '새 메뉴판이에요' } as const
@@ -357,7 +357,7 @@ test('what the AI asks for after its answer waits in the room, and no card shows
     input: {},
     status: 'pending',
   } as const
-  // The room has a copy of the first.
+  // The room already shows a copy of the first.
   for (const id of ['local', 'late'])
     await app.tell({ type: 'approval.requested', approval: { ...card, id } })
   await cards.first().waitFor()
@@ -366,7 +366,7 @@ test('what the AI asks for after its answer waits in the room, and no card shows
   await page.clock.runFor(5000)
   await expect.poll(() => cards.count()).toBe(2)
 
-  // The person writes on after an answer or a deletion.
+  // After deciding or deleting, the person can type on.
   app.answers['approval.decide'] = async ({ id }) => {
     await app.tell({ type: 'approval.decided', approval: { ...card, id, status: 'approved' } })
     return { ok: true }
@@ -375,7 +375,7 @@ test('what the AI asks for after its answer waits in the room, and no card shows
   await app.button('올리기').last().focus()
   await page.keyboard.down('Enter')
   await expect.poll(() => cards.count()).toBe(1)
-  await page.keyboard.down('Enter') // still held
+  await page.keyboard.down('Enter') // The key is still held down.
   await page.keyboard.up('Enter')
   await app.button('지우기').last().click()
   await page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
@@ -400,7 +400,7 @@ test('no failure is left of a decision that has gone through after all', async (
   await app.button('올리기').click()
   await failure.waitFor({ state: 'detached' })
 
-  // On the PC that holds the approval, where the first answer was only lost on its way.
+  // On the PC that owns the approval: the decision was made, and only its confirmation was lost.
   const approval = {
     ...{ id: 'local', sessionKey: 'room:bakery', tool: 'Bash', summary: '치우기', input: {} },
     status: 'pending',
@@ -423,7 +423,7 @@ test("a room that another PC's screen covers is not read", async () => {
   await app.button('크게 보기').click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   const reads = () => app.called('rooms.live.read').length
-  await expect.poll(reads).toBe(2) // by the panel, then by the full screen
+  await expect.poll(reads).toBe(2) // Read once by the panel, and once by the full screen.
   await pickPc(app, '사무실 PC')
   const lastMessageAt = new Date(Date.now() + 60_000).toISOString()
   const rooms = [{ id: BAKERY.id, lastMessageAt, readAt: BAKERY.lastMessageAt ?? null, hasRead: true }]
@@ -451,7 +451,7 @@ test('a notice opens its room, which is read once the window is seen, also after
   await expect.poll(() => app.called('rooms.live.read')).toHaveLength(1)
   await expect.poll(() => page.evaluate('viewing')).toEqual({ rooms: ['bakery'], sessions: [] })
 
-  // The notice of a later message leaves what is being typed.
+  // Opening the notice of a later message keeps the text that is being typed.
   await app.messageBox().fill('쓰던 말')
   app.answers = { ...app.answers, ...inRooms(app, { room_list: () => [{ ...BAKERY, name: '큰 빵집' }] }) }
   await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")

@@ -32,7 +32,7 @@ const start = async (cloud: StandInCloud, email: string) => {
     box,
     memo,
     sees: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
-    /** Sends the open form, and shows its room on the full screen. */
+    /** Submits the open form, then shows its room in full screen. */
     enter: async (field: string, text: string) => {
       await page.getByLabel(field).fill(text)
       await page.keyboard.press('Enter')
@@ -107,7 +107,7 @@ test('two people make a room, talk, share, edit, ask the AI and part', async () 
   await ann.sees('벤 님의 승인을 기다려요')
   expect(await ann.button('올리기').count()).toBe(0)
   expect(existsSync(ben.memo)).toBe(false)
-  await ben.button('고쳐서 올리기').waitFor() // the whole card, which only the asker's own PC has
+  await ben.button('고쳐서 올리기').waitFor() // Only the asker's own PC has the whole card.
   await ben.button('올리기').click()
   await ann.sees(/ · 올렸어요$/)
   await ann.sees('메모를 썼어요.')

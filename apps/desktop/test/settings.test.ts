@@ -120,7 +120,7 @@ test('a mode that was not stored does not stay chosen, and an older engine gets 
     },
   })
   await expect.poll(() => radio('하나하나 묻기').isChecked()).toBe(true)
-  // Who goes through the choices by key chooses none on the way.
+  // Moving the focus through the options with the arrow keys selects none of them.
   await radio('하나하나 묻기').press('ArrowUp')
   await radio('자동 승인').and(app.page.locator(':focus')).press('ArrowUp')
   for (const wish of ['모두 허용', '하나하나 묻기']) {
@@ -162,7 +162,7 @@ test('a double click takes one entry out of a list, not also the next, which mov
   await expect.poll(() => remove.count()).toBe(2)
   await app.page.mouse.down({ clickCount: 2 })
   await app.page.mouse.up({ clickCount: 2 })
-  // A further press is one of its own.
+  // The next separate click counts again.
   await remove.first().click()
   await expect.poll(() => remove.count()).toBe(1)
   expect(app.called('accounts.remove')).toEqual([{ id: 'a' }, { id: 'b' }])
@@ -194,7 +194,7 @@ test('an answer that lands last does not put an older state of the tools back', 
   await expect.poll(() => release).toBeDefined()
   await toggle('가게 화면 카드').click()
   await app.button('가게 0/4 켜짐').waitFor()
-  // From here on no load answers, so none could mend what the older one did.
+  // From here on loading never finishes, so it cannot correct what the older answer did.
   app.answers['project.list'] = () => new Promise(() => {})
   release?.()
   await toggle('가게 외부 커넥터').click()

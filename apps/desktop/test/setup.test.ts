@@ -1,4 +1,4 @@
-// What a new PC sees before the application, with an engine that installs as the test says.
+// What a new PC shows before the application, with an engine that installs what the test says.
 import { SETUP_TOOLS, type SetupItem, type SetupStatus, type SetupTool } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -70,7 +70,7 @@ test('what is missing gets installed, then the login opens, and the application 
   await press('다시 확인')
   await chat().waitFor()
 
-  // A program that has gone since is noticed at the very next start.
+  // A program that was removed since then is noticed at the next start.
   items[0] = item('git', false, 'manual')
   await app.page.reload()
   await row('변경 기록').filter({ hasText: '설치 전' }).waitFor()
@@ -140,7 +140,7 @@ test('with every install failed, the screen says so as failures and fits the fir
     }),
     'accounts.add': () => Promise.reject(new Error('창이 닫혔어요')),
   })
-  // The window's title bar takes the rest of its 820.
+  // The page's height in a window of 820 pixels with a title bar.
   await page.setViewportSize({ width: 1280, height: 780 })
   await expect.poll(() => page.getByRole('alert').count()).toBe(SETUP_TOOLS.length)
   expect(await page.getByRole('group').evaluate((list) => list.scrollHeight - list.clientHeight)).toBe(0)

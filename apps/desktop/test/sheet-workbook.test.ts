@@ -1,4 +1,4 @@
-// LibreOffice opens our exported workbook, computes it anew, and judges both the export and the formula engine.
+// LibreOffice opens our exported workbook and recalculates it. That checks both the export and our formula engine.
 import { execFile } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -18,10 +18,10 @@ const test = testWith('localc')
 const ALWAYS_RECALCULATE = `<oor:items xmlns:oor="http://openoffice.org/2001/registry">
 <item oor:path="/org.openoffice.Office.Calc/Formula/Load"><prop oor:name="OOXMLRecalcMode"><value>0</value></prop></item>
 </oor:items>`
-/** Fields parted by tabs, UTF-8, English, values as they are rather than as shown. */
+/** Export options of LibreOffice: tabs between the fields, UTF-8, English, raw values instead of displayed ones. */
 const AS_TEXT = 'csv:Text - txt - csv (StarCalc):9,34,76,1,,1033,false,true,false'
 
-/** The first tab's lines, each as its fields. */
+/** Has LibreOffice recalculate the workbook. Returns the first tab's lines, each as an array of fields. */
 const recalculated = async (workbook: Uint8Array): Promise<string[][]> => {
   const folder = tempFolder()
   writeFiles(folder, { 'profile/user/registrymodifications.xcu': ALWAYS_RECALCULATE })
@@ -40,7 +40,7 @@ const recalculated = async (workbook: Uint8Array): Promise<string[][]> => {
 const agree = (ours: unknown, theirs = ''): boolean => {
   if (typeof ours === 'boolean') return (ours ? ['TRUE', '1'] : ['FALSE', '0']).includes(theirs)
   if (typeof ours !== 'number') return ours === theirs
-  // A result takes on the format of its operands.
+  // LibreOffice gives a result the format of its operands, so some are percentages.
   const number = theirs.endsWith('%') ? Number(theirs.slice(0, -1)) / 100 : Number.parseFloat(theirs)
   return Math.abs(number - ours) <= 1e-10 * Math.max(1, Math.abs(ours))
 }
@@ -54,7 +54,8 @@ test('2,000 random formulas have the values that LibreOffice computes', async ()
     ).toBeGreaterThan(20)
   const refs = formulas.map((_, row) => `A${row + 1}`)
   const cells = Object.fromEntries(refs.map((ref, row) => [ref, formulas[row]]))
-  // Only we count a single blank cell as 0, so this one shows that the stored values were not just read back.
+  // Only our engine counts a single blank cell as 0. The different result shows that LibreOffice has recalculated, and
+  // not just read the stored values.
   const sheet = sheetOf({ cells: { ...cells, B1: '=AVERAGE(4,C1)' } }, DATA_TAB)
 
   const lines = await recalculated(sheetToXlsx(sheet))

@@ -35,7 +35,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await page.getByText('아직 시트가 없어요.').waitFor()
   await button('새 시트').dblclick()
 
-  // Korean is put together in the cell, from the first key on.
+  // Korean syllables are composed in the cell, from the first key on.
   await cell('A1').click()
   const devtools = await page.context().newCDPSession(page)
   for (const steps of ['ㅅ사', 'ㄱ고과']) {

@@ -64,7 +64,7 @@ test('panels count as on screen only while they are drawn', async () => {
   await button(/^타모/).click()
   await expect.poll(viewing).toEqual(['zun', 's1'])
 
-  // Two leave no room for a wide tab, which then lies over its chat until the person chooses the conversation again.
+  // Two conversations leave no room for a wide tab. It covers its chat until the person selects the conversation again.
   await chat('타모').getByRole('tab', { name: '문서' }).click()
   await expect.poll(viewing).toEqual(['s1'])
   await button(/^타모/).click()
@@ -78,7 +78,7 @@ test('the assistant starts over only while it rests, and a refusal is told', asy
   })
   expect(await button('새 대화').isDisabled()).toBe(true)
   await app.tell({ type: 'phase', sessionKey: 'zun:pc', phase: 'idle', held: 0, background: 1 })
-  // Under the cross of a tool that closes.
+  // The button for a new conversation lies under the close button of the tool. A double click must not press it.
   await page.getByRole('tab', { name: '할 일' }).click()
   await button('레일 닫기').dblclick()
   expect([await isWritingIn('타모'), app.called('zun.new')]).toEqual([true, []])

@@ -8,7 +8,7 @@ import { conversation, message, projectView, sessionView, subagentView } from '.
 const app = new ApplicationPage()
 const { button } = app
 const chat = (name: string) => app.page.getByRole('region', { name, exact: true })
-/** What the page asked for beyond the state of things. */
+/** The page's calls that do more than read. */
 const changes = () =>
   app.calls.filter(([method]) => !/^office|list|history|status|mailbox.accounts/.test(method))
 
@@ -41,7 +41,7 @@ test('the first folder becomes a project with a conversation, unless the engine 
     ['project.add', { dir: '/결혼식' }],
     ['session.create', { projectId: 'new' }],
   ])
-  // It belongs to a folded group, and a new person would look for it in vain.
+  // The project belongs to a folded group, where a new person would not find it. So the group unfolds.
   await button(/^타모/).click()
   await chat('타모').waitFor()
   expect(await button('결혼식').isVisible()).toBe(true)
@@ -95,7 +95,8 @@ test('the second half of a slow double click neither takes the focus nor marks t
     await page.mouse.up({ clickCount: 2 })
   }
   await app.messageBox().fill('이 대화에')
-  await doubleClick('새 대화', page.locator('textarea:focus:placeholder-shown')) // that of the new conversation
+  // The message box of the new conversation.
+  await doubleClick('새 대화', page.locator('textarea:focus:placeholder-shown'))
   await page.keyboard.type('a b')
   expect(await app.messageBox().inputValue()).toBe('a b')
   expect(app.called('session.create')).toHaveLength(1)
@@ -226,7 +227,7 @@ test('sub-agents at work stand below their conversation and can be folded away, 
   await button('메뉴 하위 1 하위 작업 중').click()
   await chat('가게').waitFor()
 
-  // The conversation on screen tells of all its sub-agents, and one of them on screen unfolds them.
+  // The open conversation lists all its sub-agents. Opening one of them unfolds the list.
   await button('메뉴의 하위 작업 펼치기').click()
   await button('사진 고르기').click()
   await button('대화로 돌아가기').waitFor()
@@ -246,7 +247,7 @@ test('the folded sidebar stays folded over a new start, and a project unfolds it
   await page.reload()
   await button('가게').click()
   await button('메뉴').waitFor()
-  await page.keyboard.type('a ') // A blank would fold the bar again, if its button had the focus.
+  await page.keyboard.type('a ') // With the focus on its button, the space would fold the sidebar again.
   await button('사이드바 접기').click()
   await button('사이드바 펼치기').click()
   await button('사이드바 접기').waitFor()

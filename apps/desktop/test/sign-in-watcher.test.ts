@@ -11,7 +11,7 @@ const FIELDS =
   '<input name="shop" value="7"><input id="me"><input id="pw" name="pw" type="password" data-pmx-ref="1">'
 const form = (onSubmit = '', fields = FIELDS) =>
   `<form id="f" method="post" action="/in" onsubmit="${onSubmit}">${fields}<button>go</button></form>`
-/** A page that stops the form, asks `url`, and then does something. */
+/** A page that stops the form's submission, requests `url` instead, and then runs `then`. */
 const asking = (url: string, then: string) =>
   form(
     `event.preventDefault(); fetch('${url}').then((answer) => answer.text()).then(() => setTimeout(() => { ${then} }, 50))`,
@@ -20,12 +20,12 @@ const asking = (url: string, then: string) =>
 const watch = async (markup: string) => {
   const { page, handle } = await openSite(markup)
   const inWorld = (code: string) => handle.run(code, { world: VAULT_WORLD })
-  const report = inWorld(CAPTURE_JS).catch(() => null) // the document went without one
+  const report = inWorld(CAPTURE_JS).catch(() => null) // The document was left before it reported anything.
   await vi.waitUntil(() => inWorld('globalThis.__pmxCaptureOn'), 10_000)
   return { page, inWorld, report }
 }
 
-/** A page that is closed in the middle of a navigation never finishes closing. */
+/** Waits for the next page, since a page that is closed during a navigation never finishes closing. */
 const nextPage = (page: Page) => page.getByText('next').waitFor()
 
 const typeLogin = async (page: Page) => {
@@ -91,7 +91,7 @@ test.each([
 })
 
 type Change = (site: Awaited<ReturnType<typeof watch>>) => Promise<unknown>
-/** Leaves long after the watcher's next look. */
+/** Leaves the page long after the watcher's next check. */
 const LEAVE = `setTimeout(() => location.href = '/home', 800)`
 
 test.each<[string, string, Change?]>([

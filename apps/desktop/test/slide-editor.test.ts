@@ -9,7 +9,7 @@ import { openSlidesApplication } from './support/slides-application'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
-/** The started application with a deck of three slides open in the editor. */
+/** Starts the application with a deck of three slides open in the editor. */
 const openEditor = async () => {
   let deck!: SampleDeck
   const { page, button, close } = await openSlidesApplication((cwd) => {
@@ -25,7 +25,7 @@ const openEditor = async () => {
   return {
     page,
     read,
-    /** Which of the three slides each file holds. */
+    /** Returns for each file which of the three slides it contains. */
     order: () =>
       readdirSync(dir)
         .filter((name) => /^\d+\.html$/.test(name))
@@ -54,7 +54,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
         .locator(`li:nth-child(${current}):nth-last-child(${count - current + 1})[draggable="true"]`)
         .and(editor.locator(`[data-slide-name="0${current}.html"]:has([aria-current="true"])`))
         .waitFor()
-    /** Waits until the stage shows the version with this, and nothing else. */
+    /** Waits until the stage shows a version that contains `selector`, no longer covered by the one before. */
     const drawn = async (selector: string) => {
       await slide.find(selector).waitFor({ state: 'attached' })
       await editor.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
@@ -91,17 +91,17 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     for (const text of ['ㅂ', '바', '밤'])
       await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
     await page.keyboard.insertText('밤')
-    // A double click and a drag end the typing elsewhere, and go on while its words are saved.
+    // A double click or a drag elsewhere ends the typing. It still takes effect while the typed text is being saved.
     const saved = (text: string) => expect.poll(() => read('01.html')).toContain(text)
     await slide.startText('h3 >> nth=0')
     await saved('<h2>밤</h2>')
     await slide.typeOver('<수')
-    // Stored when the person goes to another window, where the page stays as it is for them to type on.
+    // The text is saved when the person switches to another window. The page is not replaced, so they can type on.
     await slide
       .find('h3 >> nth=0')
       .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
     await saved('<h3>&lt;수</h3>')
-    // Nor does a change of the deck's style end the text, or one beside it.
+    // Typing also continues when the agent changes the deck's style or another text.
     const thumbnail = pageIn(foreignFrame(button('1번 슬라이드')))
     agentChanges('theme.css', '', '/* 밤 */')
     await expect.poll(() => thumbnail.locator('html').innerHTML()).toContain('/* 밤 */')
@@ -111,7 +111,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.typeOver('>')
     await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
     await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
-    // Each drag begins while the result of the one before is being drawn.
+    // Each drag begins while the result of the previous one is still being drawn.
     await drawn('text=새 광고비')
     await slide.inMode('edit')
     await slide.hover('.source')
@@ -127,7 +127,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     agentChanges('01.html', '3.6억', '3.7억')
     await drawn('text=3.7억')
     await slide.inMode('edit')
-    // What the agent changes beside the typing is not typed over unseen.
+    // An agent's change that arrives during the typing is not overwritten.
     await slide.startText('.source')
     await slide.typeOver('수치')
     agentChanges('01.html', '48억', '49억')
@@ -138,7 +138,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await page.keyboard.press('Enter')
     await drawn('text=49억')
     await slide.inMode('edit')
-    // A typed number goes to its element, and the field shows that of the next one.
+    // A typed number applies to the element for which it was typed. The field then shows the next element's number.
     const size = editor.getByRole('spinbutton', { name: 'px' })
     const sizeBefore = await slide
       .find('h3 >> nth=0')
@@ -153,7 +153,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.inMode('edit')
     await slide.click('h2')
     await measured()
-    // A press that ends the typing of a number counts as well.
+    // The click that ends the typing of a number also presses its button.
     await size.fill('50')
     await button('가운데').click()
     await saved('<h2 style="font-size: 50px; text-align: center">')
@@ -166,15 +166,15 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       await measured()
     }
     await change(() => page.keyboard.press('Shift+ArrowRight'))
-    await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus is gone by now.
+    await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus has been replaced by now.
     await change(() => button('--color-accent').click())
     expect(read('01.html')).toContain('color: var(--color-accent)')
     await change(() => page.keyboard.press('Control+z'))
-    // After a press above the slide the keys are the editor's again, and not those of a number's field.
+    // After a click above the slide, keys go to the editor and no longer to the number field.
     await size.focus()
     await change(() => button('되돌리기').click())
     await change(() => page.keyboard.press('Control+Shift+z'))
-    // The press on the button ends the typing, and takes these words back.
+    // Clicking undo ends the typing and reverts the typed text.
     await slide.startText('h2')
     await slide.typeOver('낮')
     await button('되돌리기').click()
@@ -183,11 +183,11 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await button('되돌리기').click()
     await saved('>밤</h2>')
 
-    // Notes, which the agent changes too, and which follow their slide when it renumbers the deck.
+    // The agent changes the speaker notes too. They stay with their slide when the agent renumbers the deck.
     agentChanges('01.html', '매출은 48억', 'AI가 쓴 48억')
     await expect.poll(() => notes.inputValue()).toContain('AI가 쓴')
     await notes.fill('밤에')
-    await notes.blur() // saves without the pause
+    await notes.blur() // Leaving the field saves at once.
     expect(await editor.getByRole('status').allTextContents()).toContainEqual(expect.stringMatching(/^저장/))
     await drawn('aside:text-is("밤에")')
     await notes.fill('밤에 배송해요')
@@ -200,7 +200,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       .toBe('밤에 배송해요')
     expect(await notes.evaluate((field) => field === document.activeElement)).toBe(true)
     await drawn('aside:text("밤에 배송해요")')
-    // Words that are being typed on the slide go on as well.
+    // Typing on the slide also continues when its file is renamed.
     const renamed = async (from: string, to: string) => {
       agentRenames(from, to)
       await editor.locator(`[data-slide-name="${to}"]:has([aria-current="true"])`).waitFor()
@@ -222,7 +222,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.click('h3 >> nth=-1')
     const comment = editor.getByRole('dialog', { name: '코멘트' })
     await comment.getByRole('textbox').fill('더 ')
-    // They wait on their slide while the person looks at another one.
+    // A half-written comment stays with its slide while the person looks at another one.
     await button('1번 슬라이드').click()
     await comment.waitFor({ state: 'detached' })
     await button('4번 슬라이드').click()
@@ -232,7 +232,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       const { x, y } = title.getBoundingClientRect()
       return { x: x + 9, y: y + 9 }
     })
-    await slide.click(besideBox) // The words go along.
+    await slide.click(besideBox) // The typed text moves to the newly clicked element.
     await comment.getByText('<h2>').waitFor()
     await page.keyboard.type('길게')
     await page.keyboard.press('Control+Enter')
@@ -265,7 +265,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await message.press('Enter')
     await page.getByText('고른 제목을 봤어요').waitFor()
 
-    // The deck's only slide is brought back too.
+    // Undo also restores the deck's only slide.
     agentRemovesAllButFirst()
     await editor.locator('li:only-child[draggable="true"]').waitFor()
     await button('1번 슬라이드').click()

@@ -1,4 +1,4 @@
-// Decks drawn by the real headless browser, and judged by poppler and LibreOffice.
+// Decks that the real headless browser exports. Poppler and LibreOffice read the results.
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -59,7 +59,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
     exportDeck(exportPlatform(), { slides, format, title: deck, file: at(files[format]) })
 
   const words: string[][] = []
-  /** Plays the HTML file, and then draws each slide by itself. */
+  /** Opens the exported HTML file, and then takes a picture of each slide to compare with. */
   const inBrowser = async () => {
     await write('html')
     const page = await offlinePage({ width: 1920, height: 1080 })
@@ -81,7 +81,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
     await Promise.all([write('pptx'), write('pptx-image')])
     return Promise.all([printWithOffice(folder, files.pptx, files['pptx-image']), inBrowser()])
   }
-  // Printing Korean text takes the browser about as long as all the rest.
+  // In parallel, since printing Korean text takes the browser about as long as everything else.
   const [, [, own]] = await Promise.all([write('pdf'), allButPdf()])
 
   for (const pdf of ['deck.pdf', 'pictures.pdf']) {
@@ -224,7 +224,7 @@ test('the player steps through builds and slides by key and click, from a file',
     expect(await page.locator('#count').textContent()).toBe(`${n} / 2`)
     await expect.poll(() => page.url()).toMatch(new RegExp(`#${n}$`))
   }
-  // The player knows a slide's steps once that has reported them.
+  // The player knows a slide's steps only after the slide has reported them. Record these reports.
   await page.addInitScript(
     `addEventListener('message', ({ data }) => { if (data.pmxDeckSteps) globalThis['steps' + data.pmxDeckSteps] = true })`,
   )

@@ -1,4 +1,4 @@
-// What another PC's screen does with a deck by itself: the show by touch, and the HTML export.
+// What another PC's screen does with a deck on its own: the show controlled by touch, and the HTML export.
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -33,7 +33,7 @@ test('a phone downloads the player, and presents by taps and swipes', async () =
   await app.button('발표 끝내기').waitFor({ state: 'detached' })
   await page.keyboard.press('p')
   await page.getByRole('region', { name: '발표자 메모' }).getByText(String(deck.slides[0]?.notes)).waitFor()
-  // The page looks for the bar itself, since that stays for only three seconds.
+  // Waits inside the page, since the bar is shown for only three seconds.
   const barShown = page.waitForFunction(`document.querySelector('[aria-label="발표 끝내기"]') !== null`)
   await Promise.all([barShown, page.mouse.click(200, 10)])
 })

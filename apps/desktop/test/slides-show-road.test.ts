@@ -1,4 +1,4 @@
-// A deck is presented and handed on by the started application.
+// The started application presents a deck and exports it.
 import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -34,21 +34,22 @@ test('a show on two displays, an export through the save dialog, and a file that
     page.context().waitForEvent('page'),
     button('청중 화면 띄우기').click(),
   ])
-  audience.on('dialog', () => {}) // the application answers whether it may close
+  // Without a listener Playwright would answer whether the window may close. The application must.
+  audience.on('dialog', () => {})
   audience.setDefaultTimeout(60_000)
   await stands(audience, 2, 2)
   await poll(() => audience.evaluate('[screenX, outerWidth, outerHeight]')).toEqual([1440, 1280, 720])
   await page.getByText(String(deck.slides[1]?.notes)).first().waitFor()
 
-  // The AI adds a slide meanwhile, which is not for this audience.
+  // The AI adds a slide during the show. This audience does not see it.
   copyFileSync(path.join(deck.dir, '04.html'), path.join(deck.dir, '01b.html'))
-  // Either window moves both.
+  // A key press in either window moves both.
   await page.keyboard.press('Space')
   await stands(audience, 2, 1)
   await audience.keyboard.press('PageDown')
   await page.getByText('단계 2 / 2').waitFor()
 
-  // A shared figure glides into the third slide, and the fourth slides in.
+  // The figure that both slides have glides into the third slide. The fourth slide slides in as a whole.
   const third = pageIn(foreignFrame(audience.locator('[data-slide="3"]'))).locator('[data-morph]')
   await third.evaluate((figure) => {
     Reflect.set(figure, 'animate', (_: unknown, { duration }: { duration: number }) =>

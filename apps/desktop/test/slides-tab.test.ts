@@ -18,7 +18,7 @@ const app = new ApplicationPage()
 
 const stageOf = (page: Page) => drivenDesign(foreignFrame(page.locator('[data-stage-page="live"]')))
 const pick = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
-/** The last version covers a new one until that is drawn. */
+/** Waits until the new version is drawn. Until then the last version covers it. */
 const uncovered = (page: Page) => page.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
@@ -40,7 +40,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     onTestFinished(close)
     await button('새 덱').click()
     await page.getByLabel('주제').fill('Spring 행사')
-    await page.getByRole('textbox', { name: '메시지 입력' }).click() // What was typed stays.
+    await page.getByRole('textbox', { name: '메시지 입력' }).click() // The typed topic stays.
     await page.getByLabel('장 수').fill('3')
     await page.keyboard.press('Enter')
     await page.getByText('AI가 슬라이드를 쓰면 여기 나타나요').waitFor()
@@ -62,14 +62,15 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await page.getByText('AI에게 발표자료를 부탁하거나').waitFor()
     await button('되돌리기').click()
     await button('봄 행사 열기').click()
-    await button('발표').dispatchEvent('click', { detail: 2 }) // of a double click on the card, which lay there
+    // The second press of a double click on the card, which lay here before.
+    await button('발표').dispatchEvent('click', { detail: 2 })
     await stageOf(page).find('h1').getByText('봄 1').waitFor()
     expect(await page.getByRole('dialog').count()).toBe(0)
 
     rmSync(path.join(cwd, SLIDES_DIR, 'spring'), { recursive: true })
     await page.getByText('이 덱이 없어졌어요').waitFor()
 
-    // A deck that the canvas hands over opens in the tab, which was closed.
+    // A deck that the canvas hands over opens the closed slides tab.
     await button('레일 닫기').click()
     await page.getByRole('tab', { name: '캔버스' }).click()
     mkdirSync(path.join(cwd, DESIGN_DIR), { recursive: true })
@@ -83,12 +84,13 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await handOver('old', '옛 장')
     await stageOf(page).find('h1').getByText('옛 장').waitFor()
 
-    // While the tab is out in a window, the deck opens there, and follows the agent's changes.
+    // While the tab has a window of its own, the deck opens there and shows the agent's changes.
     const [panel] = await Promise.all([
       page.context().waitForEvent('page'),
       button('슬라이드 새 창으로 열기').click(),
     ])
-    panel.on('dialog', () => {}) // the application answers whether it may close
+    // Without a listener Playwright would answer whether the window may close. The application must.
+    panel.on('dialog', () => {})
     panel.setDefaultTimeout(60_000)
     await panel.getByRole('button', { name: 'old 열기' }).waitFor()
     await handOver('older', '더 옛 장')
@@ -144,14 +146,14 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await app.button('코멘트 1').waitFor()
   expect(file('01.html')).toContain('더 짧게')
 
-  // Each back gesture closes one layer, and the card has the new first slide.
+  // Each back gesture closes one layer. The deck's card then shows the new first slide.
   await app.button('발표').click()
   const show = page.getByRole('dialog', { name: '01.html' })
   await pageIn(foreignFrame(show).first()).getByText('폰에서 고친 제목').waitFor()
   await page.evaluate('history.back()')
   await show.waitFor({ state: 'detached' })
 
-  // Words that are being typed then are kept.
+  // Leaving also keeps text that is still being typed.
   await app.button('편집').click()
   await stage.inMode('edit')
   await stage.click('h2')
@@ -168,7 +170,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
     .getByText('떠나며 쓴 제목')
     .waitFor()
 
-  // The deck's only slide is brought back too.
+  // Undo also restores the deck's only slide.
   for (const name of readdirSync(deck.dir)) if (/^0[2-9]\.html$/.test(name)) rmSync(path.join(deck.dir, name))
   await app.button(`${deck.title} 열기`).click()
   await app.button('2번 슬라이드').waitFor({ state: 'detached' })
@@ -176,7 +178,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await pick(page, '삭제')
   await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
 
-  // Where a dialog is open, a phone makes its back gesture the same request as Escape.
+  // While a dialog is open, a phone's back gesture arrives like Escape.
   await app.button('발표').waitFor()
   await page.keyboard.press('Escape')
   await app.button(`${deck.title} 열기`).waitFor()
@@ -193,7 +195,7 @@ test("with a mouse on another PC's screen, a nudge is kept by the change that fo
   await stage.inMode('edit')
   await stage.click('h1')
   await page.locator('button:enabled', { hasText: '기울임' }).evaluate((italic: HTMLElement) => {
-    // In one task, so that the nudge is certain to be pending still.
+    // In one task, so that the move by key is certain to be unsaved when the button is clicked.
     for (const shiftKey of [true, false])
       italic.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', shiftKey, bubbles: true }))
     italic.click()
@@ -203,7 +205,7 @@ test("with a mouse on another PC's screen, a nudge is kept by the change that fo
     .toMatch(/<h1[^>]+11px[^>]+italic/)
   expect(app.called('slides.batch')).toHaveLength(1)
 
-  // The second number is ready before the panel is.
+  // The second number is typed before the panel has updated.
   await app.button('배치').click()
   await page.getByRole('spinbutton', { name: 'X' }).fill('300')
   await page.keyboard.press('Tab')
@@ -254,7 +256,7 @@ test('words being typed do not go to the next slide when the agent removes their
   const [first, second] = ['01.html', '02.html'].map((name) => path.join(deck.dir, name)) as [string, string]
   for (const name of readdirSync(deck.dir)) if (/^\d+\.html$/.test(name)) rmSync(path.join(deck.dir, name))
   writeFileSync(first, '<h1>매출</h1><p>대외비</p>')
-  await setTimeout(10) // or both would have the same time
+  await setTimeout(10) // Otherwise both files would have the same modification time.
   writeFileSync(second, '<h1>비용</h1><p>대외비</p>')
   const page = await app.open(answers)
   const stage = stageOf(page)
@@ -334,7 +336,7 @@ test('an export that fails after the person has left the slides is told', async 
 test('a show has the notes that were saved as it began, and outlasts the tabs that open by themselves', async () => {
   const { answers, deck } = await withDecks(app)
   const { 'slides.edit': edit, 'slides.outline': outline } = answers as Required<typeof answers>
-  // The engine answers in turn.
+  // As in the real engine, reading the deck waits for the edit before it.
   let saved: Promise<unknown> = Promise.resolve()
   answers['slides.edit'] = async (params) => {
     const answer = setTimeout(200).then(() => edit(params))
@@ -362,7 +364,7 @@ test('a show has the notes that were saved as it began, and outlasts the tabs th
   await page.locator('section[aria-label="캔버스"]').waitFor({ state: 'attached' })
   expect(await show.isVisible()).toBe(true)
 
-  // As its window is closed, the audience's hears of it.
+  // Closing the window also ends the show in the audience's window.
   await page.evaluate(`dispatchEvent(new Event('pagehide'))`)
   expect(await page.evaluate('told')).toMatchObject({ end: true })
 })

@@ -1,4 +1,4 @@
-// What an agent has others do, in the application's page.
+// Sub-agents of an agent, in the application's page.
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { conversation, message, sessionView, subagentView } from './support/records'

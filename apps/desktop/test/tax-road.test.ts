@@ -1,4 +1,4 @@
-// The tax planner as a person has it: the started application, and the real Claude program with its tools.
+// The tax planner as a person uses it: the started application, and the real Claude program with its tools.
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { ModelInput } from '@pelmoria/stand-ins/model'
@@ -14,7 +14,7 @@ const RECEIPT = { date: '2025-11-10', payer: '별빛랩', gross: 30_000_000, wit
 
 const script = ({ text, results, failed }: ModelInput) => {
   if (text === '이 영수증을 넣어 줘') return { tool: 'Skill', input: { skill: 'pelmoria:taxpelmoria' } }
-  // The skill's text arrives as a message.
+  // The skill's text arrives as a message of its own.
   if (!text.includes('# TaxPelmoria')) return '네'
   if (failed) return `하지 못했어요: ${results.at(-1)}`
   const calls = [
@@ -48,7 +48,7 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await shows('단순경비율 64.4% (4천만 원 넘는 부분 50.2%) · 기준경비율 20.9%')
   await field(/^월 계약액 \(/).fill('400')
   await field(/^퇴직 전 연봉/).fill('4,800')
-  await field('퇴직일').fill('0025-06-30') // what a year typed with two digits becomes
+  await field('퇴직일').fill('0025-06-30') // A date field turns a two-digit year into this.
   await button('저장하고 계산').click()
   await shows('날짜는 YYYY-MM-DD로')
   await field('퇴직일').fill('2025-06-30')
@@ -56,7 +56,7 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await button('저장하고 계산').click()
   await shows('한부모공제는')
   await field('한부모').uncheck()
-  await field('퇴직일').press('Backspace') // takes one part of the date away
+  await field('퇴직일').press('Backspace') // Clears one part of the date.
   await button('저장하고 계산').click()
   await shows('날짜는 YYYY-MM-DD로')
   await field('퇴직일').fill('2025-06-30')

@@ -49,7 +49,7 @@ const setUp = async (provider: ProviderId, calls: (model: ModelServer) => Piece[
   const { key } = (await engine.call('session.create', { projectId: project.id })).session
   await engine.call('session.setProvider', { key, provider })
 
-  /** Gives the texts of the turn's cards. */
+  /** Runs a turn. Returns the summaries of its approval cards. */
   const turn = async () => {
     await engine.call('session.send', { key, text: 'go' })
     const last = async () => (await engine.call('session.history', { key })).messages.at(-1)?.text

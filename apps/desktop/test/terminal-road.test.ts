@@ -1,4 +1,4 @@
-// The terminal as a person has it: the started application in its own window, with a real shell and real programs.
+// The terminal as a person uses it: the started application in its own window, with a real shell and real programs.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
@@ -28,7 +28,7 @@ const start = async () => {
   const rail = page.getByRole('region', { name: '터미널', exact: true })
   const text = async () => (await rail.locator('.xterm-rows').innerText()).replaceAll('\u00a0', ' ').trim()
   const shows = (wanted: string | RegExp) => expect.poll(text).toMatch(wanted)
-  /** Waits until the shell takes keys. */
+  /** Waits until the shell accepts input. */
   const atPrompt = () => shows(/ready>$/)
   return {
     page,
@@ -73,18 +73,19 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
   await rail.locator('.xterm-screen').click()
   await page.keyboard.press('q')
   await atPrompt()
-  // The shell takes Tab, so the keyboard has another way out.
+  // The shell uses Tab, so another key moves the focus out of the terminal.
   screen.press('ctrl+Tab')
   await expect.poll(() => page.locator(':focus').innerText()).toBe('터미널 1')
   await rail.locator('.xterm-screen').click()
 
-  // The output asks who the terminal is; only the live question may be answered.
+  // The output contains a query that the terminal answers. When the output is shown again later, it must not answer
+  // again.
   await enter(String.raw`clear; printf '\e[c'; read -rsd c; seq 3`)
   await shows(/^1\s+2\s+3\s+ready>$/)
   await toggle()
   await toggle()
   await shows(/^1\s+2\s+3\s+ready>$/)
-  // Keys that a browser would take for itself reach the shell.
+  // Keys that the browser would otherwise handle reach the shell.
   screen.type('echo one two')
   screen.press('ctrl+w', 'Return', 'ctrl+r')
   await shows(/3\s+ready> echo one\s+one\s+\(reverse-i-search\)/)
@@ -106,7 +107,7 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
   await page.evaluate(`document.documentElement.dataset.theme = 'light'`)
   await expect.poll(background).toContain('rgb(255, 255, 255)')
 
-  // Reopened in the middle of output, nothing is lost or doubled.
+  // Closing and reopening the terminal during output neither loses nor repeats anything.
   await enter('clear; for n in $(seq 150); do printf "$n,"; sleep 0.02; done; echo')
   for (let times = 0; times < 6; times++) await toggle()
   await shows(/150,\s+ready>$/)
@@ -138,7 +139,7 @@ test('the agent and a run button type into the main shell, also after it was kil
   await enter('echo on-$((1 + 1))')
   await shows(/^on-2$/m)
 
-  // Also while another shell is shown, and the main one has no tab.
+  // This also works while another shell is shown and the main one has no tab.
   await button('새 터미널').click()
   await shows(/^ready>$/)
   await button('터미널 1 닫기').click()
@@ -148,7 +149,7 @@ test('the agent and a run button type into the main shell, also after it was kil
   await atPrompt()
   await enter('clear; echo picked')
   await shows(/^picked\s+ready>$/)
-  /** From the edge beside the first line. */
+  /** Double-clicks at the edge beside the first line. */
   const select = async () => {
     const box = await rail.locator('.xterm-screen').boundingBox()
     await page.mouse.dblclick(Number(box?.x) - 8, Number(box?.y) + 8)
@@ -161,7 +162,8 @@ test('the agent and a run button type into the main shell, also after it was kil
   await rail.getByText('입력창으로 끌기').waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+v')
   await shows(/ready> picked$/)
-  // A program with the mouse gets these clicks alone, since the pasted text would be keys to it.
+  // A program that reads the mouse gets these clicks. They do not paste as well, since the program would read the text
+  // as keys.
   await page.keyboard.press('Control+c')
   await enter(String.raw`clear; printf '\e[?1000hmouse'; cat; printf '\e[?1000l'`)
   await shows(/^mouse$/)
@@ -171,7 +173,7 @@ test('the agent and a run button type into the main shell, also after it was kil
   await shows(/^mouse(\^\[\[M...){6}$/)
   await page.keyboard.press('Control+c')
   await atPrompt()
-  // A program that can use a picture takes it from the clipboard itself, and only needs the key.
+  // A program that accepts pictures reads the clipboard itself, and only needs the key press.
   await page.keyboard.press('Control+c')
   await page.evaluate(`(async () => {
     const canvas = new OffscreenCanvas(1, 1)

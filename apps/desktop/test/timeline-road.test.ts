@@ -43,7 +43,7 @@ const GRAPH: FlowGraph = {
   ],
 }
 
-/** The agent changes the timeline with a script of its own. */
+/** A command with which the agent changes the timeline. */
 const change = (script: string) => ({
   tool: 'Bash',
   input: {
@@ -151,7 +151,7 @@ test('a graph becomes a timeline, which the person and the agent cut, and the ne
   await button('실제 프레임 보기').click()
   await page.getByRole('img', { name: /^실제 프레임 · / }).waitFor()
 
-  // The person's long export gives way to the agent's short one.
+  // The agent's short export replaces the person's long one, which is still running.
   await say('길게 해 줘', '늘렸어요')
   await page.getByText('총 120초').waitFor()
   await button('내보내기').click()

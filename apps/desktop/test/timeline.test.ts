@@ -92,7 +92,7 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await goTo(2)
   await expect.poll(colour).toBe('blue')
   await page.keyboard.press('Space')
-  // A look at the colour takes too long for a busy PC while the film runs.
+  // Wait for the time. Checking the colour takes too long on a busy PC while the film plays.
   await expect.poll(time, { interval: 20 }).toMatch(/^00:00:03/)
   await page.keyboard.press('k')
   await expect.poll(colour).toBe('green')
@@ -100,7 +100,7 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await expect.poll(time).toBe('00:00:04:00')
   await app.button('재생').waitFor()
 
-  // A minimised window draws no frames, but is heard.
+  // A minimised window draws no frames, but its sound continues.
   await goTo(3)
   await page.evaluate(() => {
     window.requestAnimationFrame = () => 0
@@ -108,7 +108,7 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await page.keyboard.press('l')
   await expect.poll(time).toBe('00:00:04:00')
 
-  // Another film takes the place of the first, under its name.
+  // The media file is replaced by another film with the same name.
   await goTo(0)
   await expect.poll(colour).toBe('red')
   media.warm = media.cold
@@ -116,7 +116,7 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await app.tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
   await expect.poll(colour).toBe('red green blue')
 
-  // Of a format that the browser does not know it plays the sound alone.
+  // If the browser cannot decode the picture, only the sound is played.
   const unknown = path.join(tempFolder(), 'unknown.mp4')
   runFfmpeg('-i', media.song, '-f', 'lavfi', '-i', 'color=red:d=2', '-c:v', 'mpeg4', unknown)
   media.warm = unknown
@@ -131,7 +131,7 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   const { page, editor, stored, clips, clip, time, goTo } = await openFilm()
   const ids = (track: string) => clips(track).map(({ id, at }) => `${id} ${at}`)
 
-  // On a place that is taken nothing happens, and the editor says why.
+  // A clip cannot be dropped on an occupied place, and the editor says why.
   await drag(clip('c2'), -60)
   await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()
   await clip('c2').press('Enter')
@@ -164,7 +164,7 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await expect.poll(() => clips('V1')[0]).toMatchObject({ out: 1.96 })
   await page.keyboard.press('Control+z')
 
-  // A fade goes when it is pulled out of the clip.
+  // A fade is removed by dragging its handle out of the clip.
   const fade = page.getByRole('slider', { name: 'c1 페이드 인' })
   await fade.press('End')
   await expect.poll(() => clips('V1')[0]).toHaveProperty('transitionIn')
@@ -174,7 +174,7 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await page.mouse.up()
   await expect.poll(() => clips('V1')[0]).not.toHaveProperty('transitionIn')
 
-  // The keyboard writes Korean.
+  // With a Korean layout, a key is recognised by its position on the keyboard.
   await goTo(1)
   await app.button('16:9').press('ArrowRight') // goes to the next button, not to the next frame
   expect(await time()).toBe('00:00:01:00')
@@ -231,13 +231,14 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   await page.locator('[data-rail-tab] li button[aria-expanded]').first().click()
   const shot = page.locator('[data-rail-tab] textarea').first()
   await shot.focus()
-  await pass(2100) // by then a change is no longer the last save of the editor
+  // After this time, a change no longer counts as the last save of the editor that the person has left.
+  await pass(2100)
   await changed()
-  await shot.pressSequentially('빵') // nor does it take away what the person writes in
+  await shot.pressSequentially('빵') // A change does not close the field in which the person types either.
   await shot.blur()
   await changed()
   await editor.waitFor()
-  // A new one waits until the person has left the editor, and not only its window.
+  // A new timeline opens only after the person has left the editor. Switching to another window is not enough.
   await editor.focus()
   await page.evaluate(() => {
     document.hasFocus = () => false

@@ -47,7 +47,10 @@ afterAll(async () => {
   rmSync(published, { recursive: true, force: true })
 })
 
-/** No manifest is valid then. On a slow machine the first timed check could come before a test has begun. */
+/**
+ * Makes every manifest invalid. On a slow machine the first scheduled check could otherwise find an update before the
+ * test begins.
+ */
 const blank = (_: string, bytes: Buffer) => bytes.fill(' ')
 
 /** A PC with version 1.0.0. */
@@ -99,7 +102,7 @@ const kill = async (application: StartedApplication) => {
 
 const status = (page: Page) => page.evaluate<UpdateStatus>('pelmoriaShell.updates.status()')
 const check = (page: Page) => page.evaluate<UpdateStatus>('pelmoriaShell.updates.check()')
-/** For a check that the test does not let end. */
+/** Starts a check without waiting for it, for tests that interrupt it. */
 const beginCheck = (page: Page) => page.evaluate('void pelmoriaShell.updates.check()')
 
 /** The page, once the whole application has started. */
@@ -177,13 +180,13 @@ test('a changed manifest or archive, and a kill at any step, leave a version tha
   expect((await check(page)).message).toBe('update download: the file does not match the manifest')
   expect(pc.versions()).toEqual(['1.0.0'])
 
-  // While it downloads.
+  // Killed while it downloads.
   tamperWithArchive((bytes) => bytes.subarray(0, bytes.length / 2))
   await beginCheck(page)
   await expect.poll(async () => (await status(page)).percent).toBeGreaterThan(40)
   await killAndStart('1.0.0')
 
-  // While it unpacks.
+  // Killed while it unpacks.
   tamperWithArchive((bytes) => bytes)
   const tar = path.join(pc.programs, 'tar')
   writeFileSync(tar, '#!/bin/sh\nmkdir -p pelmoria/versions/1.0.1; rm "$0"; sleep 600\n', { mode: 0o700 })
@@ -191,21 +194,22 @@ test('a changed manifest or archive, and a kill at any step, leave a version tha
   await expect.poll(() => existsSync(tar)).toBe(false)
   await killAndStart('1.0.0')
 
-  // While it waits for a turn. The turn is resumed before the updater starts, and the update waits again.
+  // Killed while it waits for a turn to end. After the restart the turn resumes before the updater starts, so the
+  // update waits again.
   await beginTurn(page)
   expect((await check(page)).state).toBe('ready')
   await killAndStart('1.0.0')
   expect((await check(page)).state).toBe('ready')
   expect(pc.log()).not.toContain('installing')
 
-  // Between the swap and the restart.
+  // Killed after the new version was put in place, before the restart.
   await new Promise<void>((resolve) => {
     const watcher = watch(pc.installation, (_, name) => name === 'current' && resolve())
     onTestFinished(() => watcher.close())
     void page
       .getByRole('button', { name: '지금 다시 시작' })
       .click()
-      .catch(() => {}) // the window may go first
+      .catch(() => {}) // The window may close first.
   })
   await killAndStart('1.0.1')
   expect(pc.versions()).toEqual(['1.0.0', '1.0.1'])

@@ -1,11 +1,11 @@
-// The update section and banner with a shell played by the test.
+// The update section and banner, with an updater that the test plays.
 import type { UpdateStatus } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 
 const app = new ApplicationPage()
 
-/** Its answers to the first questions come late, when the test says so. */
+/** The test decides when the updater answers the first question. */
 const UPDATES = `{
   const listeners = new Set()
   const asked = Promise.withResolvers()

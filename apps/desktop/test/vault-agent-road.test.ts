@@ -1,4 +1,4 @@
-// An agent gets and uses a secret in the started application, with the real agent program and the real keychain.
+// An agent requests and uses a secret in the started application, with the real agent program and the real keychain.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolderOutsideGit } from '@pelmoria/engine/testing/temp-db'
@@ -56,7 +56,7 @@ test('the person types a missing secret into the card, and the agent runs a scri
   expect(heard).toContain('saved: kakao (KAKAO_KEY)')
   expect(heard.split(`[비밀:kakao.KAKAO_KEY] ${SECRET.length}`)).toHaveLength(3)
   expect(await application.end('SIGTERM')).toBe(0)
-  // The browser's profile is among the files, and keeps texts in UTF-16 too.
+  // The files include the browser's profile, which stores some texts in UTF-16.
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map(({ parentPath, name }) => path.join(parentPath, name))

@@ -1,4 +1,4 @@
-// The card on which an agent asks for a new secret, in the page of the PC that would keep it.
+// The card with which an agent asks the person for a new secret, in the page of the PC that stores it.
 import type { Approval } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -29,7 +29,7 @@ test('the person types what the browser has not filled in, and the card says why
   const save = asked.getByRole('button', { name: '보관함에 저장' })
   await asked.getByLabel('ID', { exact: true }).fill('me')
   expect(await save.isDisabled()).toBe(true)
-  // The other value may have to be looked up.
+  // The person may have to look up the other value on another screen.
   await app.button('자동화').click()
   await app.button(/^타모/).click()
 
@@ -42,7 +42,7 @@ test('the person types what the browser has not filled in, and the card says why
   expect(app.called('vault.answerRequest')).toEqual([{ id: 'card', values: { ID: 'me' } }])
   expect(await asked.getByLabel('ID', { exact: true }).inputValue()).toBe('me')
 
-  // A box of one line would make one of a private key.
+  // A single-line field would join the lines of a private key.
   await asked.getByLabel('ID', { exact: true }).evaluate((box) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', '-----BEGIN KEY-----\r\nMIGT\r\n')
@@ -53,7 +53,7 @@ test('the person types what the browser has not filled in, and the card says why
     .poll(() => app.called('vault.answerRequest').at(-1))
     .toEqual({ id: 'card', values: { ID: '-----BEGIN KEY-----\nMIGT' } })
 
-  // The agent was stopped, and nothing keeps the secret.
+  // The agent was stopped, so the typed secret is gone.
   await app.tell({ type: 'approval.decided', approval: card })
   await asked.waitFor({ state: 'detached' })
   await app.tell({ type: 'approval.requested', approval: card })

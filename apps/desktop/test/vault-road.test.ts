@@ -37,7 +37,8 @@ const newPc = async () => {
   const openVault = async () => {
     const application = new StartedApplication(folder, env)
     onTestFinished(() => application.killAll())
-    // Runs first. After a kill the browser's helpers would still write into the folder while it is removed.
+    // Runs before `killAll`. After a kill, helper processes of the browser would still write into the folder while it
+    // is removed.
     onTestFinished(async () => void (await application.end('SIGTERM')))
     const page = await application.page()
     page.setDefaultTimeout(60_000)

@@ -72,7 +72,7 @@ test('an edit sends only what was typed, and survives a refusal and a failed lis
   await page.getByLabel('비밀번호', { exact: true }).fill('a new password')
   await app.button('인증 앱 키 빼기').click()
   await app.button('인증 앱 키 더하기').click()
-  await app.button(/^타모/).click() // to look something up
+  await app.button(/^타모/).click() // The person looks something up on another screen.
   await app.button('비밀 보관함').click()
   await app.button('저장').click()
   await page.getByText('이름이 shop인 항목이 이미 있어요').waitFor()

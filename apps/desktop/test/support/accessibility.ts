@@ -1,4 +1,4 @@
-// axe-core looks at every screen of the built pages, in both themes and in a wide and a narrow window.
+// Checks every screen of the built pages with axe-core, in both themes, and in a wide and a narrow window.
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { AxeResults } from 'axe-core'
@@ -7,7 +7,7 @@ import { expect, test } from 'vitest'
 import { ApplicationPage } from './application-page'
 import { SCREENS } from './screens'
 
-/** Every page compiles it anew, and the package's main file is twice as long. */
+/** The minified script, since every page compiles it anew. */
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 const LOOKS = [
@@ -16,16 +16,16 @@ const LOOKS = [
   { colorScheme: 'light', width: 508 },
 ] as const
 
-/** Colours are judged once they have stopped changing. */
+/** Colours are checked only after their transitions have ended. Endless animations do not count. */
 const AT_REST = `document.getAnimations().every((one) =>
   one.playState !== 'running' || one.effect.getTiming().iterations === Infinity)`
 
-/** All findings of a rule have the rule's impact, so these never find anything serious. */
+/** Switches off the rules whose findings are at most moderate, since only serious ones are reported. */
 const MILD_RULES = `Object.fromEntries(axe._audit.rules
   .filter(({ impact }) => impact === 'minor' || impact === 'moderate')
   .map(({ id }) => [id, { enabled: false }]))`
 
-/** What is inside a frame is an agent's work, not ours. */
+/** Frames are left out, since their content is an agent's work. */
 const RUN = `axe.run({ iframes: false, preload: false, resultTypes: ['violations'], rules: ${MILD_RULES} })`
 
 const seriousFindings = async (page: Page): Promise<string[]> => {
@@ -36,9 +36,12 @@ const seriousFindings = async (page: Page): Promise<string[]> => {
     .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
 }
 
-/** Checks every `files`th screen: one file for all of them would take longer than the rest of the tests. */
+/**
+ * Checks every `files`th screen, so that several test files can share the work. A single one would take longer than all
+ * other tests.
+ */
 export const checkScreens = (file: number, files: number) => {
-  // Without a graphics card, an endless animation takes the time that axe needs.
+  // Without a graphics card, endless animations would use up the processor time that axe needs.
   const app = new ApplicationPage({ reducedMotion: 'reduce' })
   const screens = Object.entries(SCREENS).filter((_, at) => at % files === file - 1)
 

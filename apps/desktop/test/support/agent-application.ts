@@ -7,11 +7,11 @@ import { VirtualScreen } from './virtual-screen'
 
 interface Options extends ApplicationOptions {
   env?: NodeJS.ProcessEnv
-  /** A folder whose programs come before all others. */
+  /** A folder whose programs are found before all others. */
   programs?: string
 }
 
-/** The started application on a screen of its own, with the real Claude program and a scripted model. */
+/** Starts the application on a screen of its own, with the real Claude program and a scripted model. */
 export const startWithAgent = async (
   home: string,
   script: Script,
@@ -40,7 +40,7 @@ export const startWithAgent = async (
   return { application, screen, model, close }
 }
 
-/** The same for one test, with its page. */
+/** Like `startWithAgent`, but also returns the page, and closes everything after the test. */
 export const openWithAgent = async (...parameters: Parameters<typeof startWithAgent>) => {
   const { close, ...started } = await startWithAgent(...parameters)
   onTestFinished(close)

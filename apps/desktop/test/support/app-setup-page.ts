@@ -108,7 +108,7 @@ export const KEYS: ModelList = {
   ],
 }
 
-/** Shows the apps, of which the given ones are installed. */
+/** Opens the apps screen. The given apps are installed. */
 export const openAppSetup = async (
   app: ApplicationPage,
   installed: AppId[],

@@ -4,14 +4,14 @@ import { builtPages } from './built-pages'
 import { GUIDE_OFF } from './guide-off'
 import { conversation, projectView, sessionView } from './records'
 
-/** What the engine says to each method that a test plays. */
+/** The engine's answer to each method that a test simulates. */
 export type Answers = {
   [Method in MethodName]?: (
     params: MethodParams<Method>,
   ) => MethodResult<Method> | Promise<MethodResult<Method>>
 }
 
-/** A person with one project and one conversation in it. */
+/** The default answers: a person with one project and one conversation in it. */
 const ANSWERS: Answers = {
   'accounts.list': () => ({ accounts: [], auto: true }),
   'checks.list': () => ({ checks: [], briefingAt: '08:00', events: [] }),
@@ -24,21 +24,21 @@ const ANSWERS: Answers = {
 
 interface Shell {
   pickFolder?: () => string
-  /** Gets the file's name. */
+  /** Receives the file's name. */
   pathForFile?: (name: string) => string | null
 }
 
 interface Options {
   shell?: Shell
-  /** Runs in the page before its own scripts, to give `pelmoriaShell` more. */
+  /** Runs in the page before its own scripts, to extend `pelmoriaShell`. */
   script?: string
-  /** The test answers the setup gate. Otherwise nothing is missing, and the gate's call is not recorded. */
+  /** The test answers whether programs are missing. Otherwise none is, and the page's question is not recorded. */
   newPc?: boolean
   /** The first-run guide is switched on. */
   guide?: boolean
 }
 
-/** The two ways out of the page, answered by the test. */
+/** The page's connections to the engine and to the desktop, answered by the test. */
 const BRIDGE = `{
   const listeners = new Set()
   globalThis.tell = (event) => listeners.forEach((listener) => listener(event))
@@ -56,7 +56,7 @@ const BRIDGE = `{
   }
 }`
 
-/** Every window asks these as it opens. They are recorded only for a test that answers them. */
+/** Every window calls these methods when it opens. They are recorded only if the test answers them. */
 const ASKED_AT_OPENING: MethodName[] = [
   'rooms.live.status',
   'rooms.me',
@@ -70,11 +70,11 @@ const ASKED_AT_OPENING: MethodName[] = [
 
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }
 
-/** The page of the main window, with an engine that the test plays. A test file makes one at its top. */
+/** The page of the main window, with an engine that the test plays. Create one at the top of a test file. */
 export class ApplicationPage {
-  /** All that the page has asked of the engine. */
+  /** All calls of the page to the engine. */
   calls: [method: MethodName, params: object][] = []
-  /** What the engine answers; a test may change it while the page is open. */
+  /** The engine's answers. A test may change them while the page is open. */
   answers: Answers = {}
   private opened: Page | undefined
   /** Opens another of the built pages, without an engine. */
@@ -89,7 +89,9 @@ export class ApplicationPage {
     return this.opened
   }
 
-  /** Opens the page. What `answers` leaves out, the engine answers for a person with one quiet conversation. */
+  /**
+   * Opens the page. Methods without an answer in `answers` are answered as for a person with one quiet conversation.
+   */
   open = async (
     answers: Answers = {},
     { shell = {}, script = '', newPc = false, guide = false }: Options = {},
@@ -109,11 +111,11 @@ export class ApplicationPage {
         await page.addInitScript(`${BRIDGE}\n${guide ? '' : GUIDE_OFF}\n${script}`)
       },
     })
-    if (!newPc) await this.opened.getByRole('navigation').first().waitFor() // past the setup gate
+    if (!newPc) await this.opened.getByRole('navigation').first().waitFor() // Wait until the setup screen is passed.
     return this.opened
   }
 
-  /** Opens the page as a browser would that knows nothing of the application. */
+  /** Opens the page as in an ordinary browser, without the connections to engine and desktop. */
   openAlone = () => this.openBuilt('index.html')
 
   /** Opens the page with the conversation of `sessionView` on screen. */
@@ -124,7 +126,7 @@ export class ApplicationPage {
     return page
   }
 
-  /** Has the engine raise an event. */
+  /** Sends an event of the engine to the page. */
   tell = (event: EngineEvent) => this.page.evaluate(`tell(${JSON.stringify(event)})`)
 
   /** The params of all calls of a method. */

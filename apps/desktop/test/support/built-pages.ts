@@ -3,10 +3,10 @@ import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { launchBrowser } from './page-browser'
 
-/** As trustworthy to the browser as an installed app, so that the clipboard and the like are there. */
+/** The browser trusts this origin like an installed app, so the clipboard and similar features work. */
 const ORIGIN = 'http://application.localhost'
 
-/** What the browser gives the pages of an installed app. */
+/** The response headers for pages of an installed app. */
 const POLICY = {
   'content-security-policy': `default-src 'self'; base-uri 'none'; object-src 'none'; frame-ancestors 'self';
     script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; font-src 'self' blob: data:;
@@ -14,17 +14,17 @@ const POLICY = {
     connect-src 'self' https: wss: blob: data:; require-trusted-types-for 'script'`.replace(/\s+/g, ' '),
 }
 
-/** Far more than any action needs, and little enough for a fault to show soon. */
+/** Far longer than any action takes, but short enough that a failure shows soon. */
 const PATIENCE_MS = 30_000
 
 type Options = BrowserContextOptions & {
-  /** Sees the page before its first script runs. */
+  /** Runs before the page's first script. */
   prepare?: (page: Page) => Promise<void>
 }
 
 /**
- * Gives the tests of a file one browser, and a way to open a built page in it without the application around it. The
- * page closes with its test.
+ * Starts one browser for the tests of a file. Returns a function that opens a built page in it, without the
+ * application. The page closes after its test.
  */
 export const builtPages = (look: BrowserContextOptions = {}) => {
   let browser: Browser | undefined

@@ -5,13 +5,13 @@ import type { Page } from 'playwright-core'
 
 const PROJECT = '동네 빵집'
 
-/** These make what is there for good, so they work only once. */
+/** These sentences create something permanent, so they work only once. */
 const ONCE = /가입|이미지 3안|쑥 라테/
 
 const REST_MS = 150
 const PATIENCE_MS = 180_000
 
-/** For the page: allows every card and every question, and answers the request for a secret. */
+/** Runs in the page: approves every card, confirms every question, and answers the request for a secret. */
 const APPROVER = `
 pelmoria.onEvent(async ({ type, approval }) => {
   if (type !== 'approval.requested') return
@@ -27,10 +27,10 @@ setInterval(() => {
   }
 }, 500)`
 
-/** Works in every subsystem of the demo, round after round. */
+/** Simulates a person who works in every subsystem of the demo, round after round. */
 export class BusyPerson {
   rounds = 0
-  /** What did not work, in words. */
+  /** Descriptions of what failed. */
   readonly failures: string[] = []
   private projectId = ''
   private computers: string[] = []
@@ -110,7 +110,7 @@ export class BusyPerson {
     })
   }
 
-  /** Sends the sentence and waits until its conversation and the threads have come to rest. */
+  /** Sends the sentence, and waits until its conversation and all threads are idle. */
   private async ask(text: string) {
     const key = this.sessionKey
     await this.call('session.send', {
@@ -214,7 +214,7 @@ export class BusyPerson {
 
   private async chat() {
     await this.button(/^팀 채팅/).click()
-    // From the second time on, the chat opens in the room.
+    // From the second round on, the chat opens with this room.
     if (this.rounds === 1) await this.button(/^빵집 식구들/).click()
     const { result } = await this.call('rooms.call', { fn: 'room_list' })
     const [room] = result as { id: string }[]

@@ -14,21 +14,21 @@ export type WindowMode = (typeof WINDOW_MODES)[number]
 /** `PELMORIA_TEST_MODE=plain` runs any test of the started application in ordinary app windows. */
 const usualMode = (): WindowMode => (process.env.PELMORIA_TEST_MODE === 'plain' ? 'plain' : 'isolated')
 
-/** The application is never told its mode: it meets a browser with or without isolated apps. */
+/** The browser's flags for each mode. The application is not told the mode: it finds out whether isolated apps work. */
 const MODE_FLAGS = {
   isolated: '',
   plain: `--disable-features=${['IsolatedWebApps', 'IsolatedWebAppDevMode', ...UNUSED_FEATURES]}`,
 }
 
 /**
- * The browser runs these slow scripts to put an app into the desktop's menu, and opens no window or tab meanwhile. Here
- * they do nothing; platform-pages.test.ts has the real ones.
+ * The browser runs these slow scripts to add an app to the desktop's menu, and opens no window or tab until they have
+ * ended. Here they do nothing; platform-pages.test.ts uses the real ones.
  */
 const MENU_SCRIPTS = ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime']
 
-/** The browser of this PC with a door for tests into the application's window. */
+/** The browser of this PC with remote debugging, through which tests reach the application's window. */
 export class DebuggedBrowser {
-  /** Starts it with the door open; the application takes it for any other browser. */
+  /** Starts the browser with remote debugging. The application uses it like any other browser. */
   readonly program: string
   private readonly log: string
 
@@ -56,8 +56,9 @@ export class DebuggedBrowser {
   }
 
   /**
-   * The number that an expression gives in a page of the application, once that is there. It is for measuring: a page
-   * that the library is connected to compiles its scripts twice, and takes itself to have the focus.
+   * Evaluates an expression in a page of the application, as soon as that page exists and the result is a number. Use
+   * it for measurements: a page to which Playwright is connected compiles its scripts twice, and reports that it has
+   * the focus.
    */
   async numberFrom(expression: string, page = 'index.html'): Promise<number> {
     for (;;) {
@@ -69,7 +70,7 @@ export class DebuggedBrowser {
     }
   }
 
-  /** Where the browser that was started last can be reached. */
+  /** The debugging address of the browser that was started last. */
   private get address(): string | undefined {
     return readFileSync(this.log, 'utf8')
       .match(/ws:\/\/127\S+/g)
@@ -82,11 +83,11 @@ type WindowTarget = { url: string; webSocketDebuggerUrl: string }
 const windowAt = async (address: string, page = '.html'): Promise<WindowTarget | undefined> => {
   const targets = await fetch(new URL('/json/list', address.replace('ws', 'http')))
     .then((answer) => answer.json() as Promise<WindowTarget[]>)
-    .catch(() => []) // that browser has ended, and the application may start another
+    .catch(() => []) // This browser has ended, and the application may start another.
   return targets.find(({ url }) => /^(isolated-app|http):/.test(url) && url.endsWith(page))
 }
 
-/** Nothing when the document was replaced meanwhile. */
+/** Undefined if the document was replaced meanwhile. */
 const numberAt = async ({ webSocketDebuggerUrl }: WindowTarget, expression: string): Promise<unknown> => {
   const socket = new WebSocket(webSocketDebuggerUrl)
   await once(socket, 'open')
@@ -105,14 +106,14 @@ const connect = async (address: string, artifactsDir: string): Promise<Page | un
     close: () => socket.close(),
   }
   socket.on('message', (text) => {
-    // Windows of an installed app have a type of their own, which the library passes over.
+    // Playwright ignores windows of installed apps, whose targets have the type "app".
     transport.onmessage?.(JSON.parse(String(text).replaceAll('"type":"app"', '"type":"page"')))
   })
   const browser = await chromium.connectOverCDP(transport, { noDefaults: true, artifactsDir })
   const page = browser.contexts()[0]?.pages()[0]
-  // The next try opens another door, and each one that stays open holds up every new page.
+  // The next try opens another connection, and every open one delays new pages.
   if (!page) socket.close()
-  // Left to itself, the library would answer the question whether the window may close.
+  // Without a listener Playwright would answer whether the window may close.
   page?.on('dialog', () => {})
   return page
 }

@@ -5,8 +5,9 @@ import { pageIn } from './foreign-frame'
 type Point = { x: number; y: number }
 
 /**
- * Uses a design frame as a person does, with the real mouse and keyboard. Places and distances are the design's own
- * pixels, however the frame is scaled. It follows the locator, so it also works after an edit has made a new frame.
+ * Uses a design frame as a person does, with the real mouse and keyboard. Positions and distances are in the design's
+ * own pixels, however the frame is scaled. Each action looks up the frame anew, so it also works after an edit has
+ * replaced the frame.
  */
 export const drivenDesign = (frame: Locator) => {
   const page = frame.page()
@@ -31,8 +32,8 @@ export const drivenDesign = (frame: Locator) => {
       : target
 
   /**
-   * The browser sends the pointer to a new frame only once that has been drawn, so this tries until it arrives. A pointer
-   * that stays where it was tells nothing, and a frame may be replaced meanwhile.
+   * The browser sends pointer events to a new frame only after the frame has been drawn, so this retries until one
+   * arrives. The pointer must move each time, and the frame may be replaced meanwhile.
    */
   const hover = async (target: string | Point) => {
     await find('html').evaluate((root) => root.removeAttribute('data-test-pointer'))
@@ -57,7 +58,7 @@ export const drivenDesign = (frame: Locator) => {
     }
   }
 
-  /** `during` runs before the button is let go. */
+  /** `during` runs before the mouse button is released. */
   const drag = async (target: string | Point, dx: number, dy: number, during?: () => Promise<unknown>) => {
     await hover(target)
     const { x, y } = await placeOf(target)
@@ -72,7 +73,7 @@ export const drivenDesign = (frame: Locator) => {
     await find('[data-pmx-editing]:focus').waitFor()
   }
 
-  /** Replaces the selected words, and waits until the host has been told. */
+  /** Replaces the selected text, and waits until the frame has reported the typing to its host. */
   const typeOver = async (text: string) => {
     const told = page.evaluate(
       `new Promise((resolve) => addEventListener('message', ({ data }) => data.type === 'typing' && resolve()))`,
@@ -83,14 +84,14 @@ export const drivenDesign = (frame: Locator) => {
 
   return {
     find,
-    /** The middle of an element in the window. */
+    /** The middle of an element, in coordinates of the window. */
     placeInWindow: async (selector: string) => inWindow(await placeOf(selector)),
     hover,
     click,
     drag,
     startText,
     typeOver,
-    /** Waits until the page has taken the host's mode; touch counts as "edit". */
+    /** Waits until the page has switched to the host's mode. Touch counts as "edit". */
     inMode: (mode: 'pick' | 'edit') => find(`html[data-pmx-${mode}]`).waitFor({ state: 'attached' }),
     resize: async (selector: string, dw: number, dh: number) => {
       await click(selector)

@@ -5,7 +5,10 @@ import { ScriptedPage } from './scripted-view'
 
 export const SITE = 'https://shop.example'
 
-/** Gives a way to open markup as an https page, which a test drives as the person and the product runs scripts in. */
+/**
+ * Returns a function that opens markup as an https page. The test uses the page as the person, and the product runs
+ * scripts in it.
+ */
 export const drivenSites = () => {
   const openBuilt = builtPages()
   return async (markup: string, options?: BrowserContextOptions) => {

@@ -2,20 +2,20 @@ import { WebSocket } from 'ws'
 
 const MB = 2 ** 20
 
-/** The process of a started application that runs with "--inspect". */
+/** The process of a started application that was started with "--inspect". */
 export class EngineProcess {
   private calls = 0
 
   private constructor(private readonly socket: WebSocket) {}
 
-  /** `output` is what the application has written so far, the inspector's address among it. */
+  /** `output` is what the application has written so far. It contains the inspector's address. */
   static async in(output: string): Promise<EngineProcess> {
     const socket = new WebSocket(String(/Debugger listening on (ws:\S+)/.exec(output)?.[1]))
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     return new EngineProcess(socket)
   }
 
-  /** What it holds once nothing is left to collect, in MB: all of it, and what JavaScript objects take. */
+  /** Memory after a garbage collection, in MB: of the whole process, and of its JavaScript objects. */
   async memory(): Promise<{ all: number; heap: number }> {
     await this.send('HeapProfiler.collectGarbage')
     const { result } = await this.send<{ result: { value: NodeJS.MemoryUsage } }>('Runtime.evaluate', {
@@ -25,7 +25,7 @@ export class EngineProcess {
     return { all: Math.round(result.value.rss / MB), heap: Math.round(result.value.heapUsed / MB) }
   }
 
-  /** The application does not end while somebody is connected. */
+  /** Call this before ending the application, which does not exit while a debugger is connected. */
   close(): void {
     this.socket.close()
   }

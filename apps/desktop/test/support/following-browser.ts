@@ -3,7 +3,10 @@ import path from 'node:path'
 
 const OPENER = `#!/bin/sh\nexec '${process.execPath}' -e 'fetch(process.argv[1])' "$1"\n`
 
-/** Makes a folder for the PATH with a browser that follows a sign-in back to the application. */
+/**
+ * Creates a folder for the PATH. Its "browser" loads a sign-in address and follows the redirect back to the
+ * application.
+ */
 export const followingBrowser = (folder: string): string => {
   const bin = path.join(folder, 'bin')
   mkdirSync(bin)

@@ -1,11 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Frame, FrameLocator, Locator, Page } from 'playwright-core'
 
-/** The box of a `ForeignFrame`, of that name or any. */
+/** The element around a `ForeignFrame` with this name, or with any. */
 export const foreignFrame = (place: Page | Locator, name?: string): Locator =>
   place.locator(name === undefined ? '[data-foreign-frame]' : `[data-foreign-frame="${name}"]`)
 
-/** A frame in a closed shadow root appears in no selector, only in the browser's list. */
+/** Selectors do not find a frame in a closed shadow root. So this searches the browser's list of frames. */
 const frameIn = async (box: Locator): Promise<Frame> => {
   const holder = await box.elementHandle()
   const isInBox = async (frame: Frame) => {
@@ -13,17 +13,20 @@ const frameIn = async (box: Locator): Promise<Frame> => {
     return element.evaluate((frame, box) => (frame.getRootNode() as { host?: unknown }).host === box, holder)
   }
   const frames = box.page().mainFrame().childFrames()
-  const checks = frames.map((frame) => isInBox(frame).catch(() => false)) // one that has just gone
+  const checks = frames.map((frame) => isInBox(frame).catch(() => false)) // The frame may have just been removed.
   const frame = frames[(await Promise.all(checks)).indexOf(true)]
   if (frame) return frame
   await pause(20)
   return frameIn(box)
 }
 
-/** What gives another locator, without looking at the page yet. */
+/** Methods that return another locator, and do not access the page yet. */
 const NARROWS = /^(locator|frameLocator|contentFrame|getBy\w+|first|last|nth|filter)$/
 
-/** The page in such a box. Like a locator it follows the box to its next frame, when the file has changed for instance. */
+/**
+ * The page in such an element. Like a locator, it always uses the current frame, also when a changed file has replaced
+ * it.
+ */
 export const pageIn = (box: Locator): FrameLocator => {
   type Find = (frame: Frame) => Record<string, (...args: unknown[]) => object>
   const act = async (find: Find, name: string, args: unknown[]): Promise<unknown> => {

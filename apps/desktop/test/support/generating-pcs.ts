@@ -13,7 +13,7 @@ import { remotePc } from './remote-pc'
 import { testCloud } from './test-cloud'
 
 const SECOND = 1000
-/** A receiving PC whose change stream is closed looks for jobs this often. */
+/** How often a receiving PC checks for jobs while its change stream is closed. */
 const TICK_MS = 30 * SECOND
 
 const startPc = async (cloud: StandInCloud, pcName: string, dataDir = tempFolder()) => {
@@ -32,7 +32,7 @@ const startPc = async (cloud: StandInCloud, pcName: string, dataDir = tempFolder
   return { ...pc, id, clock, providers, world, spentUsd }
 }
 
-/** Two PCs of one account: a laptop without a key, and a desktop that has one and asks its person about every cent. */
+/** Two PCs of one account: a laptop without a key, and a desktop that has one and asks its person about every cost. */
 export const generatingPcs = async (desktopData?: string) => {
   const cloud = await testCloud()
   const desktop = await startPc(cloud, '데스크톱', desktopData)
@@ -41,7 +41,7 @@ export const generatingPcs = async (desktopData?: string) => {
   const { key: sessionKey } = await laptop.call('zun.history', {})
   writeFileSync(path.join(laptop.dataDir, 'assistant', 'photo.png'), Buffer.from(PIXEL.data, 'base64'))
 
-  /** Waits, while the time at both PCs runs fast. */
+  /** Waits until `look` returns a truthy value. Meanwhile the clocks of both PCs run fast. */
   const until = <T>(look: () => T | Promise<T>) =>
     vi.waitUntil(
       () => {
@@ -54,7 +54,7 @@ export const generatingPcs = async (desktopData?: string) => {
     )
 
   let graphs = 0
-  /** Has the desktop run one node. It paints over a photo, unless the test names another model. */
+  /** Starts a run in which the desktop generates one node. It edits a photo, unless the test gives another model. */
   const start = async (node: Partial<FlowNode> = {}, on = desktop.id) => {
     const name = `graph-${++graphs}`
     const graph: FlowGraph = {
@@ -77,7 +77,7 @@ export const generatingPcs = async (desktopData?: string) => {
     return {
       cancel: () => laptop.call('image.cancel', { sessionKey, runId }),
       note: async () => (await view())?.nodes.cup?.note,
-      /** The node when the run has ended. */
+      /** Waits for the end of the run. Returns the node. */
       ended: async () => {
         await until(async () => (await view())?.endedAt)
         return (await view())?.nodes.cup
@@ -85,7 +85,7 @@ export const generatingPcs = async (desktopData?: string) => {
     }
   }
 
-  /** The open question to the person at the desktop. */
+  /** Waits for the open question to the person at the desktop. */
   const question = async (): Promise<Approval> => {
     const open = () => {
       const decided = desktop.events.flatMap((event) =>

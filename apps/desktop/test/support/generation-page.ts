@@ -233,7 +233,10 @@ export const pictureOf = (file: string): string => {
   return ''
 }
 
-/** A run in which every node of the graph is as told, or done. Nodes that make something have a file each. */
+/**
+ * A run in which every node of the graph has the given state, or is done. Nodes that generate something have a file
+ * each.
+ */
 export const runOf = (
   name: string,
   graph: FlowGraph,

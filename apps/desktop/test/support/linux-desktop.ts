@@ -9,10 +9,12 @@ export const DESKTOP_NEEDS = ['dbus-daemon']
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const NOTIFICATIONS = 'org.freedesktop.Notifications'
 
-/** A session bus of our own with a desktop that the test plays. At first it has no panel and shows no notices. */
+/**
+ * Starts a session bus of our own, with a desktop that the test plays. At first it has no panel and shows no notices.
+ */
 export const startLinuxDesktop = async () => {
   const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
-    // The services that it starts must not find the screen of whoever runs the tests.
+    // The services that the bus starts must not find the screen of whoever runs the tests.
     env: { PATH: process.env.PATH },
     stdio: ['ignore', 'pipe', 'ignore'],
   })

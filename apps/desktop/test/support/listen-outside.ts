@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import { onTestFinished } from 'vitest'
 
-/** A TCP and a UDP port that note whatever reaches them. */
+/** Opens a TCP and a UDP port that record everything that reaches them. */
 export const listenOutside = async () => {
   const reached: string[] = []
   const tcp = createServer((socket) => {

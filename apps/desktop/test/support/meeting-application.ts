@@ -13,7 +13,7 @@ const TWO_VOICES = conversation([
   ['high', 7.5, 13],
 ])
 
-/** The browser would take a steady tone for noise, and remove most of it. */
+/** The browser would treat a steady tone as noise and remove most of it. */
 const KEEP_TONES = `{
   const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
   const untouched = { noiseSuppression: false, autoGainControl: false, echoCancellation: false }
@@ -21,7 +21,7 @@ const KEEP_TONES = `{
   null
 }`
 
-/** The started application on its meeting screen, with stand-in speech models and a file as its microphone. */
+/** Starts the application on its meeting screen, with stand-in speech models and a file as its microphone. */
 export const openMeetingApplication = async (heard: Float32Array = TWO_VOICES) => {
   const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
   const microphone = path.join(folder, 'microphone.wav')

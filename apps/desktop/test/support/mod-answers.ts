@@ -16,7 +16,7 @@ export const modInfo = (name: string, more: Partial<ModInfo> = {}): ModInfo => (
   ...more,
 })
 
-/** One of each place and state. */
+/** One mod for each place and state. */
 export const MODS = {
   tab: modInfo('주문 현황'),
   band: modInfo('오늘 매출', { place: 'band' }),

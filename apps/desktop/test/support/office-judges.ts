@@ -1,4 +1,4 @@
-// Programs that we did not write read what we export.
+// Independent programs that read our exported files.
 import { execFile } from 'node:child_process'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -8,13 +8,15 @@ import { promisify } from 'node:util'
 export const JUDGE_NEEDS = ['pdftoppm', 'pdftotext', 'loimpress', 'ffmpeg']
 
 const [WIDTH, HEIGHT] = [240, 135]
-/** Of 255. Two programs smooth the edges of letters differently. */
+/**
+ * From this difference on, of 255, a pixel counts as different. Two programs smooth the edges of letters differently.
+ */
 const VISIBLE = 48
 
 const run = async (program: string, ...args: string[]) =>
   (await promisify(execFile)(program, args, { encoding: 'buffer', maxBuffer: 2 ** 28 })).stdout
 
-/** Has LibreOffice print files of one folder, each to a PDF beside it. */
+/** Prints files of one folder with LibreOffice, each to a PDF beside it. */
 export const printWithOffice = (folder: string, ...names: string[]) => {
   const profile = `-env:UserInstallation=${pathToFileURL(path.join(folder, 'office'))}`
   const files = names.map((name) => path.join(folder, name))
@@ -27,7 +29,7 @@ export const pdfTexts = async (pdf: string): Promise<string[]> =>
     .split('\f')
     .slice(0, -1)
 
-/** The pictures whose paths match the pattern, in the order of their names and made small. */
+/** Returns the pictures whose paths match the pattern, scaled down and in the order of their names. */
 export const smallPictures = async (pattern: string): Promise<Buffer[]> => {
   const shrink = ['-vf', `scale=${WIDTH}:${HEIGHT}:flags=area`, '-f', 'rawvideo', '-pix_fmt', 'rgb24']
   const all = await run('ffmpeg', '-v', 'error', '-pattern_type', 'glob', '-i', pattern, ...shrink, '-')
@@ -40,7 +42,7 @@ export const pdfPictures = async (pdf: string): Promise<Buffer[]> => {
   return smallPictures(`${pdf}-*.jpg`)
 }
 
-/** The share of two small pictures that looks different. */
+/** The share of pixels that differ between two small pictures. */
 export const difference = (one: Buffer, other: Buffer = Buffer.alloc(0)): number =>
   one.reduce((count, value, at) => count + (Math.abs(value - (other[at] ?? -255)) > VISIBLE ? 1 : 0), 0) /
   one.length

@@ -48,7 +48,7 @@ export const pickPc = async (app: ApplicationPage, name: string) => {
   await app.page.getByRole('menuitemradio', { name }).click()
 }
 
-/** Shows the paired PC's screen. Its calls come with a `pcId` among their params. */
+/** Shows the paired PC's screen. Its calls have a `pcId` among their params. */
 export const openOtherPc = async (app: ApplicationPage, answers?: Answers) => {
   const page = await openWithOtherPcs(app, answers)
   await pickPc(app, '사무실 PC')

@@ -2,7 +2,7 @@ import { chromium } from 'playwright-core'
 import { findBrowser } from '../../../../scripts/find-browser.mjs'
 import { UNUSED_FEATURES } from '../../src/main/platform/chromium/browser-process'
 
-/** What the library leaves out itself. Our list takes the place of its own. */
+/** Features that Playwright disables by default. Our flag replaces Playwright's, so it must repeat them. */
 const LIBRARY_FEATURES = [
   'AvoidUnnecessaryBeforeUnloadCheckSync',
   'DestroyProfileOnBrowserClose',
@@ -20,7 +20,7 @@ const LIBRARY_FEATURES = [
 
 const FLAGS = [
   `--disable-features=${[...UNUSED_FEATURES, ...LIBRARY_FEATURES]}`,
-  // No process is started in advance for a next page, which most tests never open.
+  // Prevents a spare process for the next page, which most tests never open.
   '--renderer-process-limit=1',
 ]
 

@@ -6,8 +6,8 @@ import { launchBrowser } from './page-browser'
 const ORIGIN = 'http://application.invalid'
 
 /**
- * A panel window of the built pages, without the application. `answers` is the source of the page's engine: a record of
- * its methods, which may raise events with `tell`. Close the page's browser at the end.
+ * Opens a panel window of the built pages, without the application. `answers` is the source code of the page's engine:
+ * an object with its methods, which may send events with `tell`. Close the page's browser at the end.
  */
 export const openPanelPage = async (tool: PanelTool, answers: string): Promise<Page> => {
   const browser = await launchBrowser()

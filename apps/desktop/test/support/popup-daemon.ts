@@ -19,7 +19,7 @@ export const popupDaemon = (home: string) => {
       const [program = '', ...rest] = command
       return runProcess(program, [...rest, ...args], { env: { ...env, ...otherEnv } })
     },
-    /** Writes these lines to the socket without knowing the key, and gives all that comes back. */
+    /** Writes these lines to the socket without knowing the key. Returns everything that comes back. */
     stranger: async (...lines: unknown[]): Promise<string> => {
       const socket = connect(String(registration().env.PELMORIA_APP_POPUP_SOCKET)).setEncoding('utf8')
       let received = ''

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { VirtualScreen } from './virtual-screen'
 
-/** The page of the approval pop-up, once the application of this main page has made its window. */
+/** Waits for the page of the approval pop-up, which belongs to the same application as `main`. */
 export const popupPage = async (main: Page): Promise<Page> => {
   while (!main.isClosed()) {
     const pages = main.context().pages()
@@ -15,8 +15,9 @@ export const popupPage = async (main: Page): Promise<Page> => {
 }
 
 /**
- * Runs `beginTurn`, the first turn of the application, and waits for what that sets off: the pop-up's window is made and
- * lies over the main one for a moment, as an ordinary app window with the focus. Real clicks are safe only afterwards.
+ * Runs `beginTurn`, the application's first turn, and waits for its side effect: the pop-up's window is created. For a
+ * moment it covers the main window like an ordinary app window, and has the focus. Real clicks are safe only
+ * afterwards.
  */
 export const withFirstTurn = async (main: Page, screen: VirtualScreen, beginTurn: () => Promise<unknown>) => {
   const mainHasFocus = () =>

@@ -1,9 +1,13 @@
-// Formulas over all functions and operators. Each argument is of the kind that its place expects, which leaves out
-// where we differ from other programs on purpose: texts and booleans as numbers, single blank cells, the order of texts.
+// Random formulas with all functions and operators. Each argument has the type that its place expects. That avoids our
+// deliberate differences from other programs: texts and booleans used as numbers, single blank cells, the order of
+// texts.
 
 const WORDS = ['사과', 'Pear', ' two  words ', 'MiXed', '배 한 상자', 'a"b', 'x;y', 'R&D <1>']
 
-/** Under a name that a workbook cannot keep. A: rising keys; B: numbers; C: words; D: some of each, and blanks. */
+/**
+ * Workbooks do not allow this tab name, so the export must change it. A: rising keys; B: numbers; C: words; D: some of
+ * each, and blanks.
+ */
 export const DATA_TAB = {
   name: "'자료 24/25",
   cells: Object.fromEntries(
@@ -84,7 +88,7 @@ export const randomFormulas = (count: number, seed: number): string[] => {
     [
       () => `${number()}${pick('=', '<>', '<', '>', '<=', '>=')}${number()}`,
       () => `${text()}${pick('=', '<>')}${text()}`,
-      // Other programs pass on an error behind the member that decides.
+      // Other programs also evaluate the arguments after the one that decides, and return their errors.
       () => call(pick('AND', 'OR'), ...some(() => call('IFERROR', boolean(), 'FALSE'))),
       () => call('NOT', boolean()),
     ],

@@ -8,13 +8,13 @@ import { DebuggedBrowser, type WindowMode } from './debugged-browser'
 
 interface Options {
   env?: NodeJS.ProcessEnv
-  /** What the browser can do. */
+  /** Whether the browser supports isolated apps. */
   mode?: WindowMode
-  /** The folder of an earlier start. */
+  /** The folder of an earlier start, to use again. */
   reuse?: string
 }
 
-/** The platform on the real browser, with a folder of its own and these pages. It is not started yet. */
+/** Creates the platform on the real browser, with a folder of its own and these pages. It is not started yet. */
 export const realPlatform = async (pages: Record<string, string>, { env, mode, reuse }: Options) => {
   const folder = reuse ?? (await mkdtemp(path.join(tmpdir(), 'pelmoria-platform-')))
   await mkdir(path.join(folder, 'pages'), { recursive: true })
@@ -33,7 +33,7 @@ export const realPlatform = async (pages: Record<string, string>, { env, mode, r
       icon: await readFile(new URL('../../src/main/icons/icon.png', import.meta.url)),
       bridge: (channels) => Object.assign(globalThis, { test: channels }),
     },
-    // The browser would put the app into the menu of whoever runs the tests.
+    // Otherwise the browser would add the app to the desktop menu of whoever runs the tests.
     {
       env: {
         ...process.env,
@@ -54,7 +54,7 @@ export const realPlatform = async (pages: Record<string, string>, { env, mode, r
     exit,
     lastPage,
     host: () => launch.mock.contexts.at(-1) as ChromiumHost,
-    /** A loaded window, and the way to run a script in its page. */
+    /** Opens a window and waits until it has loaded. `run` runs a script in its page. */
     open: async (options: Partial<WindowOptions>) => {
       const standard = {
         page: 'index.html',

@@ -20,11 +20,11 @@ import { QuitSequence } from '../../src/main/platform/quit-sequence'
 import { ScriptedView } from './scripted-view'
 
 const wire = wireFormat()
-/** What is left of a value on its way between page and process. */
+/** Packs and unpacks a value as on its way between page and process. */
 const sent = <T>(value: T): T => (wire.unpack(wire.pack({ value })) as { value: T }).value
 
 /**
- * A platform for tests of the shell: it keeps what the shell does, and tests play the pages, the person and the
+ * A platform for tests of the shell. It records what the shell does, and tests simulate the pages, the person and the
  * operating system.
  */
 export class RecordingPlatform implements DesktopPlatform {
@@ -33,7 +33,7 @@ export class RecordingPlatform implements DesktopPlatform {
   readonly version = '0.1.0'
   readonly paths
 
-  /** What the person answers and chooses, and what the desktop can do. */
+  /** What the person answers and chooses, and which abilities the desktop has. */
   answer: (question: QuestionOptions) => number = ({ cancelId }) => cancelId
   chosenFolder: string | null | undefined = null
   screens: Display[] = [
@@ -59,7 +59,7 @@ export class RecordingPlatform implements DesktopPlatform {
   icon: TrayOptions | undefined
   started: { headless: boolean } | undefined
   successor: { exe: string; args: string[] } | undefined
-  /** The process would have ended. */
+  /** True once the real process would have exited. */
   ended = false
 
   private readonly channels = new ChannelTable()
@@ -87,12 +87,12 @@ export class RecordingPlatform implements DesktopPlatform {
   readonly suspend = this.suspendListeners.emit
   readonly resume = this.resumeListeners.emit
 
-  /** A later start of the application. */
+  /** Simulates another start of the application while this one runs. */
   secondStart(data: unknown): void {
     this.onSecond(data)
   }
 
-  /** Presses the entry of the tray's menu with this label. */
+  /** Chooses the entry with this label in the tray's menu. */
   pressTray(label: string): void {
     const entry = this.icon?.menu.find((one) => one.label === label)
     if (!entry) throw new Error(`no tray entry "${label}"`)
@@ -180,7 +180,7 @@ export class RecordingWindow implements AppWindow {
   destroyed = false
   usedAt = 0
   readonly loaded = Promise.resolve()
-  /** What the page has been sent. */
+  /** Everything that was sent to the page. */
   readonly pushes: { channel: string; args: unknown[] }[] = []
   private place: Rect
   private decide: () => CloseAnswer = () => 'close'
@@ -209,7 +209,7 @@ export class RecordingWindow implements AppWindow {
     this.channels.message(this.sender(), channel, sent(args))
   }
 
-  /** Something happens to the window that the shell did not do. */
+  /** Simulates a change of the window that the shell has not caused. */
   happens(event: WindowEvent): void {
     if (event === 'focus' || event === 'blur') this.focused = event === 'focus'
     if (event === 'closed') this.destroyed = true

@@ -8,7 +8,7 @@ import type {
   SubagentView,
 } from '@pelmoria/contract'
 
-// Records as the engine gives them, in which nothing has happened yet, but for what the test says.
+// Records as the engine returns them when nothing has happened yet. Tests override single fields.
 
 export const projectView = (fields: Partial<ProjectView> = {}): ProjectView => ({
   id: 'shop',

@@ -10,9 +10,9 @@ import { pack } from '../../../../scripts/package/pack.mjs'
 /** For `testWith`. */
 export const FEED_NEEDS = ['openssl', 'tar']
 
-/** A publisher: packages the test build, and serves the release that it made last over https. */
+/** Plays the publisher: packages the test build, and serves the latest release over https. */
 export class ReleaseFeed {
-  /** Changes a file on its way. An answer that is shorter than the file stalls after its last byte. */
+  /** Changes a file during its download. If the result is shorter than the file, the download stalls at its end. */
   tamper: (name: string, bytes: Buffer) => Buffer = (_, bytes) => bytes
   /** The feed's own certificate, for `NODE_EXTRA_CA_CERTS`. */
   readonly certificate: string
@@ -47,13 +47,16 @@ export class ReleaseFeed {
     await pack(String(process.env.PELMORIA_BUILD), this.folder, { version, feed: this.url, key: this.key })
   }
 
-  /** Unpacks a release as a person does, and gives its launcher. It borrows the repository's packages. */
+  /**
+   * Unpacks a release as a person does, and returns the path of its launcher. Its packages are links to those of the
+   * repository.
+   */
   install(version: string, into: string): string {
     mkdirSync(into, { recursive: true })
     execFileSync('tar', ['-xzf', path.join(this.folder, `pelmoria-${version}.tar.gz`)], { cwd: into })
     const own = path.join(into, 'pelmoria/versions', version)
     const { packages } = JSON.parse(readFileSync(path.join(own, 'package-lock.json'), 'utf8'))
-    // Only what the release locks, so that a package that it forgot is missed.
+    // Link only packages in the release's lock file, so that a forgotten package is noticed.
     const locked = Object.keys(packages).map((place) => place.split('/')[1])
     mkdirSync(path.join(own, 'node_modules'))
     for (const name of readdirSync(path.join(root, 'node_modules'))) {

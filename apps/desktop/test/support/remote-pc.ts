@@ -16,7 +16,7 @@ interface Options {
   world?: Partial<EngineWorld>
 }
 
-/** An engine with its remote host, joined as the application joins them and not yet started. Ends with the test. */
+/** An engine with its remote host, connected as in the application but not started yet. It stops after the test. */
 export const remotePc = (
   cloud: StandInCloud,
   { pcName = 'desk', dataDir = tempFolder(), world }: Options = {},
@@ -42,13 +42,13 @@ export const remotePc = (
   const events: EngineEvent[] = []
   engine.onEvent((event) => events.push(event))
 
-  /** The next pairing request that the person is shown, which may wait for a poll. */
+  /** Resolves with the next pairing request that the person is shown. It may arrive only with the next poll. */
   const asked = (): Promise<PairingRequest> =>
     new Promise((resolve) =>
       engine.onEvent((event) => event.type === 'remote.pairing' && resolve(event.request)),
     )
 
-  /** Starts, signs in and switches remote access on. Gives the PC's id. */
+  /** Starts the host, signs in and switches remote access on. Returns the PC's id. */
   const goOnline = async (): Promise<string> => {
     await host.start()
     await host.signIn()

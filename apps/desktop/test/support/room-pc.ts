@@ -9,7 +9,9 @@ import { remotePc } from './remote-pc'
 
 type EventOf<Kind> = Extract<RoomLiveEvent, { kind: Kind }>
 
-/** A PC that is signed in to the account of that address, once it is registered and its live rooms have settled. */
+/**
+ * A PC that is signed in to the account of `email`. Waits until it is registered and knows whether live rooms are on.
+ */
 export const roomPc = async (
   cloud: StandInCloud,
   email: string,
@@ -33,7 +35,7 @@ export const roomPc = async (
     return { events, last }
   }
 
-  /** Sends a message. `acked` waits for the store's verdict: null, or its error. */
+  /** Sends a message. `acked` waits until the server has stored or refused it, and returns null or the error. */
   const send = async (roomId: string, body: string, more = {}) => {
     const seen = liveEvents().length
     const { id } = await pc.call('rooms.live.send', { roomId, body, id: clientMessageId(), ...more })

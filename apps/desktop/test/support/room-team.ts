@@ -21,7 +21,7 @@ type ToolServer = Parameters<typeof connectTo>[0]
 export const until = <Result>(check: () => Result | Promise<Result>) =>
   vi.waitUntil(check, { timeout: 15_000, interval: 10 })
 
-/** A cloud with a room of the asker and a teammate, and another of the asker alone. */
+/** A cloud with two rooms: one of the asker and a teammate, and one of the asker alone. */
 export const roomTeam = async (settings: Partial<CloudSettings> = {}) => {
   const cloud = await testCloud({ liveRooms: true, ...settings })
   const room = cloud.rooms.create('빵집', ASKER, MATE)
@@ -48,7 +48,8 @@ export const askerPc = async (
   const world = { clock, startChild, memory: () => ROOMY, gh: { ...noGithub, ...gh } as EngineWorld['gh'] }
   const pc = await roomPc(cloud, ASKER, { dataDir, world })
   await until(() => pc.host.pc().pcId)
-  // What changes in the first moments of a connection is noticed only with the next round.
+  // A message in the first moments of a connection is noticed only at the next poll. So send messages until one is
+  // noticed.
   let heard = false
   pc.host.rooms.onChange(({ roomId }) => {
     heard ||= roomId === other
@@ -56,7 +57,7 @@ export const askerPc = async (
   await vi.waitUntil(() => heard || !say(ASKER, '들려요?', other), { timeout: 15_000, interval: 100 })
   await pc.engine.start()
 
-  /** The agent whose latest message holds the text. */
+  /** Waits for the agent whose latest message contains the text. */
   const asked = async (text: string) => {
     const { agent, options } = await until(() =>
       children.find(({ agent }) => agent.sent.at(-1)?.text.includes(text)),
@@ -76,7 +77,7 @@ export const askerPc = async (
     return { agent, options, prompt: agent.sent.at(-1)?.text ?? '', tools, use, write }
   }
 
-  /** Lets half-minutes pass until the check holds. */
+  /** Advances the clock by half a minute at a time until the check succeeds. */
   const rounds = <Result>(check: () => Result) =>
     until(async () => {
       if (!check()) await clock.advance(30_000)

@@ -1,4 +1,4 @@
-// Every screen, with as many of its states in sight as fit on it.
+// How to open every screen, with as many of its states visible as fit on it.
 import {
   type Approval,
   type CheckRow,
@@ -255,7 +255,7 @@ const LOGIN: VaultItemView = {
   lastUsedBy: { sessionKey: 'zun', title: '주문', how: 'grant' },
 }
 
-/** Gives the page once each of the texts is on it. */
+/** Returns the page once each of the texts is visible. */
 const showing = async (page: Page, ...texts: string[]) => {
   for (const text of texts) await page.getByText(text).filter({ visible: true }).first().waitFor()
   return page

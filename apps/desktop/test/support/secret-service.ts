@@ -19,7 +19,7 @@ const stop = async (program: ChildProcess) => {
   if (program.kill()) await once(program, 'exit')
 }
 
-/** A session bus of the test's own, and the real Linux secret service for it. Both end with the test. */
+/** Starts a session bus of the test's own, and the real Linux secret service for it. Both end with the test. */
 export const sessionBus = async () => {
   const folder = tempFolder()
   const config = path.join(folder, 'bus.conf')
@@ -51,7 +51,7 @@ export const sessionBus = async () => {
       timeout: 20_000,
     })
     return {
-      /** There is nobody to ask for the password, so it stays locked. */
+      /** Locks the keychain. It stays locked, since nobody can enter the password. */
       lock: () => void ask(`${service}.Lock`, `array:objpath:${login}`),
       stop: () => stop(daemon),
     }

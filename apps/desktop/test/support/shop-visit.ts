@@ -32,10 +32,10 @@ export const startShopVisit = async (
   let turn = { number: 0, steps: [] as Step[], results: [] as string[] }
   const model = await startModelServer(({ text, results: all }): Piece => {
     if (!text.includes(`일 ${turn.number}번`)) return '네.'
-    // Codex finds the tools by a search, under a name that the gateway gave them.
+    // Codex finds the tools by a search, and calls them by names that the gateway has given them.
     if (provider === 'codex' && all.length === 0)
       return { tool: 'tool_search', input: { query: 'browser', limit: 20 } }
-    // Claude adds advice of its own to an error.
+    // Claude appends its own advice to an error. Remove it.
     turn.results = all
       .slice(provider === 'codex' ? 1 : 0)
       .map((result) => result.replace(/\n\nThis tool's input.*/s, ''))
@@ -57,7 +57,7 @@ export const startShopVisit = async (
     PATH: [programs, path.dirname(claudeProgram()), process.env.PATH].join(path.delimiter),
   })
   onTestFinished(async () => {
-    // A browser that is killed goes on writing into the folder while that is removed.
+    // End normally first, since a killed browser still writes into the folder while it is being removed.
     await Promise.race([application.end('SIGTERM'), pause(8000, undefined, { ref: false })])
     application.killAll()
     screen.close()
@@ -65,7 +65,8 @@ export const startShopVisit = async (
   })
   const page = await application.page()
   page.setDefaultTimeout(60_000)
-  page.context().on('dialog', () => {}) // or the library answers the questions of a tab in its own window
+  // Without a listener Playwright would answer the questions of a tab in its own window.
+  page.context().on('dialog', () => {})
   const messageBox = page.getByRole('textbox', { name: '메시지 입력' })
   await messageBox.waitFor()
   const call = ((method, params) =>
@@ -93,7 +94,7 @@ export const startShopVisit = async (
   const card = page.getByRole('region', { name: /^승인 요청/ })
   const approve = card.getByRole('button', { name: /^(올리기|채우기)$/ })
 
-  /** Has the agent take these steps in one turn, approves its cards, and gives the answers of the tools. */
+  /** Makes the agent take these steps in one turn, and approves its cards. Returns the results of the tools. */
   const work = async (...steps: Step[]): Promise<string[]> => {
     turn = { number: turn.number + 1, steps, results: [] }
     await call('session.send', { key, text: `일 ${turn.number}번` })
@@ -131,13 +132,13 @@ export const startShopVisit = async (
 
 type Point = { x: number; y: number }
 
-/** Where on the screen the window's page begins. */
+/** Screen coordinates of the upper left corner of the window's page. */
 const WINDOW_CORNER_JS = `({
   x: screenX + (outerWidth - innerWidth) / 2,
   y: screenY + outerHeight - innerHeight - (outerWidth - innerWidth) / 2,
 })`
 
-/** The same of the view; false until it lies in its place in the rail. */
+/** Screen coordinates of the view's upper left corner; false until the view lies at its place in the rail. */
 const VIEW_CORNER_JS = `{
   const [view, place] = ['controlledframe', '[data-page-anchor]'].map((selector) =>
     document.querySelector(selector).getBoundingClientRect())
@@ -145,7 +146,7 @@ const VIEW_CORNER_JS = `{
   Math.hypot(view.x - place.x, view.y - place.y) < 2 && { x: x + view.x, y: y + view.y }
 }`
 
-/** A door of the test's own into the tab that shows the site. */
+/** Connects the test to the tab that shows the site, through the debugging protocol. */
 const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
   const browser = (await page.context().browser()?.newBrowserCDPSession()) as CDPSession
   const { targetInfos } = await browser.send('Target.getTargets')
@@ -168,8 +169,8 @@ const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
       return JSON.parse((await answer).message).result.result.value
     },
     /**
-     * With the real pointer, just inside the element's upper right corner. A view follows the rail's layout a moment
-     * later, and the browser leads the pointer to it only once it is drawn there: so the page must feel it first.
+     * Clicks with the real pointer, just inside the element's upper right corner. A view follows the rail's layout with
+     * a delay, and gets pointer events only once it is drawn there. So this waits until the page receives one.
      */
     async click(selector: string): Promise<void> {
       await tab.run(`onpointermove = ({ clientX: x, clientY: y }) => (globalThis.pointerAt = { x, y })`)
@@ -181,7 +182,7 @@ const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
         const { right, top } = await tab.run<DOMRect>(
           `globalThis.pointerAt = null, document.querySelector('${selector}').getBoundingClientRect().toJSON()`,
         )
-        const [x, y] = [right - 8 - (moves++ % 2), top + 8] // a pointer that stays tells nothing
+        const [x, y] = [right - 8 - (moves++ % 2), top + 8] // The pointer must move, or the page gets no event.
         screen.movePointer(corner.x + x, corner.y + y)
         const felt = await tab.run<Point | null>(
           'new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 100))).then(() => pointerAt)',

@@ -35,7 +35,7 @@ export class SignedFeed {
   }
 }
 
-/** Keeps what an updater tells: the name of each event, and the message of each error. */
+/** Records the updater's events: the name of each, and the message of each error. */
 export const listenTo = (updater: Updater): string[] => {
   const told: string[] = []
   for (const event of [

@@ -3,7 +3,7 @@ import { drivenDesign } from './design-frame'
 import { foreignFrame } from './foreign-frame'
 import { withDecks } from './slides-page'
 
-/** The sample deck in the editor, with its first heading clicked in the given mode. */
+/** Opens the sample deck in the editor, and clicks its first heading in the given mode. */
 const clickHeading = async (app: ApplicationPage, mode: 'pick' | 'edit') => {
   const page = await app.open((await withDecks(app)).answers)
   await page.getByRole('tab', { name: '슬라이드' }).click()

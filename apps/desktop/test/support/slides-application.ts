@@ -6,8 +6,8 @@ import type { Script } from '@pelmoria/stand-ins/model'
 import { startWithAgent } from './agent-application'
 
 /**
- * The started application with the slides tab open beside the assistant, whose folder `prepare` is given.
- * Programs in "bin" beside that folder come before the system's.
+ * Starts the application with the slides tab open beside the assistant. `prepare` gets the assistant's folder. Programs
+ * in "bin" beside that folder are found before the system's.
  */
 export const openSlidesApplication = async (
   prepare: (cwd: string) => Script,

@@ -13,7 +13,10 @@ const METHODS = [...DEVICE_METHODS, 'slides.addAsset', 'slides.import'].filter((
   /^(slides|upload|apps)\./.test(method),
 ) as MethodName[]
 
-/** An engine with the slides app and the sample deck. A call for the other PC passes a device's rules. */
+/**
+ * An engine with the slides app and the sample deck. Calls for the other PC are restricted like those of a remote
+ * device.
+ */
 export const withDecks = async (app: ApplicationPage) => {
   const data = tempFolder()
   const cwd = path.join(data, 'assistant')
@@ -23,7 +26,7 @@ export const withDecks = async (app: ApplicationPage) => {
   await engine.call('apps.install', { id: 'slides' })
   engine.onEvent((event) => {
     if (event.type !== 'slides.changed') return
-    // The page may have closed, or know of no other PC.
+    // The page may have closed, or may not know the other PC.
     Promise.allSettled([app.tell(event), tellOfPcs(app, { type: 'event', pcId: 'office', event })])
   })
 

@@ -10,15 +10,15 @@ import { GUIDE_OFF } from './guide-off'
 /** For `testWith`. */
 export const APPLICATION_NEEDS = ['/bin/sh', '/proc']
 
-/** Every process that descends from a start has this in its environment. */
+/** This environment variable marks every process that descends from a start. */
 const MARK = 'PELMORIA_TEST_START'
 
-/** Found where the PC lacks them, so that the application opens without installing anything. */
+/** Stand-ins for programs that the PC lacks, so that the application opens without installing anything. */
 const TOOLS = ['git', 'claude', 'uv', 'graphify', 'gh', 'codex', 'gemini-api']
 const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 
 export interface ApplicationOptions {
-  /** A script that starts the application, whose script it gets as its argument. */
+  /** A script that starts the application. It gets the application's script as its argument. */
   launcher?: string
   /** The Node.js that runs it, in place of the one that runs the test. */
   node?: string
@@ -44,7 +44,7 @@ export class StartedApplication {
   private readonly mark = randomUUID()
   private readonly guide: boolean
 
-  /** All that it keeps, with its browser, lies in the folder. */
+  /** The folder contains all data of the application and its browser. */
   constructor(
     folder: string,
     env: NodeJS.ProcessEnv,
@@ -70,13 +70,13 @@ export class StartedApplication {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,
         PELMORIA_USER_DATA: path.join(folder, 'data'),
-        PELMORIA_TEST_STEADY: '1', // whatever the hour and the machine's load
-        PELMORIA_CHECKS: '0', // or it would clean, and report on, whatever repository lies around its folder
+        PELMORIA_TEST_STEADY: '1', // The same behaviour at any hour and under any load.
+        PELMORIA_CHECKS: '0', // Otherwise it would clean up the repository around its folder, and report on it.
         PELMORIA_BROWSER: this.browser.program,
         [MARK]: this.mark,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
-      detached: true, // a process group of its own, as in a terminal
+      detached: true, // In a process group of its own, as in a terminal.
     })
     for (const stream of [this.program.stdout, this.program.stderr]) {
       stream?.setEncoding('utf8').on('data', (text: string) => {
@@ -86,13 +86,13 @@ export class StartedApplication {
     this.ended = new Promise((resolve) => this.program.once('exit', resolve))
   }
 
-  /** The page of its window, once that is there. */
+  /** Waits for the page of the application's window. */
   async page(): Promise<Page> {
     while (this.program.exitCode === null) {
       const page = await this.browser.page()
       if (page) {
         const hideGuide = () => page.evaluate(GUIDE_OFF)
-        // The window may have been found just before its document came.
+        // The window may have been found just before its document loaded.
         if (!this.guide) await hideGuide().catch(() => page.waitForLoadState().then(hideGuide))
         return page
       }
@@ -106,11 +106,12 @@ export class StartedApplication {
     return this.browser.numberFrom(expression, page)
   }
 
-  /** The page of the application that this one starts in its place. */
+  /** Waits for the page of the application that this one starts as its replacement. */
   async successorPage(): Promise<Page> {
     await this.ended
     while (this.processes().length > 0) {
-      const page = await this.browser.page().catch(() => undefined) // the address of the browser that has ended
+      // The address may still be that of the browser that has ended.
+      const page = await this.browser.page().catch(() => undefined)
       if (page) return page
       await pause(20)
     }
@@ -121,12 +122,12 @@ export class StartedApplication {
     return String(this.program.pid)
   }
 
-  /** The most bytes that its own process, without the browser, has held so far. */
+  /** Peak memory of the application's own process in bytes, without the browser. */
   peakMemory(): number {
     return Number(/VmHWM:\s*(\d+)/.exec(read(this.pid, 'status'))?.[1]) * 1024
   }
 
-  /** Takes a stand-in of `TOOLS` off the PC. */
+  /** Removes one of the `TOOLS` from the PC. */
   removeTool(name: string): void {
     rmSync(path.join(this.tools, name))
   }
@@ -141,30 +142,33 @@ export class StartedApplication {
     process.kill(-Number(this.program.pid), 'SIGINT')
   }
 
-  /** Command lines of the processes that descend from this start and still run, its own among them. */
+  /** Command lines of all running processes that descend from this start, its own included. */
   running(): string[] {
     return this.processes().map(commandLine)
   }
 
-  /** Command lines of all processes that name the folder, also of those that got none of this start's environment. */
+  /**
+   * Command lines of all processes that mention the folder, including those that did not inherit this start's
+   * environment.
+   */
   workingIn(folder: string): string[] {
     return readdirSync('/proc')
       .filter((id) => (read(id, 'environ') + read(id, 'cmdline')).includes(folder))
       .map(commandLine)
   }
 
-  /** For the end of a test, whatever has become of it. */
+  /** Kills all processes that are left at the end of a test. */
   killAll(): void {
     for (const id of this.processes()) {
       try {
         process.kill(Number(id), 'SIGKILL')
       } catch {
-        // It has ended by itself meanwhile.
+        // The process has ended by itself meanwhile.
       }
     }
   }
 
-  /** The ids of those that descend from this start and still run. */
+  /** Ids of all running processes that descend from this start. */
   processes(): string[] {
     const ids = readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
     return ids.filter(isRunning)
@@ -175,11 +179,11 @@ const read = (id: string, file: string): string => {
   try {
     return readFileSync(`/proc/${id}/${file}`, 'latin1')
   } catch {
-    return '' // no process, or one that has ended meanwhile
+    return '' // The process has ended, or never existed.
   }
 }
 
-/** Not a zombie: without an init, as in many containers, nobody ever collects those. */
+/** False for a zombie. Many containers have no init process that would remove zombies. */
 const isRunning = (id: string): boolean => /^State:\t[^ZX]/m.test(read(id, 'status'))
 
 const commandLine = (id: string): string => read(id, 'cmdline').replaceAll('\0', ' ')

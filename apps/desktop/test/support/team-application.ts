@@ -5,7 +5,7 @@ import { changeSettings, NETWORK_PROGRAM, type NetworkSettings, serve } from '@p
 import { type ApplicationOptions, StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
-/** The started application on a screen of its own, in a team on the stand-in daemon. The folder is its home. */
+/** Starts the application on a screen of its own, in a team on the stand-in daemon. The folder is its home. */
 export const startInTeam = async (
   folder: string,
   team: NetworkSettings,
@@ -37,7 +37,7 @@ export const startInTeam = async (
   return { application, screen, close }
 }
 
-/** Runs in the page: how many frames it asks for while two are drawn. */
+/** Runs in the page: how many animation frames the page requests while two are drawn. */
 export const FRAME_REQUESTS = `new Promise((resolve) => {
   const request = requestAnimationFrame
   let count = 0

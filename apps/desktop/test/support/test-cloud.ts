@@ -8,7 +8,7 @@ export const testCloud = async (settings?: Partial<CloudSettings>): Promise<Stan
   return cloud
 }
 
-/** Holds back the answer to the next request for a path, which the cloud has carried out by then. */
+/** Delays the response to the next request for a path. The cloud has already carried out the request by then. */
 export const holdAnswer = ({ traffic }: StandInCloud, pathEnd: string) => {
   const before = traffic.received(pathEnd).length
   let release = () => {}

@@ -3,7 +3,7 @@ import { listen } from '@pelmoria/stand-ins/listen'
 
 type Page = string | ((response: ServerResponse) => void)
 
-/** Answers nothing, ever. */
+/** Never responds. */
 export const NEVER: Page = () => {}
 
 export const attachment =

@@ -12,8 +12,9 @@ const reportsReady = (program: ChildProcess): Promise<boolean> =>
   })
 
 /**
- * The number is random: the lowest free one has just been another test's, whose last programs may still turn to it.
- * Without "-noreset" the server starts over whenever it has no client, and drops one that is just connecting.
+ * The display number is random. The lowest free one may have just been another test's, and that test's last programs
+ * could still connect to it. Without "-noreset" the server restarts whenever its last client leaves, and drops a client
+ * that is just connecting.
  */
 const startServer = async () => {
   const options = ['-displayfd', '1', '-noreset', '-nolisten', 'tcp', '-screen', '0', '1440x900x24']
@@ -25,7 +26,7 @@ const startServer = async () => {
   throw new Error('The X server did not start.')
 }
 
-/** A screen that nobody sees, with a window manager. */
+/** A virtual screen with a window manager. */
 export class VirtualScreen {
   private constructor(
     readonly display: string,
@@ -63,7 +64,7 @@ export class VirtualScreen {
     this.run('wmctrl', '-F', '-a', title)
   }
 
-  /** Moves and resizes a window, as its frame does. */
+  /** Moves and resizes a window, as dragging its frame does. */
   place(title: string, x: number, y: number, width: number, height: number): void {
     this.run('wmctrl', '-F', '-r', title, '-e', [0, x, y, width, height].join())
   }
@@ -98,7 +99,7 @@ export class VirtualScreen {
     this.run('xdotool', 'mousemove', `${Math.round(x)}`, `${Math.round(y)}`)
   }
 
-  /** Where the pointer is. */
+  /** Clicks where the pointer is. */
   clickHere(): void {
     this.run('xdotool', 'click', '1')
   }
@@ -107,7 +108,7 @@ export class VirtualScreen {
     this.run('xdotool', 'mousemove', '--sync', `${Math.round(x)}`, `${Math.round(y)}`, 'click', '1')
   }
 
-  /** As slowly as a person, into whatever has the focus. */
+  /** Types as slowly as a person, into whatever has the focus. */
   type(text: string): void {
     this.run('xdotool', 'type', '--delay', '120', text)
   }
