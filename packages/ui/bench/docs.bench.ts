@@ -4,7 +4,7 @@ import { keepUntouched } from '../src/docs/save/keep-untouched'
 const SENTENCE =
   '봄 행사에서는 **딸기 크림빵**을 하루 40개만 굽고, 남으면 [가게](https://shop.example) 앞에서 나눠요. '
 
-/** The list and the table are not in the editor's style, so each has to be normalised. */
+/** The list and the table are not in the editor's own Markdown style, so each must be normalised. */
 const section = (n: number) =>
   `## ${n}주\n\n${n} ${SENTENCE.repeat(3)}\n\n* 시식회 ${n}\n* 포스터\n\n${SENTENCE.repeat(2)}${n}\n\n` +
   `| 항목 | 금액 |\n|------|------|\n| 재료 | ${n} |\n\n`
@@ -20,7 +20,7 @@ const timeOf = async (task: () => unknown): Promise<number> => {
   return performance.now() - start
 }
 
-// Timed once each: one parse takes seconds, so the usual rounds would take many minutes.
+// Each case runs once: a single parse takes seconds, so the usual repetitions would take many minutes.
 export default {
   'saving one change in a 1 MiB document, against parsing it three times': {
     aim: 200,

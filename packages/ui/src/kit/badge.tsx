@@ -9,7 +9,7 @@ const LOOKS: Record<Tone, string> = {
   done: 'bg-success/10 text-success',
 }
 
-/** A word or two beside a name that tell how it stands. */
+/** A short status label beside a name. */
 export const Badge = ({ tone, className, ...rest }: ComponentProps<'span'> & { tone: Tone }) => (
   <span
     {...rest}

@@ -2,14 +2,14 @@ import { classes } from './classes'
 import { tooltip } from './tooltip'
 
 type Props = {
-  /** Without a label, the words beside the dot say what it means. */
+  /** Accessible name and tooltip. Leave it out when text beside the dot says the same. */
   label?: string
-  /** Only the rest of some work goes on. */
+  /** Dims the dot, for when only background work remains. */
   still?: boolean
   className?: string
 }
 
-/** Tells that something is at work. */
+/** A dot that marks running work. */
 export const BusyDot = ({ label, still = false, className }: Props) => (
   <span
     {...(label ? { role: 'img', 'aria-label': label, ...tooltip(label) } : { 'aria-hidden': true })}

@@ -11,7 +11,7 @@ export type ButtonProps = ComponentProps<'button'> & {
   size?: ButtonSize
   /** Shown as the kit's tooltip. */
   title?: string
-  /** The label while busy. Anything but nothing, false or null disables the button and shows a spinner. */
+  /** The label while busy. Any value except undefined, null and false disables the button and shows a spinner. */
   loading?: ReactNode
 }
 
@@ -49,7 +49,7 @@ export const Button = ({
   )
 }
 
-/** Carries the button around the content from its old width to the new one when the label changes. */
+/** Animates the button from its old width to the new one when the label changes. */
 const useSmoothWidth = (key: string) => {
   const content = useRef<HTMLSpanElement>(null)
   const settled = useRef(0)
@@ -59,7 +59,7 @@ const useSmoothWidth = (key: string) => {
   useLayoutEffect(() => {
     const button = content.current?.parentElement
     if (!button) return
-    // The computed width holds fractions and ignores the shrinking of a pressed button.
+    // The computed width keeps fractions and ignores the scale of a pressed button.
     const width = () => Number.parseFloat(getComputedStyle(button).width) || 0
 
     const from = move.current?.playState === 'running' ? width() : settled.current

@@ -1,2 +1,2 @@
-/** Joins class texts, leaving out what is absent: `classes('row', open && 'bg-muted')`. */
+/** Joins class names and skips falsy ones: `classes('row', open && 'bg-muted')`. */
 export const classes = (...names: (string | false | null | undefined)[]) => names.filter(Boolean).join(' ')

@@ -4,14 +4,14 @@ import { CopyButton } from './copy-button'
 
 type Props = {
   code: string
-  /** Says what the code is, above it. */
+  /** Heading above the code. */
   caption?: string
-  /** Further buttons, before the one that copies. */
+  /** Extra buttons before the copy button. */
   actions?: ReactNode
   className?: string
 }
 
-/** Wrapped code. Its buttons stay in sight while the block is scrolled past, `--sticky-top` below the upper edge. */
+/** Code with wrapped lines. While the block scrolls past, its buttons stick `--sticky-top` below the upper edge. */
 export const CodeBlock = ({ code, caption, actions, className }: Props) => (
   <div className={classes('code-block', className)}>
     <div>
@@ -27,11 +27,11 @@ export const CodeBlock = ({ code, caption, actions, className }: Props) => (
   </div>
 )
 
-/** Beyond this an element for each line would hold up the page. */
+/** For longer code, one element per line would block the page. */
 const MOST_LINES = 2000
 const TAB = '  '
 
-/** The wrapped rest of a line hangs below that line's own indentation. */
+/** Hanging indent: the wrapped part of a line starts at that line's own indentation. */
 const Lines = memo(({ code }: { code: string }) => {
   const lines = code.split(/(?<=\n)/)
   if (lines.length > MOST_LINES) return code

@@ -1,15 +1,15 @@
-/** These put text in by themselves, so they need the keys of an input method. */
+/** These editors insert composed text themselves, so they need the key events of an input method. */
 const TEXT_EDITORS = '.ProseMirror, .xterm'
 
 /**
- * Keeps the keys of an input method from every key handler: the Enter that ends a Korean syllable sends no message. What
- * only wants to know that the person types listens to "compositionstart" too.
+ * Hides the key events of an input method from all key handlers, so that the Enter that ends a Korean syllable sends no
+ * message. Code that wants to know that the person is typing must also listen to "compositionstart".
  */
 export const ignoreComposingKeys = (): void => {
   const pressed = (event: KeyboardEvent) => {
     if (!isComposing(event)) return
     const editor = event.target instanceof Element && event.target.closest(TEXT_EDITORS)
-    // Only the editor hears them, not what lies around it. The same listener is added once at most.
+    // The editor receives the event, its ancestors do not. Adding the same listener again has no effect.
     if (editor) editor.addEventListener('keydown', stopComposing)
     else event.stopImmediatePropagation()
   }
@@ -18,5 +18,5 @@ export const ignoreComposingKeys = (): void => {
 
 const stopComposing = (event: Event) => isComposing(event as KeyboardEvent) && event.stopPropagation()
 
-/** The key that begins or ends a composition may have only the code 229. */
+/** The key that begins or ends a composition may have `isComposing` false; key code 229 still identifies it. */
 const isComposing = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229

@@ -2,19 +2,19 @@ import { Button } from './button'
 import { Dialog } from './dialog'
 import { KIT_TEXTS } from './texts'
 
-/** Something that is done only once the person has agreed. */
+/** An action that runs only after the person has confirmed it. */
 export interface Question {
-  /** What follows from it may stand behind the question, or in `detail`. */
+  /** The consequences may follow the question here, or stand in `detail`. */
   text: string
   detail?: string
-  /** The button that agrees. */
+  /** Label of the confirming button. */
   answer: string
   run: () => void
 }
 
 export const Confirm = ({ question, onClose }: { question: Question; onClose: () => void }) => {
   const { text, answer, run } = question
-  // A name in the question may hold a question mark of its own.
+  // Split at the last question mark, since a name in the question may contain one.
   const [, asked = text, detail = question.detail] = /^(.*\?) ([^?]+)$/s.exec(text) ?? []
   return (
     <Dialog label={text} onClose={onClose}>

@@ -13,7 +13,7 @@ export const CopyButton = ({ text }: { text: string }) => {
     return () => clearTimeout(timer)
   }, [copied])
 
-  // Without access to the clipboard nothing happens, and the button goes on saying what it does.
+  // Without access to the clipboard nothing happens, and the label does not change.
   const copy = () =>
     navigator.clipboard?.writeText(text).then(
       () => setCopied(true),

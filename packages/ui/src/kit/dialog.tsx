@@ -4,15 +4,17 @@ import { classes } from './classes'
 type DialogProps = {
   /** The dialog's name for assistive technology. */
   label: string
-  /** Hears Escape and a press outside; the owner then stops drawing the dialog. Without it neither closes. */
+  /**
+   * Called on Escape and on a press outside; the owner then unmounts the dialog. Without it neither closes the dialog.
+   */
   onClose?: () => void
-  /** Comes before `onClose`, and can prevent it. */
+  /** Called before `onClose`. Preventing the event's default keeps the dialog open. */
   onCancel?: ReactEventHandler<HTMLDialogElement>
   className?: string
   children: ReactNode
 }
 
-/** A modal dialog, open as long as it is drawn. The focus goes into it and back to where it was. */
+/** A modal dialog, open while it is mounted. It takes the focus and gives it back when it closes. */
 export const Dialog = ({ label, onClose, onCancel, className, children }: DialogProps) => {
   const ref = useRef<HTMLDialogElement>(null)
   const closed = useEffectEvent(() => onClose?.())

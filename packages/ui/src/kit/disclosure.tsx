@@ -4,7 +4,7 @@ import { Unfold } from './unfold'
 
 type Props = { label: string; openLabel?: string; startsOpen?: boolean; children: ReactNode }
 
-/** A quiet line that unfolds what stands behind it. */
+/** A quiet text button that shows and hides its children. */
 export const Disclosure = ({ label, openLabel = label, startsOpen = false, children }: Props) => {
   const [open, setOpen] = useState(startsOpen)
   return (

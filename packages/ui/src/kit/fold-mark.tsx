@@ -3,7 +3,7 @@ import { ChevronRightIcon } from './icons'
 
 type Props = { open: boolean; size?: number; className?: string }
 
-/** Points down while what it stands for is unfolded. */
+/** Points down while its section is open. */
 export const FoldMark = ({ open, size = 14, className }: Props) => (
   <ChevronRightIcon
     size={size}

@@ -1,4 +1,4 @@
 import { FOREIGN_PAGES } from '@pelmoria/contract'
 
-/** Whether the keys go to a foreign page. The window itself then hears none of them. */
+/** Whether an embedded page has the focus. The window itself then receives no key events. */
 export const foreignFrameHasFocus = (): boolean => document.activeElement?.matches(FOREIGN_PAGES) === true

@@ -4,7 +4,9 @@ import { placeHighlight } from './place-highlight'
 
 const UNMARKED = '[role="menu"] *, [aria-current="page"], [aria-selected="true"], [aria-pressed="true"]'
 
-/** Glides under the row (class "pill-row") that the pointer is over, in the container it is a child of. */
+/**
+ * A highlight that slides to the row (class "pill-row") under the pointer. Render it directly in the rows' container.
+ */
 export const HoverPill = ({ className }: { className?: string }) => {
   const ref = useRef<HTMLSpanElement>(null)
 
@@ -29,9 +31,9 @@ export const HoverPill = ({ className }: { className?: string }) => {
       if (row && container.contains(row)) {
         marked = row
         place(row)
-      } else if (!marked?.isConnected) hide() // Between rows the highlight waits.
+      } else if (!marked?.isConnected) hide() // Between two rows the highlight stays where it is.
     }
-    // A row may have dropped in or been moved by others while the pointer was on it.
+    // An animation, of this row or of others, may have moved the row since it was highlighted.
     const settled = () => {
       if (marked?.isConnected && 'shown' in pill.dataset) place(marked)
     }

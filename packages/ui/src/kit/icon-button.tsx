@@ -2,7 +2,7 @@ import { Button, type ButtonProps } from './button'
 import { classes } from './classes'
 
 type Props = Omit<ButtonProps, 'aria-label' | 'loading'> & {
-  /** The button's name, which is also its tooltip unless there is another `title`. */
+  /** Accessible name, and the tooltip unless `title` is given. */
   label: string
 }
 

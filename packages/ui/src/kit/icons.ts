@@ -1,4 +1,4 @@
-// Single files, since the package's main door would load two thousand drawings.
+// Import single files: the package's index would load two thousand icons.
 
 export { default as ArchiveIcon } from 'lucide-react/icons/archive'
 export { default as ArrowLeftIcon } from 'lucide-react/icons/arrow-left'

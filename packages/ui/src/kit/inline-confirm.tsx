@@ -3,9 +3,9 @@ import { Button } from './button'
 import { KIT_TEXTS } from './texts'
 
 type Props = {
-  /** The question's name for assistive technology. */
+  /** Accessible name of the question. */
   label: string
-  /** The button that agrees. */
+  /** Label of the confirming button. */
   answer: string
   variant?: 'primary' | 'danger'
   busy?: boolean
@@ -14,7 +14,7 @@ type Props = {
   children: ReactNode
 }
 
-/** A question that stands in the page and leaves the rest of it in use. It takes the focus; Escape cancels it. */
+/** A question within the page that does not block the rest of it. It takes the focus; Escape cancels it. */
 export const InlineConfirm = ({
   label,
   answer,

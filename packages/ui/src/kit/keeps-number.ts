@@ -1,6 +1,8 @@
 import type { WheelEvent } from 'react'
 
-/** For number fields. The wheel would change the number of a focused one instead of scrolling past it. */
+/**
+ * For number fields. The wheel would change a focused number instead of scrolling the page, so it removes the focus.
+ */
 export const keepsNumber = {
   onWheel: ({ currentTarget }: WheelEvent<HTMLInputElement>) => currentTarget.blur(),
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** Tells whether a label reads differently than before. Elements count as one and the same mark. */
+/** A key that changes when the label's text changes. All elements count as the same character. */
 export const labelKey = (content: ReactNode): string => {
   if (typeof content === 'string' || typeof content === 'number') return String(content)
   if (Array.isArray(content)) return content.map(labelKey).join('')

@@ -1,8 +1,8 @@
 import type { FocusEvent } from 'react'
 
 /**
- * Whether a blur comes only from the person going to another window, as to look something up. The field has the focus
- * again when they come back, and goes on as it was.
+ * Whether a blur only means that the person switched to another window. The field gets the focus back when they return,
+ * so its edit should go on.
  */
 export const leavesWindow = ({ currentTarget }: FocusEvent): boolean =>
   currentTarget.contains(document.activeElement)

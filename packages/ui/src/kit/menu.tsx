@@ -41,7 +41,7 @@ type MenuItemProps = ComponentProps<'button'> & {
   icon?: ReactNode
   /** A second, quieter line. */
   note?: ReactNode
-  /** Makes the item one of a choice, with a mark on the chosen one. */
+  /** Makes the item a radio item, with a check mark when true. */
   checked?: boolean
 }
 

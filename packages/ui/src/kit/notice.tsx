@@ -3,12 +3,12 @@ import type { ComponentProps } from 'react'
 import { classes } from './classes'
 import { CheckIcon, ClockIcon } from './icons'
 
-/** "waiting" is for what waits for the person or for something outside; work under way is a `LoadingState`. */
+/** "waiting" means waiting for the person or for something outside. For running work use `LoadingState`. */
 export type Tone = 'quiet' | 'waiting' | 'failed' | 'done'
 
 const ICONS = { quiet: undefined, waiting: ClockIcon, failed: FailedIcon, done: CheckIcon }
 
-/** A line that tells how something stands, by colour and icon. Assistive technology reads a failure at once. */
+/** A status line with a colour and an icon. Screen readers announce a failure at once. */
 export const Notice = ({ tone, className, children, ...rest }: ComponentProps<'div'> & { tone: Tone }) => {
   const Icon = ICONS[tone]
   return (

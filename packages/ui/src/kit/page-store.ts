@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 
-/** State that lives outside React, so that its rules run without a page. Each change makes a new record. */
+/** State outside React, so that its rules run without a page. Each change creates a new object. */
 export class PageStore<State extends object> {
   private current: State
   private readonly listeners = new Set<() => void>()
@@ -18,7 +18,7 @@ export class PageStore<State extends object> {
     return () => this.listeners.delete(listener)
   }
 
-  /** Whether anybody listens, such as a screen that shows it. */
+  /** Whether there are subscribers, such as a mounted screen. */
   protected get isFollowed(): boolean {
     return this.listeners.size > 0
   }
@@ -30,8 +30,8 @@ export class PageStore<State extends object> {
 }
 
 /**
- * What lives outside React, such as a text that is typed. React itself listens only some time after the page has
- * changed, and takes back what is typed into a new field before that.
+ * `useSyncExternalStore` with an earlier subscription. React alone subscribes some time after the page has changed, and
+ * would undo what was typed into a new field before that.
  */
 export const useOutsideState = <Value>(
   subscribe: (changed: () => void) => () => void,

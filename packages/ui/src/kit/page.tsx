@@ -9,7 +9,7 @@ type HeadProps = {
   badge?: ReactNode
 }
 
-/** What a screen is called, and what it is for. */
+/** The title and the purpose of a screen. */
 export const PageHead = ({ title, lead, badge }: HeadProps) => (
   <header className="min-w-0">
     <div className="flex items-center gap-2">
@@ -20,7 +20,7 @@ export const PageHead = ({ title, lead, badge }: HeadProps) => (
   </header>
 )
 
-/** A screen that is one column, with a `PageHead` at its top. */
+/** A screen with a single column, which starts with a `PageHead`. */
 export const ColumnPage = ({ label, children, ...rest }: ComponentProps<'div'> & { label: string }) => (
   <div {...rest} className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
     <ScrollArea label={label} className="min-w-0 flex-1 [scrollbar-gutter:stable]">

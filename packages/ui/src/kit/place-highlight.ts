@@ -1,4 +1,4 @@
-/** Slides a highlight to a place, or lets it appear there when it was hidden. */
+/** Slides a highlight to a new position, or shows it there at once when it was hidden. */
 export const placeHighlight = (
   highlight: HTMLElement,
   left: number,

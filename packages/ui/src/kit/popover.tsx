@@ -1,7 +1,9 @@
 import { type ComponentProps, type ToggleEvent, useId, useRef, useState } from 'react'
 import { classes } from './classes'
 
-/** Ties a button to the panel that it opens: spread `button` on the one, give the whole to the other. */
+/**
+ * Connects a button with the panel that it opens: spread `button` on the button, pass the whole object to the panel.
+ */
 export const usePopup = (kind: 'menu' | 'dialog') => {
   const id = useId()
   const panel = useRef<HTMLDivElement>(null)
@@ -24,12 +26,14 @@ type PopoverProps = ComponentProps<'div'> & {
   label: string
 }
 
-/** A panel beside its button. Escape, a press outside and the button close it; its content exists while open. */
+/**
+ * A panel beside its button. Escape, a press outside or the button closes it. Its content is mounted only while open.
+ */
 export const Popover = ({ popup, label, className, children, ...rest }: PopoverProps) => {
   const beforeToggle = (event: ToggleEvent) => {
     if (event.newState === 'open') popup.setOpen(true)
   }
-  // The content goes only once the panel is closed, so that the focus inside can return to the button.
+  // Unmount the content only after the panel has closed, so that the focus inside can return to the button.
   const toggled = (event: ToggleEvent<HTMLDivElement>) => {
     if (event.newState === 'closed') popup.setOpen(false)
     else event.currentTarget.querySelector<HTMLElement>(FOCUSABLE)?.focus()

@@ -4,7 +4,7 @@ import { motionOk } from './motion'
 
 const ROLL_OUT_MS = 600
 
-/** A text that rolls when it changes: the new one in from below, the old one out at the top. */
+/** Animates a text change: the new text rolls in from below, the old one out at the top. */
 export const Roll = ({ children: text, className }: { children: string; className?: string }) => {
   const [shown, setShown] = useState({ text, change: 0, old: '' })
   if (shown.text !== text) {

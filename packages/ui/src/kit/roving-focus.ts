@@ -17,7 +17,7 @@ export const rovingList = (list: HTMLElement | null) =>
     return controls.find((control) => rowOf(control) === next)
   })
 
-/** Left and Right move along a strip of tabs or tools, and around its ends. */
+/** Left and Right move along a strip of tabs or tools, and wrap around at its ends. */
 export const rovingStrip = (strip: HTMLElement | null) =>
   rove(strip, '[aria-selected="true"], [aria-pressed="true"]', (key, from, controls) => {
     const at = controls.indexOf(from)
@@ -31,10 +31,10 @@ const CONTROL = ':is(button, a[href], input[type="checkbox"]):not(:disabled, [in
 
 const rove = (group: HTMLElement | null, chosen: string, move: Move) => {
   if (!group) return
-  /** Where the focus is or was last; its place tells where the focus goes when it is removed. */
+  /** The control that has or last had the focus. If it is removed, the control at its place gets the focus. */
   let last: { control: HTMLElement; place: number; focused: boolean } | undefined
 
-  // A menu, a dialog or another group inside this one has its own keys.
+  // Menus, dialogs and nested groups handle their own keys.
   const controls = () =>
     [...group.querySelectorAll<HTMLElement>(CONTROL)].filter(
       (control) => control.closest('[data-roving], [popover], dialog') === group,
@@ -55,7 +55,7 @@ const rove = (group: HTMLElement | null, chosen: string, move: Move) => {
     last = { control: target as HTMLElement, place, focused: true }
     markStop()
   }
-  // A little later, since a control that is being removed loses the focus while it is still in the page.
+  // Deferred, since a control that is being removed loses the focus while it is still in the page.
   const blurred = () =>
     queueMicrotask(() => {
       if (!last?.control.isConnected || last.control === document.activeElement) return

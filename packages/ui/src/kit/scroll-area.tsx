@@ -6,7 +6,7 @@ type Props = ComponentProps<'div'> & {
   label: string
 }
 
-/** A box that scrolls. While it has more than it shows it is a Tab stop, so that the keyboard can scroll it. */
+/** A scrolling box. While its content overflows, it is a Tab stop, so that the keyboard can scroll it. */
 export const ScrollArea = ({ label, ref, className, ...rest }: Props) => {
   const area = useRef<HTMLDivElement>(null)
   useImperativeHandle(ref, () => area.current as HTMLDivElement, [])

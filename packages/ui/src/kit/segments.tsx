@@ -3,9 +3,9 @@ import { rovingStrip } from './roving-focus'
 import { SlideThumb } from './slide-thumb'
 
 type Props<Id> = {
-  /** The name of the whole choice for assistive technology. */
+  /** Accessible name of the group. */
   label: string
-  /** `more` goes on the option's button: a `tooltip`, a key. */
+  /** `more` holds further props for the option's button, such as a `tooltip` or a shortcut. */
   options: readonly (readonly [id: Id, name: string, more?: AriaAttributes & { disabled?: boolean }])[]
   chosen?: Id
   onChoose: (id: Id) => void

@@ -4,7 +4,7 @@ import { placeHighlight } from './place-highlight'
 
 const CHOSEN = ':scope > :is([aria-selected="true"], [aria-pressed="true"])'
 
-/** Slides under the selected item of the positioned container that it is a child of. */
+/** A highlight that slides to the selected item. Render it directly in the items' positioned container. */
 export const SlideThumb = ({ className }: { className?: string }) => {
   const ref = useRef<HTMLSpanElement>(null)
 

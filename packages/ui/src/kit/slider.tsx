@@ -8,11 +8,11 @@ interface Props {
   step: number
   onChange: (value: number) => void
   className?: string
-  /** The words in front of the line. */
+  /** The label before the track. */
   children: ReactNode
 }
 
-/** A number to choose along a line. */
+/** A range slider with its label. */
 export const Slider = ({ value, min, max, step, onChange, className, children }: Props) => (
   <label className={classes('slider', className)}>
     <span>{children}</span>

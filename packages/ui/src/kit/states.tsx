@@ -1,4 +1,4 @@
-// What stands in the place of content that is not there. Each fills the room that it gets, with its words in the middle.
+// Placeholders for missing content: empty, loading, failed. Each fills its container and centres its text.
 import type { ReactNode } from 'react'
 import { Button } from './button'
 import { classes } from './classes'
@@ -9,7 +9,7 @@ import { KIT_TEXTS } from './texts'
 type Props = { className?: string; children: ReactNode }
 
 type EmptyProps = Props & {
-  /** The button that makes the first item. */
+  /** The button that creates the first item. */
   action?: ReactNode
 }
 
@@ -20,7 +20,7 @@ export const EmptyState = ({ action, className, children }: EmptyProps) => (
   </div>
 )
 
-/** Fades in after a moment, so that a quick answer shows no flicker. */
+/** Fades in after a delay, so that a fast response causes no flicker. */
 export const LoadingState = ({ className, children = KIT_TEXTS.loading }: Partial<Props>) => (
   <div role="status" className={classes('state state-loading', className)}>
     <Spinner />
@@ -29,7 +29,7 @@ export const LoadingState = ({ className, children = KIT_TEXTS.loading }: Partia
 )
 
 type FailedProps = Props & {
-  /** The cause, under the words that say what failed. */
+  /** The cause, below the message. */
   detail?: string
   onRetry?: () => void
   retryLabel?: string

@@ -6,7 +6,7 @@ export const fieldClass = (extra?: string) => classes('field', extra)
 /** The look of a check box or radio button. */
 export const tickClass = (extra?: string) => classes('tick', extra)
 
-/** The look of what lies on the ground: screens, and the panels beside them. */
+/** The look of screens and panels on the window's background. */
 export const surfaceClass = (extra?: string) => classes('surface', extra)
 
 /** The translucent look of things that float over content. */

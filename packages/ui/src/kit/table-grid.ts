@@ -1,4 +1,4 @@
-/** The cells of a table's rows, each at its place. The places that a merged cell also covers hold null. */
+/** A table's cells by row and column. Positions that a merged cell also covers hold null. */
 export const tableGrid = (rows: readonly HTMLTableRowElement[]): (HTMLTableCellElement | null)[][] => {
   const grid = rows.map((): (HTMLTableCellElement | null)[] => [])
   for (const [y, { cells }] of rows.entries()) {

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 
 const HOVER_MS = 400
 
-/** Draws the tooltip of the element under the pointer or with the keyboard's focus. A page has one. */
+/** Shows the tooltip of the element under the pointer or with keyboard focus. Mount it once per page. */
 export const TooltipLayer = () => {
   const ref = useRef<HTMLDivElement>(null)
   useEffect(() => (ref.current ? followTooltips(ref.current) : undefined), [])
@@ -12,9 +12,9 @@ export const TooltipLayer = () => {
 const followTooltips = (bubble: HTMLElement) => {
   let owner: HTMLElement | null = null
   let timer: number | undefined
-  /** The last press while the pointer rests there. What a press brings under it was not asked about. */
+  /** The last press, until the pointer moves. What the press itself brings under the pointer shows no tooltip. */
   let pressed: PointerEvent | undefined
-  // The owner may change its text, or leave the page without any event.
+  // The owner may change its text, or be removed, without any event.
   const changes = new MutationObserver(() => {
     const text = owner?.isConnected && owner.dataset.tooltip
     if (!text) hide()
@@ -35,7 +35,7 @@ const followTooltips = (bubble: HTMLElement) => {
     bubble.toggleAttribute('data-theme', false)
     const theme = owner.closest<HTMLElement>('body [data-theme]')?.dataset.theme
     if (theme) bubble.dataset.theme = theme
-    // Beside the whole row, or it would cover the row's further buttons.
+    // Beside the whole row, since the tooltip would cover the row's other buttons.
     const row = bubble.dataset.side === 'right' && owner.closest<HTMLElement>('.pill-row')
     bubble.showPopover({ source: row || owner })
     changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ['data-tooltip'] })
@@ -46,7 +46,7 @@ const followTooltips = (bubble: HTMLElement) => {
     const wasShown = bubble.matches(':popover-open')
     hide()
     owner = next
-    // The focus moves while a dialog opens or closes, when the browser lets nothing else open.
+    // After a focus change, show it in a new task: while a dialog opens or closes, the browser opens no other popover.
     if (wasShown && delay > 0) show()
     else if (owner) timer = window.setTimeout(show, delay)
   }
@@ -68,7 +68,7 @@ const followTooltips = (bubble: HTMLElement) => {
     pressed = event
     hide()
   })
-  // Who types elsewhere no longer looks at it.
+  // Hide the tooltip when the person types elsewhere.
   on('keydown', ({ key, target }) => (key === 'Escape' || !owner?.contains(target as Node)) && hide())
   on('compositionstart', ({ target }) => owner?.contains(target as Node) || hide())
 

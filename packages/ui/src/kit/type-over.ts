@@ -1,9 +1,11 @@
 import { caretToEnd } from './caret-to-end'
 
-/** The browser types a thousand lines for seconds. */
+/** Inserting a thousand lines this way takes the browser seconds. */
 const MOST_LINES = 200
 
-/** Replaces a box's text as if the new one were typed, so that an undo brings the old one back. False when it cannot. */
+/**
+ * Replaces a text box's content as if it were typed, so that undo restores the old text. Returns false if it cannot.
+ */
 export const typeOver = (box: HTMLTextAreaElement | null, text: string): boolean => {
   box?.focus()
   if (!box || document.activeElement !== box) return false
@@ -16,9 +18,9 @@ export const typeOver = (box: HTMLTextAreaElement | null, text: string): boolean
   return done
 }
 
-/** What to put in place of a range of the old text, so that the rest is not typed anew. */
+/** The changed range of the old text and its replacement, so that only this part is typed. */
 const changeOf = (old: string, text: string) => {
-  const [before, after] = [[...old], [...text]] // so that no emoji is cut in two
+  const [before, after] = [[...old], [...text]] // by code point, so that no emoji is cut in two
   const shorter = Math.min(before.length, after.length)
   let head = 0
   while (head < shorter && before[head] === after[head]) head++

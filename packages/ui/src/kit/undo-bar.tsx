@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Button } from './button'
 import { KIT_TEXTS } from './texts'
 
-/** How long the offer to take a removal back stays. */
+/** How long a removal can be undone. */
 export const UNDO_MS = 8000
 
 type Props = { disabled?: boolean; onUndo: () => void; children: ReactNode }

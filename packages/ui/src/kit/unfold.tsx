@@ -3,7 +3,7 @@ import { motionOk } from './motion'
 
 const UNFOLD_OUT_MS = 600
 
-/** Shows its children while open, unfolding and folding them. */
+/** Shows its children while open, and animates opening and closing. */
 export const Unfold = ({ open, children }: { open: boolean; children: ReactNode }) => {
   const [state, setState] = useState<{ open: boolean; phase: 'still' | 'in' | 'out' }>({
     open,
@@ -13,7 +13,7 @@ export const Unfold = ({ open, children }: { open: boolean; children: ReactNode 
   const { phase } = state
   const settle = () => setState((now) => ({ ...now, phase: 'still' }))
 
-  // A movement that the browser skips, as in a hidden part of the page, reports no end.
+  // An animation that the browser skips, as in a hidden part of the page, fires no "transitionend".
   // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each phase
   useEffect(() => {
     if (phase === 'still') return

@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react'
 
-/** Gives the step of an item that has just arrived, null for one that was there. */
+/** Returns an item's position among those that have just arrived, null for an older item. */
 type Arrivals = (id: string) => number | null
 
-/** More new items than this at once are a page of older ones or another list, not arrivals. */
+/** More new items at once are a page of older items or another list, not arrivals. */
 const MOST_AT_ONCE = 8
-/** By then the last item of the longest batch has dropped in; drawn again later, it stands still. */
+/** By then the animation of the longest batch is over. A later redraw does not repeat it. */
 const SETTLED_MS = 1000
 
 export type Known = { loaded: boolean; steps: ReadonlyMap<string, number | null> }
 
 export const NOTHING_KNOWN: Known = { loaded: false, steps: new Map() }
 
-/** What is known once `ids` are shown. The same value comes back when nothing is new. */
+/** The known items once `ids` are shown. Returns the same object when nothing is new. */
 export const meet = (known: Known, ids: readonly string[], loaded: boolean): Known => {
   const fresh = ids.filter((id) => !known.steps.has(id))
   if (fresh.length === 0 && known.loaded === loaded) return known
@@ -29,7 +29,7 @@ const settle = (known: Known): Known => ({
   steps: new Map([...known.steps.keys()].map((id) => [id, null])),
 })
 
-/** Follows a list in display order and tells its new items from those that were there when it had loaded. */
+/** Tells the items that arrive later from those that the list had when it loaded. `ids` are in display order. */
 export const useArrivals = (ids: readonly string[], { loaded = true } = {}): Arrivals => {
   const [seen, setKnown] = useState(NOTHING_KNOWN)
   const known = meet(seen, ids, loaded)

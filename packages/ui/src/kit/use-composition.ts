@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 
-/** Whoever has put nothing to a letter for so long is reading. */
+/** A change waits no longer than this for the end of a syllable. */
 const PAUSE_MS = 1000
 
-/** Holds changes of a field's text back while a letter is being put together there, which they would tear apart. */
+/** Delays changes of a field's text while a syllable is being composed there, since they would break it. */
 export const useComposition = () => {
   const waiting = useRef<(() => void)[]>(undefined)
   const end = useCallback(() => {
@@ -12,13 +12,13 @@ export const useComposition = () => {
     waiting.current = undefined
     for (const change of changes) change()
   }, [])
-  useEffect(() => end, [end]) // A field that goes does not tell of the end.
+  useEffect(() => end, [end]) // A field that is removed fires no "compositionend".
   return {
     afterLetter: (change: () => void): void => {
       if (waiting.current) {
         waiting.current.push(change)
         setTimeout(end, PAUSE_MS)
-      } else flushSync(change) // A key that came before the field is drawn again would bring its old text back.
+      } else flushSync(change) // Render at once: a key pressed before the next render would bring the old text back.
     },
     compositionProps: {
       onCompositionStart: () => {

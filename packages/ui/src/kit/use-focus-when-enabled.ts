@@ -1,8 +1,8 @@
 import { type RefObject, useLayoutEffect } from 'react'
 
 /**
- * A control that is disabled, as while it works, loses the focus. It takes it back afterwards, unless the person has done
- * something else by then. The ref is to the control or to what is in it.
+ * A control that is disabled while it works loses the focus. This hook gives the focus back once the control is
+ * enabled, unless the person has pressed a key or clicked meanwhile. `part` is the control or an element in it.
  */
 export const useFocusWhenEnabled = (part: RefObject<HTMLElement | null>, disabled = false) => {
   useLayoutEffect(() => {
@@ -17,7 +17,7 @@ export const useFocusWhenEnabled = (part: RefObject<HTMLElement | null>, disable
       addEventListener(act, leave, { capture: true, signal })
     }
     return () => {
-      // Once the render that enables it is complete.
+      // After the render that enables the control.
       if (!signal.aborted)
         queueMicrotask(() => {
           if (document.activeElement === document.body) control.focus({ preventScroll: true })

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 
 const NEAR_MARGIN = '400px'
 
-/** Whether the element that gets `ref` is near the visible part of the `data-near-root` around it. */
+/** Whether the element with `ref` is near the visible part of the `data-near-root` around it. */
 export const useNear = <Box extends Element = HTMLDivElement>() => {
   const ref = useRef<Box>(null)
   const [near, setNear] = useState(typeof IntersectionObserver === 'undefined')

@@ -2,7 +2,7 @@ import { useEffect, useReducer, useState } from 'react'
 
 const TICK_MS = 60_000
 
-/** The time of this drawing. Another follows each minute, so that what tells an age grows older without events. */
+/** The time of this render. Renders again every minute, so that displayed ages stay current. */
 export const useNow = (): number => {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   useEffect(() => {
@@ -14,7 +14,7 @@ export const useNow = (): number => {
 
 const midnight = () => new Date().setHours(0, 0, 0, 0)
 
-/** The start of the local day. Another drawing follows when the day ends, so that no "today" outlives it. */
+/** The start of the local day. Renders again at midnight, so that no "today" is out of date. */
 export const useToday = (): number => {
   const [today, setToday] = useState(midnight)
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 
-/** A state that is dropped so many milliseconds after it was last set. */
+/** A state that becomes undefined `ms` milliseconds after it was last set. */
 export const usePassing = <Value>(ms: number): [Value | undefined, (value: Value | undefined) => void] => {
   const [held, setHeld] = useState<{ value: Value }>()
   useEffect(() => {

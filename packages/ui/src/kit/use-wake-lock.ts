@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 
-/** Whatever needs it goes on where the browser refuses a wake lock. */
+/** The browser may refuse a wake lock; the feature then works without it. */
 const ignore = () => {}
 
-/** Keeps the screen lit. The browser drops the lock whenever the page is hidden. */
+/** Keeps the screen on. The browser releases the lock whenever the page is hidden, so it is requested again. */
 export const useWakeLock = (on: boolean): void =>
   useEffect(() => {
     if (!on || !navigator.wakeLock) return

@@ -1,13 +1,13 @@
-/** On a phone or tablet a field with the focus brings up the keyboard, which covers what the person reads. */
+/** On a phone or tablet, focusing a field opens the keyboard, which covers what the person reads. */
 export const isTouch = (): boolean => matchMedia('(pointer: coarse)').matches
 
-/** Gives an element the focus, unless it is a text field on a touch screen. What the person reads stays in sight. */
+/** Focuses an element, unless it is a text field on a touch screen, where the keyboard would cover the page. */
 export const writeIn = (field: HTMLElement | null | undefined): void => {
   const needsKeyboard = field?.matches(':read-write') && (isTouch() || field.closest('[data-phone]'))
   if (field && !needsKeyboard) focusAtCaret(field)
 }
 
-/** Some fields select their text when they get the focus, and the next letter would replace it. */
+/** Restores the selection: some fields select all their text on focus, and the next letter would replace it. */
 export const focusAtCaret = (field: HTMLElement): void => {
   const { selectionStart, selectionEnd } = field as HTMLInputElement
   field.focus({ preventScroll: true })
