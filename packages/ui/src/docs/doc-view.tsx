@@ -33,9 +33,9 @@ interface Props {
   available?: boolean
   loaded?: boolean
   pick?: DocPick
-  /** The edit ends once what this returns has settled, such as the new list. */
+  /** The edit ends only after the returned promise has settled, for example when the list is loaded again. */
   onSaved?: () => unknown
-  /** The host's controls, at the end of the header. */
+  /** Extra controls of the host, at the end of the header. */
   actions?: ReactNode
 }
 
@@ -58,7 +58,7 @@ export const DocView = ({
   const read = edit || editing.returning ? undefined : shown
   const place = useRef<DocPlace>(undefined)
   const { client, sessionKey } = host
-  // A change is drawn beside what the person does meanwhile, and leaves them at their place.
+  // Deferred, so that a changed document renders without blocking what the person does.
   const drawn = useDeferredValue(read)
   // A picture may have changed with the document.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version loads its pictures anew
@@ -77,7 +77,7 @@ export const DocView = ({
       () => setNote({ tone: 'done', text: DOC_COPY.docCopied }),
       () => {},
     )
-  /** Escape would close a dialog around the view, and the edit with it. */
+  /** Escape would close a dialog around this view, and the edit with it. */
   const keepEdit = (event: KeyboardEvent) => {
     if (edit && event.key === 'Escape') event.preventDefault()
   }
@@ -198,7 +198,7 @@ export const DocView = ({
   )
 }
 
-/** The name that the person chose or the host asked for, whichever came last. */
+/** The document's name that the person or the host chose last. */
 const usePicked = (pick: DocPick | undefined) => {
   const [picked, setPicked] = useState(pick?.name)
   const [handled, setHandled] = useState(pick?.n)

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 
-/** The document's block at the top of the view. */
+/** The scroll position: a document's name and the index of its first visible block. */
 export interface DocPlace {
   name: string
   block: number
@@ -14,7 +14,10 @@ interface Props {
 const blocksIn = (view: Element): Element[] =>
   [...(view.querySelector('.chat-markdown')?.children ?? [])].filter((block) => block.clientHeight > 0)
 
-/** Stands in a view of the document that scrolls, and opens it at the place where the view before it was left. */
+/**
+ * Restores the scroll position when another view of the same document opens. Render it directly in the scrolling
+ * element.
+ */
 export const KeptPlace = ({ name, place }: Props) => {
   const mark = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
@@ -23,7 +26,7 @@ export const KeptPlace = ({ name, place }: Props) => {
     const block = place.current?.name === name ? place.current.block : 0
     place.current = { name, block }
     const stop = block > 0 ? showBlock(view, block) : undefined
-    // Not when the view goes: a notice above it may have gone just before, and moved it.
+    // Not on unmount: a notice above the view may just have disappeared and moved it.
     const remember = () => {
       const { top } = view.getBoundingClientRect()
       const first = blocksIn(view).findIndex((one) => one.getBoundingClientRect().bottom > top)
@@ -39,8 +42,8 @@ export const KeptPlace = ({ name, place }: Props) => {
 }
 
 /**
- * The view draws a long document piece by piece, and its pictures come later still. Whoever scrolls or types meanwhile
- * stays where they are.
+ * Scrolls to a block and keeps it there while the document and its pictures load. Stops as soon as the person scrolls,
+ * clicks or types.
  */
 const showBlock = (view: Element, at: number) => {
   let shown: Element | undefined
@@ -50,7 +53,7 @@ const showBlock = (view: Element, at: number) => {
     if (!shown) return
     drawn.disconnect()
     align()
-    // In the editor also the caret, which that has put at the start as it took the focus.
+    // In the editor also move the caret, which the editor has put at the start when it took the focus.
     if (shown.closest('[contenteditable="true"]')) {
       requestAnimationFrame(() => {
         if (shown && view.contains(document.activeElement)) getSelection()?.collapse(shown, 0)

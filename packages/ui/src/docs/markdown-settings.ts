@@ -1,4 +1,4 @@
-// The editor and the block keys read and write alike, so that a block which nobody touched compares equal.
+// Shared by the editor and the comparison of blocks, so that a block without edits compares equal.
 import type { Options } from 'remark-stringify'
 import type { Plugin } from 'unified'
 import { MARKDOWN_SYNTAX } from '../chat/markdown/syntax'
@@ -16,12 +16,15 @@ export const STRINGIFY = {
 const GFM_WRITE = { tablePipeAlign: false }
 
 /**
- * GFM's writer keeps a typed or pasted web address from becoming a link, which whoever wrote it expects. Where the
- * address has further marks of the writer, or formatted words right behind it, they would get into the link.
+ * GFM's writer escapes the colon of a web address ("https\:"), which would no longer be a link. This removes the
+ * escape, except where other escapes or formatted text follow: they would become part of the link.
  */
 const withAddresses = (text: string) => text.replace(/\b(https?)\\:(?=\/\/[^\s\\*~`[]*[*~]*(?!\S))/gi, '$1:')
 
-/** The writer for Korean emphasis replaces GFM's paragraph writer, and with it the box of a task. This writes it again. */
+/**
+ * The writer for Korean emphasis replaces GFM's paragraph writer, which also writes the checkbox of a task. This adds
+ * it again.
+ */
 const taskBoxes: Plugin = function () {
   const writers = this.data().toMarkdownExtensions ?? []
   const write = writers.at(-1)?.handlers?.paragraph
@@ -34,7 +37,7 @@ const taskBoxes: Plugin = function () {
   writers.push({ handlers: { paragraph } })
 }
 
-/** The plug-ins of the reading view, each with its options and the writing settings. */
+/** The plugins of the reading view, each with its options and those for writing. */
 export const DOC_SYNTAX = [...MARKDOWN_SYNTAX, taskBoxes].map((entry) => {
   const [plugin, options] = [entry].flat() as [Plugin<[object]>, object?]
   return { plugin, options: { ...options, ...GFM_WRITE } }

@@ -1,6 +1,6 @@
 const SLICE_MS = 8
 
-/** A message, since timers slow down to one a second in a hidden window. */
+/** Uses a message, since browsers slow timers in a hidden window to one per second. */
 const nextTask = () =>
   new Promise<void>((resolve) => {
     const { port1, port2 } = new MessageChannel()
@@ -11,10 +11,10 @@ const nextTask = () =>
     port2.postMessage(null)
   })
 
-/** Shared, so that many short loops in a row pause too. */
+/** Shared by all loops, so that many short loops in a row pause too. */
 let sliceStart = 0
 
-/** Goes through the items, and every few milliseconds lets the page handle keys and draw. */
+/** Iterates over the items, and pauses every few milliseconds so that the page can handle keys and render. */
 export async function* inTimeSlices<Item>(items: Iterable<Item>): AsyncGenerator<Item> {
   for (const item of items) {
     yield item

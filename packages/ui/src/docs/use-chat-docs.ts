@@ -4,7 +4,7 @@ import { type DocPick, newestDoc, useDocs } from './use-docs'
 
 export type ChatDocs = ReturnType<typeof useChatDocs>
 
-/** The documents of a chat: the request to show one, and with `docsHere` the dialog that stands in for the rail. */
+/** A chat's documents and the request to show one. With `docsHere` they open in a dialog, because there is no rail. */
 export const useChatDocs = (client: EngineClient, sessionKey: string | null, docsHere: boolean) => {
   const list = useDocs(client, docsHere ? sessionKey : null)
   const [docAsk, setDocAsk] = useState<DocPick>()
@@ -27,9 +27,9 @@ export const useChatDocs = (client: EngineClient, sessionKey: string | null, doc
     /** A document was written since the dialog was last open. */
     fresh: seen !== undefined && newest > seen,
     docAsk,
-    /** For the rail's tools: shows the document in the rail. */
+    /** Shows the document in the rail. For the rail's tools. */
     askDoc,
-    /** For what stands in the chat: shows the document wherever documents are shown. */
+    /** Shows the document in the rail or the dialog. For links and buttons in the chat. */
     openDoc,
     show: () => setOpen(true),
     close: () => {

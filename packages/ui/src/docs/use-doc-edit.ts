@@ -6,14 +6,14 @@ import { DOC_COPY } from './texts'
 
 interface DocEdit {
   name: string
-  /** The version that a save may replace. */
+  /** The file version that a save may replace. If the file has a newer one, the save reports a conflict. */
   base: number
   mode: 'rich' | 'raw'
-  /** What the editor of this mode was opened on. */
+  /** The text with which the editor of this mode was opened. */
   source: string
-  /** Rises with each new editor. */
+  /** Incremented for each new editor. */
   gen: number
-  /** Where the person was in an edit that is taken up again. */
+  /** The caret's position in an edit that is restored. */
   caret?: number
 }
 
@@ -22,11 +22,13 @@ interface DocNote {
   text: string
 }
 
-/** How an editor gives its text. */
+/** Reads the text from an editor. */
 export interface DocReader {
-  /** Another value after each change. */
+  /** Returns a different value after each change. */
   version(): unknown
-  /** The text to store, as of this call. A long document takes seconds, in which the person can type on. */
+  /**
+   * Returns the text to store, as it is at this call. A long document takes seconds, while the person can go on typing.
+   */
   text(): Promise<string>
   caret?(): number
 }
@@ -39,41 +41,41 @@ interface Options {
   onSaved?: () => unknown
 }
 
-/** The editors keep the text themselves, so typing draws nothing here. */
+/** The state of a running edit. It is a ref, and the editors hold the text, so that typing renders nothing here. */
 interface Running {
   reader: DocReader
-  /** What the file holds, as far as this edit knows; unknown for an edit that was taken up again. */
+  /** The file's content as far as this edit knows. Undefined for a restored edit. */
   stored?: string
   /** Settles with the last save. */
   saving?: Promise<unknown>
-  /** The version of the file that a save has found or written. */
+  /** The file's version that the last save found or wrote. */
   base?: number
-  /** The reader's version at the last copy. */
+  /** The reader's version at the last crash copy. */
   copied?: unknown
 }
 
-/** An edit as it can be taken up again. */
+/** The edit with its current text and caret, so that it can be restored later. */
 const leftAt = (edit: DocEdit, { reader, base = edit.base }: Running, source: string): DocEdit => ({
   ...edit,
   ...{ base, source, caret: reader.caret?.() ?? edit.caret },
 })
 
-/** So much typing a crash may cost. */
+/** How much typing may be lost in a crash. */
 const COPY_EVERY_MS = 30_000
 
-/** Edits whose view has gone and whose text is still being read, by conversation. */
+/** Edits whose view is unmounted while their text is still being read, by conversation. */
 const parking = new Map<string, Promise<void>>()
 
-/** One edit of a document, from its start to its save, and the note that says how it went. */
+/** One edit of a document from start to save, and the note about its result. */
 export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [edit, setEdit] = useState<DocEdit>()
   const [note, setNote] = useState<DocNote>()
   const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
   const [busy, setBusy] = useState<'saving' | 'switching'>()
-  /** An edit that the person cancelled. */
+  /** The edit that the person has just cancelled and can restore. */
   const [dropped, setDropped] = usePassing<DocEdit>(UNDO_MS)
   const key = `${draftKeyOf(client, sessionKey)}:doc`
-  /** A kept edit is being read back, which takes seconds for a long document. Undefined until that is known. */
+  /** Whether an unfinished edit is still being read, which takes seconds for a long document. Undefined until known. */
   const [returning, setReturning] = useState<boolean>()
   const running = useRef<Running>(undefined)
 
@@ -143,7 +145,8 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     if (!isEditing) return
     let open = true
     const release = crashCopies.hold(key)
-    const timer = setInterval(() => copy(() => open).catch(() => {}), COPY_EVERY_MS) // a failed editor tells it
+    // A failed editor reports that itself.
+    const timer = setInterval(() => copy(() => open).catch(() => {}), COPY_EVERY_MS)
     return () => {
       open = false
       clearInterval(timer)
@@ -151,7 +154,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     }
   }, [isEditing, key])
 
-  /** One at a time. The task asks `ended` after each wait, since the person may have cancelled. */
+  /** Runs one action at a time. The task must check `ended` after each `await`, since the person may have cancelled. */
   const action =
     (
       kind: 'saving' | 'switching',
@@ -179,21 +182,21 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       if (!answer.conflict) mine.stored = markdown
       return answer
     })
-    mine.saving = sending.catch(() => {}) // the failure is told below
+    mine.saving = sending.catch(() => {}) // the failure is handled below
     const answer = await sending
     if (!answer) return
     const { doc, conflict } = answer
-    // The reading view must not show the old text again.
+    // Load the new text first, or the reading view would show the old one for a moment.
     if (!conflict) await onSaved?.()
     if (ended()) return
     change({ base: doc.updatedAt })
     if (conflict) fail(DOC_COPY.docConflict, { name })
     else if (mine.reader.version() === sent) leave({ tone: 'done', text: DOC_COPY.docSaved })
-    else setNote(undefined) // the person has typed on, and that is not saved yet
+    else setNote(undefined) // the person has gone on typing, and that is not saved yet
   })
 
   const switchMode = action('switching', async ({ mode }, mine, ended) => {
-    // What is typed while the text is being read must come along.
+    // Read again until the person has typed nothing meanwhile, so that no text is lost.
     while (!ended()) {
       const version = mine.reader.version()
       const text = await mine.reader.text()
@@ -209,17 +212,17 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     returning,
     save,
     switchMode,
-    /** The editor tells how its text is read. */
+    /** Each editor registers its reader here. */
     readWith,
     start: ({ name, markdown, updatedAt }: DocFile) => {
-      if (parking.has(key)) return // the kept edit is about to open
+      if (parking.has(key)) return // an unfinished edit is about to open
       running.current = { reader: plainReader(markdown), stored: markdown }
       setEdit({ name, base: updatedAt, mode: 'rich', source: markdown, gen: 1 })
       setNote(undefined)
     },
     cancel: async () => {
       const mine = running.current
-      // Called before the editor goes, which may fail at it.
+      // Read the text before the editor is unmounted.
       const text = mine?.reader.text().catch(() => mine.stored)
       leave()
       if (!edit || !mine || (await text) === mine.stored) return
@@ -231,7 +234,9 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       setEdit({ ...again, gen: again.gen + 1 })
       setDropped(undefined)
     },
-    /** The editor can fail in the middle of a long text, when the person has typed already. */
+    /**
+     * The editor may fail in the middle of a long text, after the person has typed. Their text opens as plain Markdown.
+     */
     editorFailed: async () => {
       const mine = running.current
       if (!edit || !mine) return

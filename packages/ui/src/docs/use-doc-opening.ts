@@ -13,7 +13,7 @@ export const useDocOpening = (
 
   useEffect(() => {
     if (key === null) return
-    // Only a listing makes the engine watch the folder; an older PC refuses it.
+    // The engine watches the folder only after a listing. An older PC refuses the call.
     client.call('doc.list', { sessionKey: key }).catch(() => {})
     return client.onEvent((event) => {
       if (event.type === 'doc.changed' && event.sessionKey === key) show('popped-out')

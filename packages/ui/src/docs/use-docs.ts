@@ -5,13 +5,13 @@ interface DocList {
   docs: DocFile[]
   /** Names of documents that are too large to be shown. */
   tooBig: string[]
-  /** False when the first listing failed, as on a PC whose application knows no documents. */
+  /** False when the first listing failed, for example on a PC whose version has no documents. */
   available: boolean
   loaded: boolean
   reload(): Promise<void>
 }
 
-/** A request to show a document. `n` rises with each, so that the same name can be asked for again. */
+/** A request to show a document. `n` increases with each request, so that the same name can be requested again. */
 export interface DocPick {
   name: string
   n: number
@@ -20,7 +20,7 @@ export interface DocPick {
 const NO_DOCS: DocFile[] = []
 const NONE: string[] = []
 
-/** A conversation's documents, kept current. Without a key nothing is asked. */
+/** A conversation's documents, updated on each change. Without a key nothing is requested. */
 export const useDocs = (client: EngineClient, sessionKey: string | null): DocList => {
   const { answer, problem, reload } = useAnswer(
     client,
@@ -29,12 +29,12 @@ export const useDocs = (client: EngineClient, sessionKey: string | null): DocLis
     (event) =>
       (event.type === 'doc.changed' || event.type === 'turn.ended') && event.sessionKey === sessionKey,
   )
-  // A PC that has listed its documents knows them; it only did not answer this time.
+  // If an earlier listing worked, the PC supports documents and only this request failed.
   const available = problem === undefined || answer !== undefined
   const { docs = NO_DOCS, tooBig = NONE } = answer ?? {}
   return { docs, tooBig, available, loaded: answer !== undefined || !available, reload }
 }
 
-/** The document written last; among equals the first. */
+/** The document written last; the first one if several have the same time. */
 export const newestDoc = (docs: readonly DocFile[]): DocFile | undefined =>
   docs.reduce((newest, doc) => (newest && newest.updatedAt >= doc.updatedAt ? newest : doc), docs[0])

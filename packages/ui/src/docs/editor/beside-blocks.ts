@@ -12,7 +12,7 @@ import type { EditorView } from '@milkdown/prose/view'
 import { flushChanges } from './flush-changes'
 import { findUnread } from './unread-blocks'
 
-/** These leave no line to write on above the document's first block and below its last. */
+/** Blocks above or below which the person cannot type when they begin or end the document. */
 const isClosed = (block: Node | null) => ['table', 'code_block', 'hr'].includes(block?.type.name ?? '')
 
 const toLineAt = (tr: Transaction, at: number): Transaction => {
@@ -23,13 +23,13 @@ const toLineAt = (tr: Transaction, at: number): Transaction => {
 }
 
 /**
- * A press selects a picture, an arrow key also a note's number or a rule that it meets, Backspace the table or rule
- * above, and Delete the table below. What is typed next would take its place or be lost, and tear a table apart; a held
- * key would delete it.
+ * Keeps typing from replacing a selected element. A press selects a picture; an arrow key also selects a footnote
+ * number or a rule; Backspace selects the table or rule above, Delete the table below. Text typed next would replace
+ * the element or be lost, and could break a table. A Backspace or Delete key that is held down would delete it.
  */
 export const typeBeside = () => {
   let selectedBy = ''
-  /** The block that an unnamed key has left. On a phone it may delete. */
+  /** The selected block when a key without a name (code 229) was pressed. On a phone that key may be Backspace. */
   let left: Selection | undefined
   const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
     const { selection, doc, tr } = view.state
@@ -60,7 +60,10 @@ export const typeBeside = () => {
   return { handleKeyDown, beforeinput }
 }
 
-/** The browser would join what is composed over several blocks to the one below them, or leave a torn table. */
+/**
+ * Deletes a selection over several blocks before text is composed there. The browser would join the text to the block
+ * below or break a table.
+ */
 export const composeOverBlocks = (view: EditorView): void => {
   flushChanges(view)
   const { selection, tr } = view.state
@@ -71,7 +74,10 @@ export const composeOverBlocks = (view: EditorView): void => {
 
 const tableAround = findParent(({ type }) => type.name === 'table')
 
-/** A selection that went on into a table would take a part of it along, and composed text tear it apart. */
+/**
+ * Ends a selection that reaches into a table at the table's edge. Otherwise typing would delete some of its cells, and
+ * composed text would break it.
+ */
 export const selectBeside = (
   view: EditorView,
   $anchor: ResolvedPos,
@@ -81,11 +87,11 @@ export const selectBeside = (
   if (!table || tableAround($anchor)) return null
   const [edge, side] = $anchor.pos < $head.pos ? [table.from, -1] : [table.to, 1]
   const selection = TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
-  // The next text may be that of another table.
+  // The text found beyond the edge may be in another table.
   return selectBeside(view, selection.$anchor, selection.$head) ?? selection
 }
 
-/** From a line beside a table, Shift and an arrow key select the table too, into which the browser would go. */
+/** Shift and an arrow key beside a table select the whole table. The browser would move the selection into it. */
 export const selectPastTable =
   (side: 1 | -1): Command =>
   (state, dispatch, view) => {
@@ -108,7 +114,7 @@ export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
   return true
 }
 
-/** Not while the rest of the document is still being read. */
+/** False while the rest of the document is still being read. */
 const endsClosed = (doc: Node) => isClosed(doc.lastChild) && !findUnread(doc)
 
 export const goBelowEnd: Command = ({ doc, selection, tr }, dispatch) => {

@@ -1,6 +1,8 @@
 import type { Fragment } from '@milkdown/prose/model'
 
-/** What is copied as plain text, as from the reading view: a line for each block, and a table's cells parted by tabs. */
+/**
+ * The plain text for the clipboard, as the reading view copies it: one line per block, table cells separated by tabs.
+ */
 export const copiedText = (copied: Fragment, between = '\n'): string =>
   copied.firstChild?.isInline
     ? copied.textBetween(0, copied.size)

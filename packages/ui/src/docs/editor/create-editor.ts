@@ -37,21 +37,22 @@ import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
 
 const LEFT_OUT: unknown[] = [
-  // It stores an empty paragraph as "<br />", which the reading view shows as text.
+  // Stores an empty paragraph as "<br />", which the reading view shows as text.
   ...remarkPreserveEmptyLinePlugin,
-  // It goes through all headings at each key, for ids that nothing uses.
+  // Goes through all headings at each key press, for ids that nothing uses.
   syncHeadingIdPlugin,
-  // They take the signs out of ordinary text, as in "견적서_김대리_v2", and make a date a list: see `typingRules`.
+  // These remove characters from ordinary text such as "견적서_김대리_v2", and turn a date into a list. `typingRules`
+  // replaces them.
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
   strongInputRule,
   strikethroughInputRule,
   wrapInOrderedListInputRule,
-  // It joins the line below a paragraph to that.
+  // Joins the line below a paragraph to that paragraph.
   insertHrInputRule,
 ]
 
-/** The box of a task is drawn by its item, outside the item's paragraph. */
+/** A list item draws its checkbox to the left of itself, so a click there toggles the task. */
 const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean => {
   if (!(target instanceof HTMLElement) || !target.dataset.checked) return false
   if (clientX >= target.getBoundingClientRect().left) return false
@@ -60,7 +61,9 @@ const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean 
   return true
 }
 
-/** Tab indents and walks through a table, so the keyboard's way out is Escape, then Tab, as in a sheet. */
+/**
+ * Lets the keyboard leave the editor with Escape, then Tab, as in a sheet: Tab alone indents or moves through a table.
+ */
 const keyboardExit = () => {
   let leaving = false
   return (_view: EditorView, { key }: KeyboardEvent): boolean => {
@@ -70,30 +73,30 @@ const keyboardExit = () => {
   }
 }
 
-/** As in the reading view, the page loads no picture from an address: its words stand for it. */
+/** Like the reading view, the editor loads no picture from a web address and shows the alternative text instead. */
 const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
   const inline = src.startsWith('data:') && safeUrl(src, 'src')
-  // Chrome puts what is typed right behind a bare picture at the start of the paragraph.
+  // Without the span, Chrome puts text typed right behind the picture at the start of the paragraph.
   const dom = document.createElement('span')
   dom.className = inline ? 'inline-block max-w-full' : 'text-muted-foreground'
   dom.append(inline ? Object.assign(new Image(), { src, alt }) : alt || src)
   return { dom }
 }
 
-/** The same element all along: a new one would have all blocks after it styled again. */
+/** Reuses its element: a new one would make the browser restyle all blocks after it. */
 const unreadMark: NodeViewConstructor = ({ type }) => ({
   dom: Object.assign(document.createElement('div'), { className: 'doc-unread' }),
   update: (node) => node.type === type,
 })
 
-/** Empty and closed to typing until `loadText` is done. */
+/** The editor is empty and read-only until `loadText` is done. */
 export const createEditor = (root: HTMLElement, label: string): Promise<Editor> =>
   Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root)
       ctx.set(remarkPluginsCtx, [...DOC_SYNTAX, { plugin: cellBreaks, options: {} }] as never)
       ctx.update(nodesCtx, (nodes) => nodes.concat([['unread', UNREAD_BLOCKS]]))
-      // Code can hold only text: a line break or a footnote's number in it would be stored as empty code.
+      // Code holds only text: a line break or a footnote number in it would be stored as empty code.
       ctx.update(inlineCodeSchema.key, (schemaOf) => (schemaCtx) => {
         const schema = schemaOf(schemaCtx)
         const { match, runner } = schema.toMarkdown
@@ -102,20 +105,20 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
           toMarkdown: { match, runner: (state, mark, node) => node.isText && runner(state, mark, node) },
         }
       })
-      // What is typed behind a link is no part of it.
+      // Text typed right behind a link does not become part of the link.
       ctx.update(linkSchema.key, (schemaOf) => (schemaCtx) => ({ ...schemaOf(schemaCtx), inclusive: false }))
-      // Text whose lines are parted by nothing else, such as a copied message, keeps them.
+      // Pasted text whose lines are separated only by line breaks, such as a copied message, keeps them.
       ctx.update(hardbreakSchema.key, (schemaOf) => (schemaCtx) => ({
         ...schemaOf(schemaCtx),
         linebreakReplacement: true,
       }))
-      // Office programs strike words out with these.
+      // Office programs use these tags for struck-out text.
       ctx.update(strikethroughSchema.key, (schemaOf) => (schemaCtx) => {
         const schema = schemaOf(schemaCtx)
         return { ...schema, parseDOM: [{ tag: 's, strike' }, ...(schema.parseDOM ?? [])] }
       })
       setKeys(ctx)
-      // In place of the editor's own options, whose handlers leave some text unescaped.
+      // Replaces the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,
         handlers: { root: (tree, _, state, info) => state.containerFlow(tidyTree(tree), info) },

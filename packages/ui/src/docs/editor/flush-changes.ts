@@ -1,5 +1,5 @@
 import type { EditorView } from '@milkdown/prose/view'
 
-/** The editor hears of a caret or selection that has just moved a moment later. This has it hear at once. */
+/** ProseMirror notices a moved caret or selection a moment later. This makes it read the selection now. */
 export const flushChanges = (view: EditorView): void =>
   (view as unknown as { domObserver: { flush(): void } }).domObserver.flush()

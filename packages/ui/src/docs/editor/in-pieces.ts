@@ -1,4 +1,4 @@
-// The editor reads and writes a document in one go, which for a long one stops the page for many seconds.
+// Reads and writes documents in pieces: in one go, a long document would block the page for many seconds.
 import type { Node } from '@milkdown/prose/model'
 import type { Definition, FootnoteDefinition, Nodes } from 'mdast'
 import { markdown, PIECE_LENGTH, parsedPieces } from '../save/blocks'
@@ -6,17 +6,17 @@ import { inTimeSlices } from '../time-slices'
 
 type Target = Definition | FootnoteDefinition
 
-/** What references can point to. A footnote's content is not needed for that. */
+/** All link and footnote definitions in a node. References need only a footnote's label, so its content is left out. */
 const targetsIn = (node: Nodes): Target[] => {
   if (node.type === 'definition') return [node]
   const inner = 'children' in node ? node.children.flatMap(targetsIn) : []
   return node.type === 'footnoteDefinition' ? [{ ...node, children: [] }, ...inner] : inner
 }
 
-/** Labels match in any letter case. */
+/** Labels are compared without regard to case. */
 const fold = (text: string) => text.toLowerCase().toUpperCase()
 
-/** What may be a definition: the first word of each label that is followed by a colon. */
+/** Labels that may belong to a definition ("[label]:"), each cut to its first word. */
 const labelsIn = (text: string): string[] => [
   ...new Set(
     [...text.matchAll(/\[\s*((?:[^[\]\\\s]|\\.)+)(?:[^[\]\\]|\\.)*\]:/g)].map(([, word = '']) => fold(word)),
@@ -34,7 +34,7 @@ const targetLines = async (text: string): Promise<{ word: string; line: string }
   return lines
 }
 
-/** The editor has no blocks for what begins here in the text. */
+/** The editor has no blocks for the text that begins at `offset`. */
 export class Unreadable extends Error {
   constructor(
     readonly offset: number,
@@ -51,8 +51,8 @@ interface ReadPiece {
 }
 
 /**
- * The editor's blocks for a text, piece by piece. One that may refer to definitions is read behind them, and a rule;
- * only for such a piece is the whole text searched first.
+ * Parses a text into the editor's blocks, piece by piece. If a piece may refer to definitions elsewhere, these are put
+ * in front of it, separated by a rule. Only then is the whole text searched for definitions.
  */
 export async function* readInPieces(
   text: string,
@@ -84,7 +84,7 @@ export async function* readInPieces(
   if (empty) yield { blocks: parse('').children, end: text.length }
 }
 
-/** A list takes its marker from a list before it, so a piece ends only with text. */
+/** A list's marker depends on a list directly before it, so a piece ends only after text. */
 function* cutAfterText(doc: Node): Generator<Node> {
   let [from, to] = [0, 0]
   for (const node of doc.children) {
@@ -96,7 +96,7 @@ function* cutAfterText(doc: Node): Generator<Node> {
   if (from < to) yield doc.cut(from, to)
 }
 
-/** The editor's Markdown for a document. */
+/** Writes a document as Markdown, piece by piece. */
 export const writeInPieces = async (doc: Node, write: (doc: Node) => string): Promise<string> => {
   const texts: string[] = []
   for await (const piece of inTimeSlices(cutAfterText(doc))) texts.push(write(piece))

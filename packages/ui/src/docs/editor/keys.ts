@@ -14,8 +14,9 @@ const itemOf = ({ selection }: EditorState) =>
 const isAtEnd = ({ selection: { $to } }: EditorState) => $to.parentOffset === $to.parent.content.size
 
 /**
- * Where a line ends with a break, the editor's own command takes the letter before the cursor as well. In a table it does
- * nothing, and neither does a break with its mark.
+ * Inserts a line break. The editor's own command also deletes the letter before the caret if the line ends with a
+ * break, and does nothing in a table. In a table the editor also drops a break whose transaction has the "hardbreak"
+ * meta.
  */
 const breakInside: Command = (state, dispatch) => {
   const inCell = isInTable(state)
@@ -26,7 +27,10 @@ const breakInside: Command = (state, dispatch) => {
   return true
 }
 
-/** At the document's start there is no line before a quotation or emptied code that Backspace could join it to. */
+/**
+ * Backspace at the document's start turns a quotation or an empty code block into plain text: there is no line before
+ * it to join.
+ */
 const leaveFirstBlock: Command = (state, dispatch) => {
   const { $from, empty } = state.selection
   const { paragraph } = state.schema.nodes
@@ -35,14 +39,14 @@ const leaveFirstBlock: Command = (state, dispatch) => {
   return $from.parent.content.size === 0 && setBlockType(paragraph)(state, dispatch)
 }
 
-/** The editor's own command gives the next task the mark of the last one. */
+/** The editor's own command would copy the check mark of a completed task to the new one. */
 const beginTask: Command = (state, dispatch) => {
   const item = itemOf(state)
   if (!item?.attrs.checked || !isAtEnd(state)) return false
   return splitListItem(item.type, { ...item.attrs, checked: false })(state, dispatch)
 }
 
-/** A line that leaves a numbered list in its middle would have the rest count from the start again. */
+/** Leaves a numbered list in its middle. The items below keep counting; the editor's own command would restart them. */
 const leaveNumbers: Command = (state, dispatch) => {
   const { $from, $to } = state.selection
   if (!$from.sameParent($to) || $from.depth < 3 || $from.node(-3).type.name === 'list_item') return false
@@ -57,7 +61,9 @@ const leaveNumbers: Command = (state, dispatch) => {
 
 const isInEmptyLine = ({ selection }: EditorState) => selection.$from.parent.content.size === 0
 
-/** The halves of a list become one again without the empty line that parts them. Otherwise their signs would differ. */
+/**
+ * Backspace in the empty line between two lists joins them. Otherwise they would stay two lists with different markers.
+ */
 const joinLists: Command = ({ selection: { $from, empty }, doc, tr }, dispatch) => {
   if (!empty || $from.parent.type.name !== 'paragraph' || $from.parent.content.size > 0) return false
   const [start, end] = [$from.before(), $from.after()]
@@ -68,7 +74,7 @@ const joinLists: Command = ({ selection: { $from, empty }, doc, tr }, dispatch) 
   return true
 }
 
-/** From the last row, Enter leaves the table. */
+/** Enter moves to the cell below. In the last row the editor's own command leaves the table. */
 const goToNextRow: Command = (state, dispatch) => {
   const below = isInTable(state) && nextCell(selectionCell(state), 'vert', 1)
   if (!below) return false
@@ -77,7 +83,7 @@ const goToNextRow: Command = (state, dispatch) => {
   return true
 }
 
-/** Also all lines that are selected, which a tab must not replace. */
+/** In code, inserts a tab or indents all selected lines, which a tab would otherwise replace. */
 const indentCode: Command = ({ selection: { $from, $to, empty }, tr }, dispatch) => {
   const { parent, parentOffset } = $from
   if (!parent.type.spec.code || !$from.sameParent($to)) return true
@@ -90,16 +96,17 @@ const indentCode: Command = ({ selection: { $from, $to, empty }, tr }, dispatch)
   return true
 }
 
-/** What keys do otherwise than in the editor's presets, whose priority is 50. */
+/** Keys that differ from the editor's presets, whose priority is 50. */
 export const setKeys = (ctx: Editor['ctx']): void => {
   const commands = ctx.get(commandsCtx)
   const add = (key: string, priority: number, command: Command) =>
     ctx.get(keymapCtx).add({ key, priority, onRun: () => command })
 
-  // At the start of a heading or an item, Delete takes the letter behind it like everywhere else.
+  // Only Backspace may change a heading or list item at its start. Delete removes the next letter, as everywhere else.
   ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: 'Backspace' } }))
   ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: 'Backspace' } }))
-  // And at the end of a line it brings up the next one, where that would become an item or a paragraph first.
+  // Delete at the end of a line joins the next line's text. The preset would first turn that line into an item or a
+  // paragraph.
   add('Delete', 60, joinTextblockForward)
   add('Backspace', 60, joinLists)
   add('Backspace', 0, leaveFirstBlock)
@@ -112,9 +119,9 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   add('Shift-Tab', 60, leaveNumbers)
   add('Enter', 60, beginTask)
   add('Enter', 60, goToNextRow)
-  // In a table's last cell Tab finds no next one, and would leave the document with what is typed next.
+  // In a table's last cell there is no next cell, and Tab would leave the document. Add a row instead.
   add('Tab', 99, () => commands.call(addRowAfterCommand.key) && commands.call(goToNextTableCellCommand.key))
-  // Nor does it leave from elsewhere, where people indent with it, and take that back once too often.
+  // Elsewhere Tab must not leave the document either, since people indent with it and press Shift+Tab once too often.
   add('Tab', 0, indentCode)
   add('Shift-Tab', 0, () => true)
 }

@@ -6,24 +6,26 @@ import { flushChanges } from './flush-changes'
 import { readInPieces, Unreadable } from './in-pieces'
 import { asLoading, findUnread, guardUnread } from './unread-blocks'
 
-/** Little enough to be drawn between two keys. Less would only add frames, which are dear in a long document. */
+/**
+ * Small enough to render between two key presses. A lower value means more frames, which are slow in a long document.
+ */
 const PLACED_AT_ONCE = 8000
 
 export interface LoadedText {
-  /** Settles once the text has been read to its end. */
+  /** Settles once the whole text has been parsed and inserted. */
   read: Promise<void>
-  /** What was read, once all of it can be edited: the document, and the end of the text that the editor cannot show. */
+  /** The loaded document and the rest that the editor cannot show, once everything can be edited. */
   opened(): Promise<OpenedText>
 }
 
 export interface OpenedText {
   document: Node
-  /** Where the text was cut as it was read: behind so many blocks, at this place in the text. */
+  /** The borders between the parsed pieces: after how many blocks, and at which offset of the text. */
   cuts: readonly { blocks: number; offset: number }[]
   unreadable: string
 }
 
-/** Opens a text in the editor. A long one can be seen and edited from its first piece on; the others follow. */
+/** Opens a text in the editor. A long one can be read and edited as soon as its first piece is there. */
 export const loadText = async (
   { ctx }: Editor,
   markdown: string,
@@ -40,7 +42,7 @@ export const loadText = async (
 
   const readPiece = async () => {
     const { value, done } = await pieces.next().catch((error) => {
-      // Unless the person has replaced everything meanwhile.
+      // If the person has replaced the whole document meanwhile, the rest of the old text is not needed.
       if (error instanceof Unreadable && findUnread(view.state.doc)) unreadable = markdown.slice(error.offset)
       ended = true
       throw error
@@ -54,7 +56,7 @@ export const loadText = async (
   }
 
   const placeSome = () => {
-    // A caret that has just moved would be put back to where the editor last saw it.
+    // Otherwise a caret that has just moved would jump back to the editor's last known position.
     flushChanges(view)
     const place = findUnread(view.state.doc)
     if (!place) return
@@ -73,7 +75,7 @@ export const loadText = async (
     for await (const _ of inTimeSlices(untilPlaced())) signal.throwIfAborted()
     placing = undefined
   }
-  /** Also after the person has brought unread blocks back by undoing. */
+  /** Inserts the remaining blocks. Runs again when an undo brings the placeholder of unread blocks back. */
   const finish = async () => {
     if (!ended || !findUnread(view.state.doc)) return
     placing ??= placeAll()

@@ -7,7 +7,7 @@ const rowsOf = ({ content }: Node | Slice): Node[] => [...content.content]
 
 const isBlank = (row: Node) => row.textContent === ''
 
-/** Several lines would go over the cells beside. */
+/** Joins pasted lines into one. Otherwise they would overwrite the neighbouring cells. */
 const pasteLines = (view: EditorView, event: ClipboardEvent, { content }: Slice): boolean => {
   const { schema, tr } = view.state
   const lines: Fragment[] = []
@@ -23,8 +23,9 @@ const pasteLines = (view: EditorView, event: ClipboardEvent, { content }: Slice)
 }
 
 /**
- * Puts a pasted table's cells over those of the table that holds the cursor. Pasted rows begin with a heading, which is
- * made up for a single row, and heading cells tear a row below the table's own heading apart.
+ * Pastes a table's cells over those of the table around the caret. A copied table always begins with a heading row,
+ * which is empty when a single row was copied. Heading cells below the first row would break the table, so they become
+ * normal cells.
  */
 export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: Slice): boolean => {
   if (!isInTable(view.state)) return false
@@ -40,7 +41,7 @@ export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: S
     return table_row?.create(null, cells) ?? row
   })
   if (!handlePaste(view, event, new Slice(Fragment.from(rows), 0, 0))) return false
-  // What is typed next would replace the pasted cells, which are selected now.
+  // The pasted cells are selected now, and the next letter would replace them.
   view.dispatch(view.state.tr.setSelection(Selection.near(view.state.selection.$to, -1)))
   return true
 }

@@ -10,9 +10,9 @@ const insert = async (view: EditorView, files: File[]) => {
   }
 }
 
-/** Browsers copy a website's picture with its address, which the editor would take, and show no picture. */
+/** Inserts the copied picture itself. Browsers also copy its web address, which the editor would use but not load. */
 export const pastePictures = (view: EditorView, { clipboardData }: ClipboardEvent): boolean => {
   const pictures = clipboardData ? pastedFiles(clipboardData).filter(isSendableImage) : []
-  insert(view, pictures).catch(() => {}) // the file has gone meanwhile
+  insert(view, pictures).catch(() => {}) // the file was removed meanwhile
   return pictures.length > 0
 }

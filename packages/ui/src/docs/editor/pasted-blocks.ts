@@ -1,4 +1,5 @@
-// The editor tears a table apart that has merged cells, headings beside its rows or several lines in a cell.
+// The editor breaks pasted tables with merged cells, headings beside the rows or several lines in a cell. This tidies
+// them before they are parsed.
 import { type Editor, prosePluginsCtx, SchemaReady, schemaCtx } from '@milkdown/core'
 import { findParent } from '@milkdown/prose'
 import { DOMParser, Fragment, type ParseOptions, Slice } from '@milkdown/prose/model'
@@ -9,7 +10,7 @@ import { tableGrid } from '../../kit'
 const LINES = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre'
 const BLOCKS = `${LINES}, article, dl, figure, hr, ol, section, ul`
 
-/** Mails and pages place whole texts with tables. And a sheet's single cell is copied to go into a sentence. */
+/** Whether a table only arranges text, as in mails and on web pages, or is a single cell copied from a sheet. */
 const isLayout = (table: HTMLTableElement, width: number): boolean =>
   table.querySelector('table') !== null ||
   (width === 1 &&
@@ -29,11 +30,14 @@ const asOneLine = (cell: HTMLElement) => {
   }
 }
 
-/** Makes it one row of headings above rows of single lines. A merged cell becomes its first, and empty ones. */
+/**
+ * Turns a table into one heading row and rows of single-line cells. A merged cell is split: the first part keeps the
+ * content, the others are empty.
+ */
 const tidyTable = (table: HTMLTableElement) => {
   const rows = [...table.rows].filter(({ style }) => style.display !== 'none')
   const grid = tableGrid(rows)
-  // Columns that only merged cells reach are left out.
+  // Leave out columns that only merged cells reach.
   const width = Math.max(0, ...grid.map((cells) => cells.findLastIndex(Boolean) + 1))
   if (table.caption) table.before(withContentOf('p', table.caption))
   if (isLayout(table, width))
@@ -54,7 +58,7 @@ const markTask = (box: HTMLInputElement) => {
   if (item) Object.assign(item.dataset, { itemType: 'task', checked: box.checked })
 }
 
-/** Office programs copy a list's signs as letters, which only a font of symbols shows as dots. */
+/** Office programs copy a bullet as a letter or "§" that only their symbol font draws as a dot. */
 const showSign = (sign: Element) => {
   if (/^[\p{L}§]$/u.test(sign.textContent.trim())) sign.textContent = '• '
 }
@@ -68,7 +72,7 @@ class PasteParser extends DOMParser {
   }
 }
 
-/** Lines that are pasted into a list are items of it. */
+/** Lines pasted into a list item become items of the list. */
 const asItems = (pasted: Slice, { state }: EditorView): Slice => {
   const lines = pasted.content.content
   const { $from } = state.selection
@@ -80,7 +84,9 @@ const asItems = (pasted: Slice, { state }: EditorView): Slice => {
   return new Slice(Fragment.from(items), pasted.openStart + 1, pasted.openEnd + 1)
 }
 
-/** What the person types next stands below the table, and not in its last cell or before the text that follows. */
+/**
+ * Puts the caret on a line below a pasted table. Otherwise it would be in the last cell or in front of the next text.
+ */
 const goBelowPasted = (transactions: readonly Transaction[], _: EditorState, { doc, tr }: EditorState) => {
   const pasted = transactions.find((one) => one.getMeta('paste'))?.mapping.maps.at(-1)
   let [start, end] = [0, 0]

@@ -2,8 +2,8 @@ const PICTURE = /<img\b[^>]*?\sdata-address="([^"]*)"[^>]*>/g
 const NOTE_NUMBER = /<a\b[^>]*\sdata-footnote-ref\b[^>]*>(.*?)<\/a>/g
 
 /**
- * What was copied from a reading view, as a document can hold it: a picture by its address instead of its bytes, and a
- * note's number, whose link leads into that view, as text.
+ * Changes HTML copied from a reading view into what a document can store. A picture gets its address instead of its
+ * bytes. A footnote number becomes text, since its link points into the reading view.
  */
 export const asWritten = (html: string): string =>
   html

@@ -8,15 +8,15 @@ const DocEditor = lazyComponent(async () => (await import('./doc-editor')).DocEd
 interface Props {
   source: string
   caret?: number
-  /** Gives the reader of the text to store. */
+  /** Passes the reader of the text to store. */
   onReady(reader: DocReader): void
-  /** The editor's code did not load, or the editor cannot show this text. */
+  /** Called when the editor's code did not load, or the editor cannot show this text. */
   onFailed(): void
-  /** Stands in the part that scrolls. */
+  /** Shown in the scrolling part, above the editor. */
   children: ReactNode
 }
 
-/** The document as it looks, once the editor's code is there. */
+/** Edits the document as formatted text. The editor's code is loaded on first use. */
 export const RichEditor = ({ source, caret, onReady, onFailed, children }: Props) => {
   const [ready, setReady] = useState(false)
   return (

@@ -4,7 +4,7 @@ import { dataUrl, shrinkImage } from '../../attachments'
 import { bytesOf } from '../../attachments/save-file'
 import { asLoading } from './unread-blocks'
 
-/** A document holds its pictures itself and may have 1 MB, which a single screenshot can pass. */
+/** Pictures are stored inside the document, which may have 1 MB. A single screenshot can be larger. */
 const MAX_BYTES = 100_000
 
 const largePictures = (doc: Node): Set<string> => {
@@ -25,9 +25,9 @@ const shrink = async (view: EditorView, src: string) => {
   view.dispatch(asLoading(tr))
 }
 
-/** Makes the pictures that the person has pasted small enough to be saved. */
+/** Shrinks the pictures that were pasted since the document was opened, so that it can be saved. */
 export const shrinkPictures = async (view: EditorView, opened: Node): Promise<void> => {
   const stored = largePictures(opened)
   for (const src of largePictures(view.state.doc))
-    if (!stored.has(src)) await shrink(view, src).catch(() => {}) // the page cannot read it, and it stays as it is
+    if (!stored.has(src)) await shrink(view, src).catch(() => {}) // the page cannot decode it, so it stays as it is
 }

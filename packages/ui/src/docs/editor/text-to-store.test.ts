@@ -4,7 +4,7 @@ import { normal } from '../save/blocks'
 import { keepUntouched } from '../save/keep-untouched'
 import { textToStore } from './text-to-store'
 
-/** Stands in for the editor's blocks, each of which holds its Markdown. */
+/** A simple replacement for the editor's blocks: each holds its Markdown. */
 const schema = new Schema({
   nodes: {
     doc: { content: 'all*' },
@@ -37,7 +37,7 @@ const below = (n: number) => {
 }
 const form = (n: number) => String(FORMS[below(FORMS.length)]).replaceAll('N', String(n))
 
-/** A document whose text was cut behind every third block. */
+/** A document that was parsed in pieces of three blocks. */
 const open = (sources: string[], gap = '\n\n\n') => {
   let offset = 0
   const cuts = [{ blocks: 0, offset }]

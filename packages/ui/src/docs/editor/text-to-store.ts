@@ -9,8 +9,8 @@ const isList = (block?: Node): boolean => block?.type.name.endsWith('_list') ===
 const BEGINNING = { blocks: 0, offset: 0 }
 
 /**
- * The text to store for an edited document. Only the stretch between the cuts around the edit is written and compared;
- * it has an untouched block at each end, so that nothing outside depends on what changed.
+ * Returns the text to store for an edited document. Only the pieces around the edit are written and compared. They
+ * begin and end with an untouched block, so that the edit cannot affect the text outside.
  */
 export const textToStore = async (
   source: string,
@@ -24,7 +24,7 @@ export const textToStore = async (
   while (head < shorter && before[head]?.eq(after[head] as Node)) head++
   while (head + tail < shorter && before.at(-1 - tail)?.eq(after.at(-1 - tail) as Node)) tail++
 
-  // A list takes its marker from a list before it.
+  // A list's marker depends on the list before it, so the lists next to the edit are included.
   while (head > 0 && isList(before[head - 1])) head--
   while (tail > 0 && isList(before.at(-tail))) tail--
 
@@ -33,7 +33,8 @@ export const textToStore = async (
   let to = cuts.find(({ blocks }) => blocks > before.length - tail) ?? end
   const text = source.slice(from.offset, to.offset)
   const losesLineEnds = source.includes('\r\n') && !text.includes('\r\n')
-  // What the editor does not show goes to the end of the whole text when it loses its place.
+  // Invisible blocks such as link definitions move to the end of the text when they lose their place, so handle the
+  // whole text then.
   if (losesLineEnds || (await blocks(text)).some(({ unseen }) => unseen)) [from, to] = [BEGINNING, end]
 
   const stretchOf = (all: readonly Node[]) =>

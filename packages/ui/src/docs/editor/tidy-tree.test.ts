@@ -40,7 +40,7 @@ test('a web address that was typed or pasted as text is stored as one', () => {
   })
   expect(written).toContain(value)
   expect(JSON.stringify(markdown.parse(written))).toContain(`"url":"${marked}"`)
-  // Formatted words right behind an address are no part of it.
+  // Formatted text right behind a web address does not become part of the link.
   const bold = { type: 'strong' as const, children: [text('본관')] }
   const children = [text('https://example.com'), bold]
   const again = markdown.stringify({ type: 'root', children: [{ type: 'paragraph', children }] })

@@ -6,7 +6,7 @@ import { InputRule, wrappingInputRule } from '@milkdown/prose/inputrules'
 import type { NodeType } from '@milkdown/prose/model'
 import { liftTarget } from '@milkdown/prose/transform'
 
-/** A date is no list: "12. " begins one, and the day behind it takes it back. */
+/** Typing "12. " begins a list. If a day follows, as in "12. 25. ", it was a date, and the list becomes text again. */
 const dateRule = (list: NodeType) =>
   new InputRule(
     /^\d{1,2}\.\s$/,
@@ -22,7 +22,7 @@ const dateRule = (list: NodeType) =>
     { undoable: false },
   )
 
-/** A line of dashes becomes a rule as the person goes on to the next one. */
+/** A line of dashes becomes a horizontal rule when the person presses Enter. */
 const lineRule = (line: NodeType) =>
   new InputRule(
     /^(-{3,}|_{3,}|\*{3,})\n$/,
@@ -36,9 +36,9 @@ const lineRule = (line: NodeType) =>
   )
 
 /**
- * Signs become formatting only around words of their own: Korean writes ranges with a tilde ("월~금, 토~일"), a star
- * behind a word is a note or a product, lines wait for an entry ("__월__일"), and "*^^*" is a face. A year begins a date
- * ("2026. 3. 5. 회의") and no numbered list.
+ * Characters such as "*" and "~" become formatting only around separate words, since Korean text has other uses for
+ * them: ranges have a tilde ("월~금, 토~일"), a star behind a word marks a note or a product, "__월__일" is a blank to fill
+ * in, and "*^^*" is a face. A year with a full stop begins a date ("2026. 3. 5. 회의"), not a numbered list.
  */
 export const typingRules: Parameters<Editor['use']>[0] = (ctx) => async () => {
   await ctx.wait(SchemaReady)

@@ -4,9 +4,9 @@ import { AllSelection, Plugin, PluginKey, type Transaction } from '@milkdown/pro
 import type { EditorView } from '@milkdown/prose/view'
 
 /**
- * Stands for the blocks from the number `from` on, while these are being read. It is a node so that it goes when the
- * person replaces everything, and comes back when that is undone. It is the first one, and hidden: the browser lays a
- * whole document out again for what is inserted before its end.
+ * A placeholder for the blocks that are not inserted yet, from index `from` on. It is a node of the document, so that
+ * it goes when the person replaces everything, and returns with an undo. It is hidden and comes first, since the
+ * browser lays out the whole document again when something is inserted before its end.
  */
 export const UNREAD_BLOCKS = {
   group: 'block',
@@ -29,7 +29,7 @@ export const findUnread = (doc: Node): { at: number; from: number } | undefined 
 const LOADS = 'loads'
 const edits = new PluginKey<number>('edits')
 
-/** Marks a change that is no edit of the person. */
+/** Marks a change made by the program, not by the person. */
 export const asLoading = (tr: Transaction): Transaction =>
   tr.setMeta(LOADS, true).setMeta('addToHistory', false)
 
@@ -38,22 +38,22 @@ const isEdit = (tr: Transaction): boolean => {
   return tr.docChanged && !cause.getMeta(LOADS)
 }
 
-/** How often the person has changed the document. */
+/** How many changes the person has made. */
 export const editCount = ({ state }: EditorView): number => edits.getState(state) ?? 0
 
-/** The clipboard would get only a part of what the person has selected. */
+/** Refuses to copy or cut the whole document while it is still loading: the clipboard would get only a part. */
 const refusePartial = ({ state: { selection, doc } }: EditorView, event: Event): boolean => {
   const partial = selection instanceof AllSelection && findUnread(doc) !== undefined
   if (partial) event.preventDefault()
   return partial
 }
 
-/** Counts the person's edits, and keeps them from deleting unseen blocks. */
+/** Counts the person's edits, and prevents edits that would delete blocks that are not loaded yet. */
 export const guardUnread = (onChange: () => void) =>
   new Plugin<number>({
     key: edits,
     state: { init: () => 0, apply: (tr, count) => count + Number(isEdit(tr)) },
-    // A deletion backwards from the first block would take them with it.
+    // Backspace in the first block would delete the placeholder before it.
     filterTransaction: (tr, { doc, selection }) =>
       !isEdit(tr) ||
       selection instanceof AllSelection ||

@@ -2,7 +2,7 @@ import { lcs } from '@pelmoria/contract'
 import { inTimeSlices } from '../time-slices'
 import type { DocBlock } from './blocks'
 
-/** A key costs a parse, so a block that the other list holds to the letter goes by its text. */
+/** Computing a key parses the block, so a block with the same text in both lists is compared by its text. */
 const names = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {
   const raws = new Set(other.map(({ raw }) => raw))
   const found: string[] = []
@@ -10,7 +10,10 @@ const names = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => 
   return found
 }
 
-/** For each block of `a` the block of `b` that says the same, or that stands in its place. By index. */
+/**
+ * Maps indexes of `a` to indexes of `b`: to the block with the same content, or to the one in the same place between
+ * two such blocks.
+ */
 export const align = async (a: DocBlock[], b: DocBlock[]): Promise<Map<number, number>> => {
   const map = new Map<number, number>()
   let [lastI, lastJ] = [-1, -1]

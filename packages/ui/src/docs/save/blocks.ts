@@ -8,20 +8,22 @@ import { inTimeSlices } from '../time-slices'
 /** One top-level block of a Markdown text. The blank lines around it belong to no block. */
 export interface DocBlock {
   raw: string
-  /** Its normalised form, worked out when it is read. */
+  /** The block's Markdown in normalised form, computed on first access. */
   readonly key: string
   start: number
   end: number
   type: string
-  /** It shows nothing: a link definition, or a paragraph of links without words. */
+  /** The block shows nothing: a link definition, or a paragraph whose links have no text. */
   unseen: boolean
 }
 
 const MOST_KEYS = 2000
 
-/** Little enough to be parsed between two keys. */
+/** Small enough to be parsed between two key presses. */
 export const PIECE_LENGTH = 2000
-/** A blank line, and then a letter that is no white space: the parser would skip a byte-order mark there. */
+/**
+ * A blank line, then a visible character. A piece must not begin with a byte-order mark, which the parser would skip.
+ */
 const FRESH_START = /\n[ \t\r]*\n\S$/
 
 export const markdown = unified()
@@ -32,7 +34,7 @@ export const markdown = unified()
 
 const keys = new Map<string, string>()
 
-/** A block as the shared settings write it. */
+/** A block's Markdown as the shared settings write it. */
 export const normal = (raw: string): string => {
   let key = keys.get(raw)
   if (key === undefined) {
@@ -43,7 +45,10 @@ export const normal = (raw: string): string => {
   return key
 }
 
-/** The parser's offset lies behind a first line's indentation, which the further lines of a list are measured by. */
+/**
+ * The parser's offset is after the first line's indentation. That must be included, since a list's other lines are
+ * indented relative to it.
+ */
 const withIndentation = (text: string, offset: number): number => {
   let start = offset
   while (text[start - 1] === ' ' || text[start - 1] === '\t') start--
@@ -53,7 +58,7 @@ const withIndentation = (text: string, offset: number): number => {
 interface ParsedPiece {
   text: string
   offset: number
-  /** Their positions count from the piece's start. */
+  /** Their positions are relative to the piece. */
   nodes: RootContent[]
 }
 
@@ -62,8 +67,8 @@ const startOf = (text: string, { position }: RootContent) =>
 const endOf = (node: RootContent | undefined) => node?.position?.end.offset ?? 0
 
 /**
- * Parses a text in pieces that hold the same blocks as the whole: the parser's time grows with the square of the lists
- * and tables in a text. A piece ends before the last block of a stretch that follows a blank line.
+ * Parses a text in pieces, with the same blocks as in one go. The parser's time grows with the square of the number of
+ * lists and tables. Each piece ends before the last parsed block that follows a blank line.
  */
 export function* parsedPieces(text: string, length = PIECE_LENGTH): Generator<ParsedPiece> {
   let [offset, reach] = [0, length]
@@ -94,7 +99,7 @@ const isUnseen = (node: Nodes): boolean =>
 
 const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
   nodes.map((node, k) => {
-    // An underlined heading right below a definition is said to begin where that does.
+    // For an underlined heading right below a definition, the parser reports the definition's start.
     const [said, previousEnd] = [startOf(text, node), endOf(nodes[k - 1])]
     const start = said < previousEnd ? text.indexOf('\n', previousEnd) + 1 : said
     const raw = text.slice(start, endOf(node))
@@ -110,7 +115,7 @@ const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
     }
   })
 
-/** The text must not begin with a byte-order mark, which the parser's offsets do not count. */
+/** The text must not begin with a byte-order mark: the parser's offsets do not count it. */
 export const blocks = async (text: string, pieceLength?: number): Promise<DocBlock[]> => {
   const found: DocBlock[][] = []
   for await (const piece of inTimeSlices(parsedPieces(text, pieceLength))) found.push(blocksOf(piece))

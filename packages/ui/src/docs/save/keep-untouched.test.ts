@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { blocks, markdown, normal } from './blocks'
 import { keepUntouched } from './keep-untouched'
 
-/** What the editor holds of a text: links in their inline form, and no definitions. */
+/** Imitates what the editor holds after loading a text: inline links, and no definitions. */
 const load = (text: string): RootContent[] => {
   const { children } = markdown.runSync(markdown.parse(text), text) as Root
   const urls = new Map(

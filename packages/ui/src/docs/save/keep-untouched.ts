@@ -5,7 +5,7 @@ import { blocks, type DocBlock } from './blocks'
 
 const BYTE_ORDER_MARK = '\uFEFF'
 
-/** A source block that the editor shows, with those behind it that the editor drops, such as link definitions. */
+/** A source block that the editor shows, and the blocks after it that the editor drops, such as link definitions. */
 interface Slot {
   block: DocBlock
   unseen: DocBlock[]
@@ -15,17 +15,17 @@ interface Slot {
 interface Piece {
   text: string
   type: string
-  /** The source blocks that it is, or that it stands in place of. */
+  /** The source blocks that this piece keeps or replaces. */
   place?: { first: DocBlock; last: DocBlock }
-  /** Its text is the source's. */
+  /** `text` is unchanged from the source. */
   stored: boolean
-  /** The editor's own text, for a block that would not stay the same block among its new neighbours. */
+  /** The editor's own text. It is used if the block would merge with its new neighbours. */
   rewritten?: string
 }
 
 /**
- * The text to store after an edit in the rich editor: the source's own text for every block that the person did not
- * touch, and the editor's for the rest. `opened` is what the editor wrote right after it had loaded `source`.
+ * Returns the text to store after an edit in the rich editor: blocks without edits keep the source's text, the others
+ * get the editor's. `opened` is what the editor wrote right after it had loaded `source`.
  */
 export const keepUntouched = async (source: string, opened: string, edited: string): Promise<string> => {
   if (edited === opened) return source
@@ -110,7 +110,7 @@ const slotsOf = (
   return { leading, slots }
 }
 
-/** Only their markers part two lists that follow each other. */
+/** Whether another list is next to this one. Two neighbouring lists are separate only because their markers differ. */
 const besideList = (block: DocBlock, sourceBlocks: DocBlock[]): boolean => {
   const at = sourceBlocks.indexOf(block)
   return block.type === 'list' && [at - 1, at + 1].some((k) => sourceBlocks[k]?.type === 'list')
@@ -121,13 +121,16 @@ const withMarkersOf = ({ raw }: DocBlock, list: string): string => {
   return bullet ? list.replace(/^[-*+](?=\s|$)/gm, bullet) : list.replace(/^(\d+)[.)](?=\s|$)/gm, `$1${dot}`)
 }
 
-/** Whether the second piece still begins a block of its own kind when it follows the first after this gap. */
+/** Whether the second piece is still a block of its own type when it follows the first after this gap. */
 const stayApart = async (first: Piece, gap: string, second: Piece): Promise<boolean> =>
   (await blocks(first.text + gap + second.text)).some(
     ({ start, type }) => start === first.text.length + gap.length && type === second.type,
   )
 
-/** Neighbours of the source keep their spacing; others get a blank line. No piece may melt into the one before it. */
+/**
+ * Joins the pieces. Neighbours in the source keep their spacing, others get a blank line. No piece may merge with the
+ * one before it.
+ */
 const join = async (
   pieces: Piece[],
   source: string,
@@ -150,7 +153,8 @@ const join = async (
   }
   for await (const [first, second] of inTimeSlices(neighbours())) {
     const gap = await gapBetween(first, second)
-    // No spacing helps where indented text comes to follow a list, or anything an open fence. The editor's form does.
+    // No gap separates indented text from a list before it, or anything from an open code fence. Use the editor's text
+    // there.
     if (gap !== undefined) gaps.push(gap)
     else if (rewrite(second)) continue
     else if (!rewrite(first)) gaps.push(blankLine)
@@ -159,7 +163,7 @@ const join = async (
   return pieces.map(({ text }, k) => gaps[k] + text).join('')
 }
 
-/** Gives a stored piece the editor's text. False when that changes nothing. */
+/** Replaces a piece's text by the editor's. Returns false if that changes nothing. */
 const rewrite = (piece: Piece): boolean => {
   if (piece.rewritten === undefined || piece.rewritten === piece.text) return false
   Object.assign(piece, { text: piece.rewritten, stored: false })
