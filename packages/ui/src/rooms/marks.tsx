@@ -28,6 +28,6 @@ const RoomTile = ({ room }: { room: Room }) => {
   )
 }
 
-/** The other person for a one-to-one room, else the room's tile. */
+/** The other person's avatar for a one-to-one room, else the room's tile. */
 export const RoomMark = ({ room, online }: { room: Room; online?: boolean }) =>
   room.dm ? <Avatar name={roomTitle(room)} online={online} /> : <RoomTile room={room} />

@@ -32,7 +32,7 @@ export type LiveClient = ReturnType<typeof engineLive>
 
 const ignore = () => {}
 
-/** The page's side of the engine's live rooms. It lasts as long as the page. */
+/** The page's client for live rooms, which the engine connects. Create one per page. */
 export const engineLive = (client: EngineClient, now: () => number = Date.now) => {
   const pageId = clientMessageId(now()).replaceAll('-', '').slice(12, 28)
   const failureListeners = new Set<() => void>()
@@ -92,7 +92,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
       .call('rooms.live.watch', { watch: id, ...what })
       .catch(({ message }: Error) => watches.get(id)?.({ kind: 'error', watch: id, error: message }))
     return () => {
-      // The engine also drops a page's watches when the page goes.
+      // The engine also removes a page's watches when the page closes.
       if (watches.delete(id)) client.call('rooms.live.unwatch', { watch: id }).catch(ignore)
     }
   }
@@ -105,7 +105,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     files?: RoomFileEntry[],
   ): Promise<Sent> => {
     const id = isUuid(again) ? again : clientMessageId(now())
-    // Before the call: the confirmation may come sooner than its answer.
+    // Register the waiter first: the confirmation may arrive before the call returns.
     const acked = new Promise<void>((resolve, reject) => {
       const waiter = (error: string | null) => (error === null ? resolve() : reject(new Error(error)))
       waiters.set(id, [...(waiters.get(id) ?? []), waiter])
@@ -130,9 +130,9 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     directText,
     files: () => status.files === true && directText(),
     failed,
-    /** How often the live rooms went off. */
+    /** Incremented each time the live rooms become unavailable. */
     generation: () => generation,
-    /** Hears when the client turns failed, and when it comes back. */
+    /** Calls the listener when the client becomes unavailable and when it recovers. */
     onFailed: (listener: () => void) => {
       failureListeners.add(listener)
       return () => void failureListeners.delete(listener)
@@ -158,7 +158,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
       await client.call('rooms.live.read', { roomId, messageId: isUuid(messageId) ? messageId : null })
     },
     typing: (roomId: string, on: boolean) =>
-      void client.call('rooms.live.typing', { roomId, on }).catch(ignore), // the mark runs out by itself
+      void client.call('rooms.live.typing', { roomId, on }).catch(ignore), // the mark expires by itself
     subscribe: (roomId: string, { batch, error, left }: MessageHandlers) =>
       watch({ what: 'messages', roomId }, (event) => {
         if (event.kind === 'batch') batch(event.messages)

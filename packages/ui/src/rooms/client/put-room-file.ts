@@ -1,11 +1,13 @@
 import type { UploadSlot } from '@pelmoria/contract'
 
-/** The storage answers this when it has the file already, from an earlier attempt. */
+/** The storage returns this status if an earlier attempt has already stored the file. */
 const ALREADY_STORED = 412
 
 export type PutFile = typeof putRoomFile
 
-/** Uploads a file. The browser reads it from the disk as it goes, and only this kind of request reports progress. */
+/**
+ * Uploads a file with `XMLHttpRequest`: it streams the file from the disk and, unlike `fetch`, reports the progress.
+ */
 export const putRoomFile = (
   { url, headers }: UploadSlot,
   file: Blob,

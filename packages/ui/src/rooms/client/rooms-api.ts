@@ -13,7 +13,7 @@ const MESSAGES_PAGE = 100
 
 export type RoomsApi = ReturnType<typeof createRoomsApi>
 
-/** All that a page does with team rooms. */
+/** All calls of a page that concern team rooms. */
 export const createRoomsApi = ({ call, me, onChange, live }: Options) => ({
   me,
   onChange,

@@ -7,7 +7,7 @@ import type { DraftState } from './room-draft'
 
 type Props = Pick<DraftState, 'pictures' | 'reading' | 'files'> & { onRemove: (key: number) => void }
 
-/** Drawn only when it changes, since every letter typed would go through the data of the pictures again. */
+/** Memoised, since each letter typed would otherwise process the pictures' data again. */
 export const PickedStrips = memo(({ pictures, reading, files, onRemove }: Props) => (
   <>
     {pictures.length + reading > 0 && (

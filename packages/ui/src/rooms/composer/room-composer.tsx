@@ -33,7 +33,7 @@ type Props = {
   draft: RoomDraft
   onSend: RoomSend
   compact?: boolean
-  /** Takes the focus when it appears; in the floating chat only from there. */
+  /** Takes the focus when it appears. The floating chat does not take it from an element outside. */
   focused?: boolean
   onTyping?: (on: boolean) => void
   /** The names of those who are typing. */
@@ -64,7 +64,7 @@ export const RoomComposer = ({
   useEffect(keepFilesFromWindow, [])
   useEffect(() => caretToEnd(box.current), [box])
   useEffect(() => {
-    // The chat opens a project's room by itself, when the person may already write in the conversation below.
+    // The floating chat opens a project's room by itself, perhaps while the person is typing in the conversation.
     const chat = box.current?.closest('[data-team-chat]')
     const active = document.activeElement
     if (focused && (!chat || active === document.body || chat.contains(active))) writeIn(box.current)
@@ -76,23 +76,23 @@ export const RoomComposer = ({
   }
   const askAi = () => {
     write(withAi(text))
-    box.current?.focus() // The question follows the mark.
+    box.current?.focus() // The question goes after "@AI".
   }
   const send = () => {
-    box.current?.focus() // A tap on the button has closed a phone's keyboard.
+    box.current?.focus() // A tap on the button has closed a phone's keyboard. The focus opens it again.
     draft.send(onSend, afterLetter)
   }
   const remove = useCallback(
     (key: number) => {
       draft.remove(key)
-      writeIn(box.current) // The focus went with the button.
+      writeIn(box.current) // The removed button had the focus.
     },
     [box, draft],
   )
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
-    // Held down since it answered a card, it would send what is only half written.
+    // Enter may still be held down from answering an approval card. It must not send a half-written message.
     if (!event.repeat) send()
   }
   const paste = (event: ClipboardEvent) => {
@@ -115,7 +115,7 @@ export const RoomComposer = ({
   }
 
   return (
-    // Without the side column, the floating chat's button lies at its right.
+    // Without the side column, the floating chat's button lies at the right end, so leave room for it.
     <div
       className={classes(
         'mx-auto w-full max-w-190',
@@ -144,7 +144,7 @@ export const RoomComposer = ({
             onClick={askAi}
             className="px-1.5"
           >
-            {/* A sign like the icons beside it; the label is the button's name. */}
+            {/* A decoration, like the icons beside it. The button's accessible name is its label. */}
             <span className="before:content-['@AI']" />
           </Button>
           {canAttach && (

@@ -1,7 +1,10 @@
 import { ROOM_FILE_BYTES, ROOM_FILE_MAX, ROOM_IMAGE_MAX, type RoomImage } from '@pelmoria/contract'
 import { ROOM } from '../texts'
 
-/** `onTheirWay` takes the pictures and files out of the composer, where they leave before the text does. */
+/**
+ * Call `onTheirWay` once the pictures and files are being uploaded: it removes them from the composer before the text
+ * is sent.
+ */
 export type RoomSend = (
   text: string,
   images: RoomImage[],
@@ -29,7 +32,7 @@ export class RoomDraft {
   private readonly listeners = new Set<() => void>()
   private keys = 0
   private sending = false
-  /** Messages whose words leave after their files. */
+  /** Messages whose text is sent only after their files. */
   private readonly waiting = new Set<{ text: string }>()
 
   constructor(private readonly encode: (file: File) => Promise<RoomImage>) {}
@@ -41,16 +44,16 @@ export class RoomDraft {
     return () => void this.listeners.delete(listener)
   }
 
-  /** A message that is given up lacks no file any more. */
+  /** An empty text also clears the error, such as a note about missing files. */
   setText = (text: string): void => this.set(text ? { text } : { text, error: null })
 
   warn = (error: string | null): void => this.set({ error })
 
-  /** Puts words that were already sent back in front of what is written now. */
+  /** Puts texts that were not sent back in front of the current text. */
   giveBack = (...texts: string[]): void =>
     this.set({ text: [...texts, this.state.text].filter(Boolean).join('\n') })
 
-  /** The words that a quit would lose. */
+  /** The text that would be lost on quit. */
   unsent = (): string =>
     [...[...this.waiting].map(({ text }) => text), this.state.text].filter(Boolean).join('\n')
 
@@ -83,7 +86,7 @@ export class RoomDraft {
     })
   }
 
-  /** `dropped` is without the folders of the drop. */
+  /** `dropped` leaves out the folders that were among the dropped items. */
   drop(
     dropped: File[],
     hadFolders: boolean,
@@ -103,8 +106,9 @@ export class RoomDraft {
   }
 
   /**
-   * The next one can begin once the pictures and files are on their way, which may take minutes to arrive. What is typed
-   * or picked meanwhile stays. Words that come back wait for `afterLetter`.
+   * Sends the draft. The next message can be sent as soon as the pictures and files are being uploaded, which may take
+   * minutes. What the person types or adds meanwhile stays. After a failure the text returns to the box; `afterLetter`
+   * delays that until no syllable is being composed.
    */
   async send(onSend: RoomSend, afterLetter = (change: () => void) => change()): Promise<void> {
     if (this.sending || !canSend(this.state)) return

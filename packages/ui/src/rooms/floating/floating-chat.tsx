@@ -13,7 +13,7 @@ type Props = Omit<ComponentProps<typeof TeamChat>, 'me' | 'open' | 'setOpen'> & 
   onSignIn: SignIn | null
 }
 
-/** The way to the team rooms from every screen. */
+/** Opens the team rooms from every screen. */
 export const FloatingChat = ({ me, onSignIn, ...chat }: Props) => {
   const [open, setOpen] = useState(false)
   if (me) return <TeamChat key={me} {...chat} me={me} open={open} setOpen={setOpen} />

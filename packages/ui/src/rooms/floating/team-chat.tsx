@@ -20,12 +20,12 @@ type Props = ProjectOnScreen & {
   me: string
   engine: EngineClient
   shell?: DesktopShell
-  /** The room on the full screen. */
+  /** The id of the room that is open as a full screen. */
   current: string | null
   open: boolean
   setOpen: (open: boolean) => void
   onOpenFull: (room: Room) => void
-  /** Gets the ids of the rooms on screen. */
+  /** Receives the ids of the visible rooms. */
   onLooking: (ids: string[]) => void
 }
 

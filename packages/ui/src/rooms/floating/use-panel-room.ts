@@ -11,7 +11,9 @@ export interface ProjectOnScreen {
   repo: string | null
 }
 
-/** Which room the panel shows, or none for the list. Each opening goes to the room of the project on screen. */
+/**
+ * The room that the panel shows, or null for the list. When opened, the panel shows the room of the current project.
+ */
 export const usePanelRoom = (
   rooms: RoomsApi,
   me: string,
@@ -23,28 +25,31 @@ export const usePanelRoom = (
   const { room } = shown
   const [note, setNote] = useState<string | null>(null)
   if (shown.project !== project || shown.repo !== repo) {
-    // What is being written must not go to another room because the repository has become known.
+    // If only the repository became known, keep the room: a message being written must not go to another one.
     const isElsewhere = shown.project !== project && shown.repo !== repo
     setShown({ room: isElsewhere ? null : room, project, repo })
   }
 
   const roomId = room?.id
   const isListed = list.some(({ id }) => id === roomId)
-  /** The panel's room, once it was in the list, which may take a while after its making. */
+  /** The id of the panel's room, once the list has contained it. For a new room that may take a while. */
   const listed = useRef<string>(undefined)
   useEffect(() => {
     if (isListed) listed.current = roomId
-    // Who has left it on the full screen comes back to the list.
+    // If the person left this room in full screen, show the room list.
     else if (!open && roomId && roomId === listed.current) setShown((now) => ({ ...now, room: null }))
   }, [roomId, isListed, open])
 
-  /** A late answer never replaces a room that the person has opened since the call, when `before` was shown. */
+  /**
+   * Shows the room that a call returned. `before` is the room at the time of the call: if the person has opened another
+   * one since, that one stays.
+   */
   const showAnswer = useCallback(
     (room: Room, before: Room | null) =>
       setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
     [],
   )
-  /** The room that was left open in the panel, when the project's own may take its place. */
+  /** The room that was still open in the panel when it was opened again. The project's own room may replace it. */
   const left = useRef<Room>(null)
   const noteLeft = useEffectEvent(() => {
     left.current = repo ? room : null
@@ -57,7 +62,7 @@ export const usePanelRoom = (
     if (!open || !repo) return
     let stopped = false
     const before = left.current
-    left.current = null // the person may go back to it
+    left.current = null // only once: the person may go back to it
     setNote(null)
     const written = () => before && messageDraft(rooms, me, before.id).snapshot()
     const writtenBefore = written()

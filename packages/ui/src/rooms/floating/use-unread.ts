@@ -4,19 +4,21 @@ import type { RoomsApi } from '../client/rooms-api'
 import { unreadLive, unreadRooms, useSeen } from '../state/unread'
 import { useLive, useLiveRooms } from '../state/use-live'
 
-/** The ids of the unread rooms: by the read marks while the live rooms work, else by what this page has shown. */
+/**
+ * The ids of the unread rooms: from the read marks while live rooms are available, else from what this page has shown.
+ */
 export const useUnread = (rooms: RoomsApi, list: readonly Room[], onScreen: readonly string[]) => {
   const live = useLive(rooms)
   const liveRooms = useLiveRooms(rooms)
   const { seen, save } = useSeen()
   const marked = useRef(new Set<string>())
 
-  // A room has unread messages only from its first read mark on.
+  // A room without a read mark never counts as unread, so set the first mark.
   useEffect(() => {
     for (const id of liveRooms ? unreadLive(liveRooms).first : []) {
       if (marked.current.has(id)) continue
       marked.current.add(id)
-      live?.markRead(id, null).catch(() => {}) // opening the room marks it too
+      live?.markRead(id, null).catch(() => {}) // opening the room sets the mark too
     }
   }, [live, liveRooms])
 

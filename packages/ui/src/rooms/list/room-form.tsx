@@ -11,9 +11,9 @@ export type FormMode = 'create' | 'join'
 type Props = {
   rooms: RoomsApi
   mode: FormMode
-  /** The person has one more room. */
+  /** Called after the person has created or joined a room. */
   onAdded: () => void
-  /** Not called when the person has gone elsewhere meanwhile. */
+  /** Called with that room, unless the person has left the form meanwhile. */
   onDone: (room: Room) => void
   onCancel: () => void
 }
@@ -23,7 +23,7 @@ const joinProblem = ({ message }: Error) => {
   return message.includes('not_in_org') ? ROOM.joinNotInOrg : ROOM.joinBad
 }
 
-/** Makes a room, or joins one by its invitation. Give it the mode as `key`. */
+/** Creates a room, or joins one by its invitation. Pass the mode as `key`. */
 export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
   const creates = mode === 'create'
   const [text, setText] = useState('')

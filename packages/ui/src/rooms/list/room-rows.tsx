@@ -15,11 +15,11 @@ type Props = {
   unread?: ReadonlySet<string>
   current?: string | null
   onOpen: (room: Room) => void
-  /** The person has one more room. */
+  /** Called after the person has created or joined a room. */
   onAdded: () => void
 }
 
-/** Rooms under a heading, with the ways to make and to join one. */
+/** Rooms under a heading, with buttons to create and to join one. */
 export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdded }: Props) => {
   const [form, setForm] = useState<FormMode>()
   return (

@@ -11,14 +11,14 @@ import { RoomRow } from './room-row'
 type Props = {
   rooms: RoomsApi
   share: (roomId: string) => Promise<unknown>
-  /** Gets the title of the room that was shared into, or null. */
+  /** Called with the title of the chosen room, or null if there is none. */
   onClose: (title: string | null) => void
 }
 
-/** Asks into which room something goes, such as a meeting's minutes. */
+/** Asks for the room in which to share something, such as a meeting's minutes. */
 export const ShareToRoomDialog = ({ rooms, share, onClose }: Props) => {
   const list = useRoomList(rooms)
-  /** They keep their places: a click on one that has just moved would share into the wrong room. */
+  /** The first list stays as it is: if a room moved under the pointer, a click would share into the wrong one. */
   const [listed, setListed] = useState(list.value)
   if (listed.length === 0 && list.value.length > 0) setListed(list.value)
   const [error, setError] = useState<string | null>(null)

@@ -3,7 +3,7 @@ import { useChange } from '../../client/use-change'
 import { Button, Notice } from '../../kit'
 import { ROOM } from '../texts'
 
-/** Completes when the sign-in has ended, one way or the other. */
+/** Settles when the sign-in has ended, successful or not. */
 export type SignIn = () => Promise<unknown>
 
 export const useSignIn = (onSignIn: SignIn | null) => {

@@ -10,12 +10,12 @@ export interface Deciding {
   me: string | null
   local: LocalApprovals
   onLocal: OnLocal
-  /** Decides the room's copy of an approval that waits on another PC of the person. */
+  /** Decides an approval that waits on another PC of the person, through its copy in the room. */
   onRoom: (id: string, decision: 'approve' | 'decline') => Promise<{ message?: string }>
   onRefused: OnRefused
 }
 
-/** An approval that the room's AI asked for. Only the person who called the AI gets to decide it. */
+/** An approval that the room's AI asked for. Only the person who called the AI can decide it. */
 export const ApprovalLine = ({
   message,
   me,

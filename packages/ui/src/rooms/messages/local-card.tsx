@@ -2,7 +2,7 @@ import type { Approval, CardDecision } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { ApprovalCard, type OnRefused, useDecision } from '../../chat'
 
-/** A card's copy in the room may be on its way for so long. */
+/** How long an approval's copy may take to appear in the room. */
 const COPY_MS = 5000
 
 export type OnLocal = (
@@ -12,7 +12,7 @@ export type OnLocal = (
 ) => Promise<{ message?: string }>
 type Props = { approval: Approval; onLocal: OnLocal; onRefused: OnRefused }
 
-/** The whole card of an approval that waits on this PC. */
+/** The full approval card, for an approval that waits on this PC. */
 export const LocalCard = ({ approval, onLocal, onRefused }: Props) => {
   const send = useDecision(onRefused)
   return (
@@ -25,7 +25,10 @@ export const LocalCard = ({ approval, onLocal, onRefused }: Props) => {
   )
 }
 
-/** The room gets no copy of what its AI asks for after the answer, such as for a command in the background. */
+/**
+ * An approval that has no copy in the room. The room gets none for requests that follow the AI's answer, such as from a
+ * command in the background.
+ */
 export const UncopiedCard = (props: Props) => {
   const [shown, setShown] = useState(false)
   useEffect(() => {

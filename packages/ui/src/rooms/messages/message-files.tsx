@@ -4,7 +4,7 @@ import { useChange } from '../../client/use-change'
 import { classes, DownloadIcon, FileIcon, IconButton, tooltip } from '../../kit'
 import { ROOM } from '../texts'
 
-/** Downloads a file of a message. Null where the room gives no addresses. */
+/** Downloads a file of a message. Null if the room provides no download addresses. */
 export const RoomFileContext = createContext<((messageId: string, index: number) => Promise<void>) | null>(
   null,
 )

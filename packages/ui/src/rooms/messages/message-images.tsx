@@ -10,7 +10,7 @@ export const RoomImageContext = createContext<
 >(null)
 
 const CACHE_MAX = 48
-/** The data addresses of the pictures that the page loaded last, the oldest first. */
+/** The pictures loaded last, as data URLs, oldest first. */
 const loaded = new Map<string, string>()
 
 const remember = (key: string, url: string) => {

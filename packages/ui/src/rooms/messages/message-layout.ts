@@ -3,15 +3,15 @@ import { dayOf } from '../state/labels'
 
 const GROUP_MS = 5 * 60_000
 
-/** A message that is drawn, and how it stands among its neighbours. */
+/** A message and its position among its neighbours. */
 export interface Placed {
   message: RoomMessageView
-  /** A day line stands before it. */
+  /** A date line is shown before it. */
   newDay: boolean
-  /** It continues the group of the message before. */
+  /** It belongs to the same group as the message before. */
   follows: boolean
   lastOfGroup: boolean
-  /** Of an AI answer: the message with the files that it made. */
+  /** For an AI answer: the message with the files that the AI created. */
   aiFiles?: RoomMessageView
 }
 
@@ -21,7 +21,7 @@ const isAiFiles = ({ kind, body, files = [] }: RoomMessageView): boolean => {
   return files.length > 0 ? files.every(({ name }) => roomAiFileOk(name)) : read.note !== null
 }
 
-/** By the id of an answer, the files message that its caller's PC posted for it. */
+/** Maps the id of an AI answer to the message with its files, which the PC of the AI's caller posted. */
 const aiFilesUnder = (messages: readonly RoomMessageView[]) => {
   const under = new Map<string, RoomMessageView>()
   for (const message of messages) {

@@ -5,7 +5,7 @@ import { ROOM } from '../texts'
 
 type Props = { name?: string; ai?: boolean; head: ReactNode; children: ReactNode }
 
-/** A message at the left: who speaks, a small header, and below it the content. */
+/** A message on the left: the speaker, a small header and the content below. */
 export const Spoken = ({ name = '', ai, head, children }: Props) => (
   <div className="flex gap-3">
     <Avatar name={name} ai={ai} />
@@ -24,7 +24,7 @@ export const SystemLine = ({ children }: { children: string }) => (
 
 type DeleteProps = { label?: string; className?: string; onClick: () => void }
 
-/** Shows while its message is pointed at or has the focus, and always where there is no pointer. */
+/** Visible while its message is hovered or focused, and always on devices without a pointer. */
 export const DeleteButton = ({ label, className, onClick }: DeleteProps) => (
   <Button
     variant="ghost"

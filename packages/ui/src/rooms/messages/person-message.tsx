@@ -11,13 +11,13 @@ import { DeleteButton, Spoken } from './message-parts'
 export interface MessageActions {
   onOpenDocument: (id: string) => void
   onRetry?: (messageId: string) => void
-  /** Absent while the room is not followed live. */
+  /** Undefined while the room has no live connection. */
   onDelete?: (messageId: string) => void
 }
 
 type Props = Placed & MessageActions & { me: string | null; compact?: boolean }
 
-/** A text or a shared document: the person's own at the right, those of others at the left. */
+/** A text or a shared document. The person's own are on the right, those of others on the left. */
 export const PersonMessage = (props: Props) => {
   const { message, follows, me, onOpenDocument } = props
   const { id, kind, author, body, document, createdAt, images } = message

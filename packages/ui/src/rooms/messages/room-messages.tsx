@@ -20,11 +20,11 @@ export type Viewer = Deciding &
 
 type Props = {
   messages: readonly RoomMessageView[]
-  /** A new one draws every message again. */
+  /** A new object renders every message again, so memoise it. */
   viewer: Viewer
 }
 
-/** The stream of a room, in the order given. Those that come after it was first drawn drop in. */
+/** A room's messages in the given order. Those that arrive after the first render are animated. */
 export const RoomMessages = memo(({ messages, viewer }: Props) => {
   const stepOf = useArrivals(messages.map(({ id }) => id))
   const copied = new Set(messages.map(({ approval }) => approval?.localId))
@@ -50,7 +50,7 @@ export const RoomMessages = memo(({ messages, viewer }: Props) => {
 
 type RowProps = { placed: Placed; day: string | null; step: number | null; viewer: Viewer }
 
-/** Compared by content, since every new message brings the whole page as new records. */
+/** Compared by content, since every new message replaces the objects of all others. */
 const Row = memo(
   ({ placed, day, step, viewer }: RowProps) => {
     const { className, style } = arrival(step)

@@ -4,7 +4,7 @@ const ADDRESS = /https?:\/\/[!-~]+/gi
 const PUNCTUATION = `.,!?;:'"<>\``
 const OPENERS: Record<string, string> = { ')': '(', ']': '[', '}': '{' }
 
-/** Takes off what belongs to the sentence around an address. */
+/** Removes trailing punctuation that belongs to the sentence around the address. */
 const trimEnd = (address: string): string => {
   const counts = new Map<string, number>()
   for (const character of address) counts.set(character, (counts.get(character) ?? 0) + 1)
@@ -18,7 +18,7 @@ const trimEnd = (address: string): string => {
   }
 }
 
-/** Cuts a text into plain pieces and web addresses. An address ends at the first character that is not ASCII. */
+/** Splits a text into plain pieces and web addresses. An address ends at the first character that is not ASCII. */
 export const splitLinks = (text: string): LinkPiece[] => {
   const pieces: LinkPiece[] = []
   let from = 0

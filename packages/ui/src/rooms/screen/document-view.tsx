@@ -24,13 +24,13 @@ type Props = { rooms: RoomsApi; me: string | null; id: string; onBack: () => voi
 
 const isConflict = ({ message }: Error) => message.includes('document_conflict')
 
-/** A document of a room, which every member may edit. Give it the id as `key`. */
+/** A document of a room, which every member may edit. Pass the id as `key`. */
 export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
   const [document, setDocument] = useState<RoomDocument>()
   const [edit, setEdit] = useState(() => documentEdit(me, id).get())
   const [error, setError] = useState<string | null>(null)
   const { change } = useChange(setError, (error) => (isConflict(error) ? ROOM.conflict : error.message))
-  /** What the last save that failed held. The room may have it, if only the answer was lost. */
+  /** The content of the last failed save. The room may have stored it, if only the response was lost. */
   const failed = useRef<DocumentEdit>(undefined)
 
   const load = useCallback(() => {
@@ -45,7 +45,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
   }, [rooms, me, id])
   useEffect(() => {
     load()
-    // Who edits a version that others have replaced could not save it.
+    // Load changes of others until the person edits something: an edit of an outdated version could not be saved.
     return rooms.onChange(({ what }) => {
       if (what === 'documents' && !documentEdit(me, id).get()) load()
     })
@@ -82,7 +82,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
       const { title, body } = next
       const saved = await store(next)
       setDocument(saved)
-      // What was typed during the call stays open, on top of the new version.
+      // If the person typed during the call, keep the edit open, now based on the new version.
       const now = documentEdit(me, id).get()
       if (now && (now.title !== title || now.body !== body)) keep({ ...now, version: saved.version })
       else drop()

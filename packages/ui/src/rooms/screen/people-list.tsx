@@ -7,7 +7,7 @@ import { ROOM } from '../texts'
 type Props = {
   members: readonly RoomMember[]
   project?: boolean
-  /** Null while presence is not followed. */
+  /** Null while it is unknown who is online. */
   online: ReadonlySet<string> | null
 }
 

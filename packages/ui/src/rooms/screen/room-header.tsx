@@ -10,7 +10,7 @@ type Props = {
   me: string | null
   members: readonly RoomMember[]
   online: ReadonlySet<string> | null
-  /** Absent where the room takes no invitations. */
+  /** Undefined if nobody can be invited to the room. */
   onInvite?: MouseEventHandler
   onLeave: () => void
   /** The side column of a narrow window. */

@@ -13,7 +13,7 @@ const TABS = [
 
 type Props = ComponentProps<typeof PeopleList> & {
   documents: readonly RoomDocument[]
-  /** In a narrow window it shows only when asked for, over the messages. */
+  /** Whether the person has opened it. It matters only in a narrow window, where it covers the messages. */
   asked: boolean
   openDocument: string | null
   onOpenDocument: (id: string) => void

@@ -14,7 +14,7 @@ export const RoomRouteScreen = ({
   onLeave,
   onRoomCovered,
 }: ScreenProps<'room'>) => {
-  // Who signs in after somebody else may be no member, and would still read the room's name.
+  // If another person signs in, leave the room: they may be no member, and would still see its name.
   const [opener, setOpener] = useState(me)
   if (!opener && me) setOpener(me)
   const isOther = Boolean(opener && me && opener !== me)
@@ -35,7 +35,7 @@ export const RoomRouteScreen = ({
       shell={shell}
       onLeft={onLeave}
       onCovered={onRoomCovered}
-      // A phone's keyboard would cover the messages.
+      // On a phone the keyboard would cover the messages.
       focused={layout !== 'phone'}
     />
   )

@@ -24,15 +24,15 @@ type Props = {
   rooms: RoomsApi
   room: Room
   me: string | null
-  /** Whose approvals are decided here. */
+  /** The engine whose approvals can be decided here. */
   engine: EngineClient | null
   shell?: DesktopShell
   onLeft: () => void
-  /** Hears whether a document lies over the messages. */
+  /** Called when a document begins or stops to cover the messages. */
   onCovered: (covered: boolean) => void
-  /** Within the floating chat: without header and side column. */
+  /** For the floating chat: no header and no side column. */
   compact?: boolean
-  /** The composer takes the focus. */
+  /** Whether the composer takes the focus. */
   focused?: boolean
 }
 
@@ -59,7 +59,7 @@ export const RoomScreen = ({
   )
   const online = live && present
   const [documentId, setDocumentId] = useState<string | null>(null)
-  // Who presses the notice of a new message wants to read that.
+  // A new `room` object comes from a press on the notification of a message: close the document to show it.
   const [chosen, setChosen] = useState(room)
   if (chosen !== room && !compact) {
     setChosen(room)
@@ -123,7 +123,7 @@ export const RoomScreen = ({
     setQuestion({
       text: ROOM.leaveConfirm(roomTitle(room)),
       answer: ROOM.leave,
-      // Who has gone elsewhere meanwhile stays there.
+      // If the person has left this screen meanwhile, do not navigate.
       run: () => rooms.leave(room.id).then(() => screen.current && onLeft(), report),
     })
   const download = useCallback(
@@ -159,7 +159,7 @@ export const RoomScreen = ({
           onBack={() => setDocumentId(null)}
         />
       )}
-      {/* Stays mounted behind a document, with the text that was being typed. */}
+      {/* Stays mounted behind a document, so that the typed text is kept. */}
       <div className={documentId ? 'hidden' : 'contents'}>
         <RoomStream
           messages={messages}
@@ -229,7 +229,7 @@ export const RoomScreen = ({
   )
 }
 
-/** Answers whether the clipboard took the text. */
+/** Returns whether the text was copied. */
 const copy = async (text: string): Promise<boolean> => {
   try {
     await navigator.clipboard.writeText(text)

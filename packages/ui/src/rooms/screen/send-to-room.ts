@@ -9,8 +9,8 @@ type Room = Pick<RoomState, 'live' | 'session' | 'sendDirect' | 'sendFiles'> & {
 }
 
 /**
- * Chooses the way of a message. Text goes straight into the store, except where it calls the AI or is too long: then
- * it goes through the room server, after its pictures and files, so that the AI finds them in the room.
+ * Chooses how to send a message. Text goes straight into the store, unless it calls the AI or is too long. Then it goes
+ * through the room server, after its pictures and files, so that the AI finds them in the room.
  */
 export const sendToRoom =
   (
@@ -26,7 +26,7 @@ export const sendToRoom =
     if (direct && !mentionsAi(text) && text.length <= ROOM_BODY_MAX) {
       if (files.length === 0) return sendDirect(text, images)
       if (images.length === 0) return sendFiles(text, files)
-      // A message never carries both.
+      // A message has either pictures or files, never both.
       await sendDirect(text, images)
       onTheirWay()
       return sendFiles('', files)
@@ -39,13 +39,13 @@ export const sendToRoom =
     if (!text) return
     const count = (list: readonly RoomMessageView[]) => list.filter(({ body }) => body === text).length
     await rooms.send(roomId, text).catch(async (error: unknown) => {
-      // Only the answer may have been lost, and an AI that is called again does its work twice.
+      // Perhaps the message arrived and only the response was lost. Another call would make the AI do its work twice.
       const now = messages.loaded ? await rooms.messages(roomId).catch(() => []) : []
       if (count(now) > count(messages.value)) return
-      // The server refuses one that is too long with a bare code.
+      // For a text that is too long, the server returns only an error code.
       throw text.length > ROOM_BODY_MAX ? new Error(ROOM.tooLong) : error
     })
     live?.typing(roomId, false)
-    session?.markRead(roomId, null).catch(() => {}) // the screen marks it again with the next change
+    session?.markRead(roomId, null).catch(() => {}) // the screen sets the mark again at the next change
     if (!live) messages.reload()
   }

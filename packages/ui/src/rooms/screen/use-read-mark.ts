@@ -10,8 +10,8 @@ const onVisibility = (changed: () => void) => {
 }
 
 /**
- * Marks the room read while the person can see it, once for each newest message. Otherwise a room left open on this PC
- * would never be unread on their other devices. A mark that fails is tried again with the next change.
+ * Marks the room as read, but only while the person can see it: otherwise a room left open on this PC would never be
+ * unread on their other devices. Each newest message is marked once. A failed call is repeated at the next change.
  */
 export const useReadMark = (
   rooms: RoomsApi,

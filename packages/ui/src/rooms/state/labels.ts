@@ -6,7 +6,7 @@ const WEEKDAYS = '일월화수목금토'
 
 export const roomTitle = (room: Room): string => room.dm?.name ?? room.name
 
-/** What kind of room it is, or how many are in it. */
+/** The kind of room, or its number of members. */
 export const roomLine = ({ repo, dm, members }: Room): string => {
   if (repo) return ROOM.projectRoom(repo)
   return dm ? ROOM.dmShort : ROOM.people(members)

@@ -5,7 +5,7 @@ import type { OutboxEntry } from './outbox'
 export type Cards = ReadonlyMap<string, RoomApproval>
 type Names = ReadonlyMap<string, string>
 
-/** A text field of a message's `meta`, which others have written. */
+/** A text field of a message's `meta`, which comes from other members. */
 export const metaText = ({ meta }: Pick<LiveRoomMessage, 'meta'>, field: string): string | undefined => {
   const value = meta?.[field]
   return typeof value === 'string' ? value : undefined
@@ -42,7 +42,7 @@ const messageView = (
   }
 }
 
-/** A room's messages, with the person's own that it does not have yet. */
+/** A room's messages, with the person's own that the room has not confirmed yet. */
 export const messageViews = (
   batch: readonly LiveRoomMessage[],
   outbox: readonly OutboxEntry[],

@@ -15,9 +15,9 @@ interface Draft {
   files?: { picked: File[]; metas: RoomFileEntry[]; progress?: number }
 }
 
-/** A text that its room had not confirmed when the page ended. */
+/** A text that the room had not confirmed when the page closed. */
 export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'> & {
-  /** The names of its files, which go with the page. */
+  /** The names of its files. The files themselves are lost with the page. */
   attached?: string[]
 }
 
@@ -39,7 +39,7 @@ export class Outbox {
 
   /** The time of the room's newest message. This PC's clock may be behind it. */
   newest = 0
-  /** Messages of an earlier page whose words are in the message box again, and how they leave it. */
+  /** Messages of an earlier page whose text was put back into the message box. `undo` removes it from there. */
   givenBack?: { ids: string[]; undo: () => void }
 
   constructor(
@@ -51,7 +51,7 @@ export class Outbox {
 
   snapshot = () => this.entries
 
-  /** The texts alone: pictures and files would fill the page's storage. */
+  /** Only the texts: pictures and files would fill the page's storage. */
   unsent = (): Unsent[] =>
     [...this.entries.values()].map(({ id, roomId, body, createdAt, images, files }) => {
       const attached = namesOf(files?.picked ?? [], images?.length ?? 0)
@@ -69,7 +69,7 @@ export class Outbox {
     void this.watch(sent, draft, this.nextAttempt(sent.id))
   }
 
-  /** Answers whether the room confirmed the message in time. */
+  /** Resolves to whether the room confirmed the message in time. */
   sendFiles(live: Sender, roomId: string, body: string, picked: File[], put?: PutFile): Promise<boolean> {
     return this.upload(live, clientMessageId(), { roomId, body, createdAt: this.now() }, picked, put)
   }
@@ -86,7 +86,7 @@ export class Outbox {
       )
   }
 
-  /** Forgets a message and ends its upload. False when there is none of that id. */
+  /** Removes a message and aborts its upload. Returns false if there is none with that id. */
   drop(id: string): boolean {
     const entry = this.entries.get(id)
     if (!entry) return false
@@ -99,7 +99,7 @@ export class Outbox {
     for (const entry of this.entries.values()) if (entry.state === 'pending') this.fail(entry.id, entry.try)
   }
 
-  /** So that a message on its way stands below those that its writer has read. */
+  /** Never earlier than the room's newest message, so that a message being sent stands below it. */
   private now(): string {
     return new Date(Math.max(Date.now(), this.newest)).toISOString()
   }
@@ -150,7 +150,7 @@ export class Outbox {
     }
   }
 
-  /** Answers whether the confirmation came in time. A later one still removes the entry. */
+  /** Resolves to whether the confirmation came in time. A later one still removes the entry. */
   private watch({ id, acked }: Sent, draft: Draft, attempt: number): Promise<boolean> {
     this.put({ ...draft, id, state: 'pending', try: attempt })
     return new Promise((resolve) => {

@@ -10,8 +10,8 @@ import { Outbox, type Unsent } from './outbox'
 export type DocumentEdit = Pick<RoomDocument, 'title' | 'body' | 'version'>
 
 /**
- * What the person has begun to write or to send. It outlives the screens of a room, which come and go with a click; texts
- * also outlast a restart.
+ * Messages that are being written or sent. They are kept while the room's screen is closed; their texts also survive a
+ * restart.
  */
 interface Unfinished {
   messages: Map<string, RoomDraft>
@@ -30,7 +30,7 @@ const unfinishedIn = (rooms: RoomsApi): Unfinished => {
 export const documentEdit = (me: string | null, id: string) =>
   keptState<DocumentEdit | undefined>(`0:room ${me}:${id}`, undefined)
 
-/** The message being written by a person in a room. */
+/** A person's draft of a message for a room. */
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
   ofRoom(unfinishedIn(rooms).messages, me, roomId, (key) => {
     const draft = new RoomDraft(encodeRoomImage)
@@ -49,7 +49,7 @@ export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string)
     return draft
   })
 
-/** The messages of a person that a room has not confirmed. */
+/** A person's messages that a room has not confirmed. */
 export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Outbox =>
   ofRoom(unfinishedIn(rooms).outboxes, me, roomId, (key) => {
     const left = stored<Unsent[]>(`unsent.${key}`) ?? []
@@ -59,7 +59,7 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
     )
     const save = () => store(`unsent.${key}`, outbox.unsent())
     outbox.subscribe(save)
-    // Another try would send the words alone.
+    // After a restart the files are gone, and a retry would send only the text. Put the text back into the message box.
     const missing = left.flatMap(({ attached = [] }) => attached)
     if (missing.length > 0) {
       const draft = messageDraft(rooms, me, roomId)

@@ -4,13 +4,13 @@ import type { LiveRooms } from './use-live'
 
 const SEEN_KEY = 'pelmoria.rooms.seen'
 
-/** For each room, the time of its last message when the person last saw it. Serves while there are no live rooms. */
+/** For each room, the time of the newest message that the person has seen. Used while live rooms are unavailable. */
 type Seen = Record<string, string>
 
 export const hasNews = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
   lastMessageAt !== null && (readAt === null || lastMessageAt > readAt)
 
-/** `first` has the rooms that the person has never marked read. */
+/** `first` lists the rooms that the person has never marked as read. */
 export const unreadLive = (rooms: LiveRooms) => {
   const unread = new Set<string>()
   const first: string[] = []
@@ -21,7 +21,7 @@ export const unreadLive = (rooms: LiveRooms) => {
   return { unread, first }
 }
 
-/** A room that is met for the first time counts as read. */
+/** A room that appears for the first time counts as read. */
 export const unreadRooms = (rooms: readonly Room[], before: Seen) => {
   const unread = new Set<string>()
   const seen = { ...before }

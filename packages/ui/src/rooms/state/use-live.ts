@@ -9,7 +9,9 @@ const NEVER = () => () => {}
 const NOBODY: string[] = []
 const NOBODY_ONLINE: ReadonlySet<string> = new Set()
 
-/** The live client while it is usable. After an outage it is a new object, so that its watchers start again. */
+/**
+ * The live client, or null while it is unavailable. After an outage it is a new object, so that hooks subscribe again.
+ */
 export const useLive = ({ live }: RoomsApi): LiveClient | null => {
   const generation = useSyncExternalStore(live?.onFailed ?? NEVER, () =>
     !live || live.failed() ? null : live.generation(),
@@ -20,7 +22,7 @@ export const useLive = ({ live }: RoomsApi): LiveClient | null => {
   }, [live, generation])
 }
 
-/** The person's rooms with their read marks; null while the live rooms do not work. */
+/** The person's rooms with their read marks; null while live rooms are unavailable. */
 export const useLiveRooms = (rooms: RoomsApi): LiveRooms | null => {
   const live = useLive(rooms)
   const [heard, setHeard] = useState<{ from: LiveClient; entries: LiveRooms }>()
@@ -50,7 +52,7 @@ export const useTyping = (live: LiveClient | null, roomId: string): string[] => 
   return live && heard.roomId === roomId ? heard.userIds : NOBODY
 }
 
-/** Those of the users who are online. */
+/** The ids of those users who are online. */
 export const usePresence = (live: LiveClient | null, userIds: readonly string[]): ReadonlySet<string> => {
   const key = [...new Set(userIds)].sort().join()
   const [heard, setHeard] = useState({ key, online: NOBODY_ONLINE })

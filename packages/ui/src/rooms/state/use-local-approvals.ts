@@ -13,12 +13,12 @@ const afterEvent = (now: LocalApprovals, key: string, event: EngineEvent): Local
   return new Map(event.type === 'approval.requested' ? [...others, [approval.id, approval]] : others)
 }
 
-/** The approvals that the room's AI conversation waits for on this PC, by id. */
+/** The approvals on this PC for which the room's AI waits, by id. */
 export const useLocalApprovals = (engine: EngineClient | null, roomId: string): LocalApprovals => {
   const key = `room:${roomId}`
   const [approvals] = useFollowedState(engine, key, {
     known: NONE,
-    // Fails when nobody has called the AI in this room from this PC.
+    // Fails if nobody has called the AI in this room from this PC.
     ask: async (_, { call }) => {
       const history = await call('session.history', { key, limit: 1 })
       return new Map(history.approvals.map((approval) => [approval.id, approval]))

@@ -8,11 +8,11 @@ interface LoungeTable {
   name: string
   /** The first character of each member's name. */
   people: string[]
-  /** How many approvals wait in the room. */
+  /** The number of pending approvals in the room. */
   aiPending: number
 }
 
-/** The team rooms as the office draws them. */
+/** The team rooms for the office view. */
 export interface Lounge {
   rooms: Room[]
   tables: LoungeTable[]
@@ -41,7 +41,7 @@ const loadLounge = async (api: RoomsApi): Promise<Lounge | null> => {
   return { rooms, tables, aiRequests: tables.reduce((sum, { aiPending }) => sum + aiPending, 0) }
 }
 
-/** Null without rooms, without a sign-in, and after a failed load. */
+/** Null if there are no rooms, nobody is signed in or the load failed. */
 export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null => {
   const [lounge, setLounge] = useState<Lounge | null>(null)
   useEffect(() => {
@@ -49,7 +49,7 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
     let stopped = false
     let running = false
     let again = false
-    /** One at a time: each asks for every room, and a busy team has a message every few seconds. */
+    /** One load at a time: each requests every room, and a busy team has a message every few seconds. */
     const load = async () => {
       again = true
       if (running) return
@@ -66,7 +66,7 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
     return () => {
       stopped = true
       stop()
-      setLounge(null) // the next one to sign in may be somebody else
+      setLounge(null) // the next person to sign in may be somebody else
     }
   }, [rooms, on])
   return rooms && on ? lounge : null

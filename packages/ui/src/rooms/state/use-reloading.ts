@@ -5,16 +5,19 @@ import type { RoomsApi } from '../client/rooms-api'
 interface Reloading<Value> {
   value: Value
   set: (value: Value) => void
-  /** Why the latest load failed. The value is then the one before. */
+  /** The error of the latest load; `value` then still holds the previous result. */
   error: string | null
   reload: () => void
   loaded: boolean
 }
 
-/** After a night, all rooms tell of their changes at once. One load serves them. */
+/** All rooms may report changes at once, for example in the morning. After this delay one load covers them all. */
 const TOGETHER_MS = 100
 
-/** What the room server answers, loaded again after each change of those kinds in that room (null: in any room). */
+/**
+ * A value from the room server. It is loaded again after each change of the given kinds in the room (null: in any
+ * room).
+ */
 export const useReloading = <Value>(
   rooms: RoomsApi,
   roomId: string | null,

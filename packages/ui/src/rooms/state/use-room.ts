@@ -16,14 +16,14 @@ import { outboxOf } from './unfinished'
 import { useLive } from './use-live'
 import { useReloading } from './use-reloading'
 
-/** Whether a PC is on changes without a notice. */
+/** No event reports that a member's PC goes online or offline, so the members are loaded again this often. */
 const MEMBER_RELOAD_MS = 60_000
 const NO_CARDS: Cards = new Map()
 const CARDS_RETRY_MS = 10_000
 
 export type RoomState = ReturnType<typeof useRoom>
 
-/** One room: followed live where that works, else loaded from the room server after each change. */
+/** One room. It is updated live where possible, else loaded from the room server after each change. */
 export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   const session = useLive(rooms)
   const { live, batch, left } = useBatch(rooms, session, roomId)
@@ -61,7 +61,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     return messageViews(batch ?? [], [...unsent.values()], { me, names, cards })
   }, [batch, unsent, me, members.value, cards])
 
-  // The word that a message has arrived is lost when the live rooms end before it.
+  // If the live connection ends before the confirmation, the message in the batch shows that it arrived.
   useEffect(() => {
     outbox.newest = Date.parse(batch?.at(-1)?.createdAt ?? '') || 0
     const arrived = new Set(batch?.flatMap(({ id, pending }) => (pending ? [] : id)))
@@ -95,7 +95,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     async (messageId: string) => {
       const unconfirmed = outbox.drop(messageId)
       await live?.deleteMessage(roomId, messageId).catch((error: unknown) => {
-        if (!unconfirmed) throw error // else the room has no such message
+        if (!unconfirmed) throw error // an unconfirmed message may not be in the room at all
       })
     },
     [live, outbox, roomId],
@@ -107,9 +107,9 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
       : { ...cloud, live: false },
     members,
     documents,
-    /** The live client while this room is followed live. */
+    /** The live client; null if the subscription to this room has failed. */
     live,
-    /** The live client whenever it is usable. */
+    /** The live client whenever it is available, even if this room's subscription has failed. */
     session,
     left,
     imageOf,
@@ -128,7 +128,10 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   }
 }
 
-/** The newest messages of a room. Once its watch has failed, `live` is null until there is a new session. */
+/**
+ * The newest messages of a room. After its subscription fails, `live` is null until the client reconnects or the
+ * members change.
+ */
 const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) => {
   type Mark = { session: LiveClient; roomId: string }
   const [batch, setBatch] = useState<{ roomId: string; messages: LiveRoomMessage[] }>()
@@ -149,7 +152,7 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
       }),
     [live, roomId],
   )
-  // Someone who was taken out may have come back.
+  // Subscribe again when the members change: the person may have been removed and added back.
   useEffect(
     () =>
       rooms.onChange((change) => {
@@ -180,7 +183,7 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
     )
   }, [rooms, roomId])
 
-  // Without its card nobody could decide what the AI waits for.
+  // Try again: without its card nobody could decide the approval for which the AI waits.
   useEffect(() => {
     if (!live || failures === 0) return
     const timer = setTimeout(reloadCards, CARDS_RETRY_MS)
