@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { classes } from '../kit'
 
-/** A line between the address and the page that tells what is going on there. */
+/** A status line between the address bar and the page. */
 export const Band = ({ className, ...rest }: ComponentProps<'div'>) => (
   <div
     role="status"

@@ -6,11 +6,11 @@ import { BROWSER_COPY } from './texts'
 interface Props {
   client: EngineClient
   onNavigate(address: string): void
-  /** Further ways to begin. */
+  /** More ways to begin. */
   children?: ReactNode
 }
 
-/** What a blank tab shows. */
+/** The content of a blank tab. */
 export const EmptyView = ({ client, onNavigate, children }: Props) => {
   const [servers, setServers] = useState<string[] | 'looking'>()
   const detect = () => {

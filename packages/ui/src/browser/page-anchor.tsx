@@ -2,13 +2,13 @@ import type { BrowserBounds, ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useRef } from 'react'
 import { sameRect, visibleRect } from './visible-rect'
 
-/** The place over which the shell lays the front tab's page, for as long as this is drawn. */
+/** Marks the place over which the shell shows the front tab's page, while this is mounted. */
 export const PageAnchor = ({ browser, sessionKey }: { browser: ShellBrowser; sessionKey: string }) => {
   const anchor = useRef<HTMLDivElement>(null)
   useEffect(() => {
     let sent: BrowserBounds | null = null
     let frame = 0
-    // At every frame, since nothing tells an element that it has moved.
+    // Measured at every frame, since no event reports that an element has moved.
     const measure = () => {
       const rect = anchor.current && visibleRect(anchor.current)
       if (!sameRect(rect, sent)) browser.setBounds(sessionKey, rect)

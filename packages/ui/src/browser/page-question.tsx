@@ -9,8 +9,8 @@ interface Props {
 }
 
 /**
- * A page's own question, under the name of its site. It takes the keys of that page, which stands still, and of nothing
- * else: the person may be writing in the chat.
+ * A dialog that the page itself opened, with the name of its site. It takes the focus from that page only, which is
+ * paused meanwhile: the person may be writing in the chat.
  */
 export const PageQuestionCard = ({ question, onAnswer }: Props) => {
   const { kind, site, message, suggested, inFront } = question
@@ -21,7 +21,7 @@ export const PageQuestionCard = ({ question, onAnswer }: Props) => {
       card.current?.querySelector<HTMLElement>('input, [type=submit]')?.focus()
   }, [inFront])
   const answer = (yes: boolean) => {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // the page gets the keys back
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // returns the focus to the page
     onAnswer(yes, yes ? text : undefined)
   }
   const heading = BROWSER_COPY.asks(site)

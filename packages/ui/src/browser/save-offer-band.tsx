@@ -14,7 +14,7 @@ interface Props {
   onAnswer(choice: SaveOfferChoice, name?: string): Promise<SaveOfferAnswer>
 }
 
-/** Offers to keep a login that the person has just typed. It goes with the next state that has no offer. */
+/** Offers to store a login that the person has just typed. It disappears with the next state that has no offer. */
 export const SaveOfferBand = ({ offer: { origin, username, update, name: suggested }, onAnswer }: Props) => {
   const [name, setName] = useState(suggested)
   const [busy, setBusy] = useState(false)
@@ -24,7 +24,7 @@ export const SaveOfferBand = ({ offer: { origin, username, update, name: suggest
     setBusy(true)
     await onAnswer(choice, chosenName).then(
       (answered) => setWhy(answered.why),
-      () => {}, // the band stays as it is, for another try
+      () => {}, // the offer stays open for another try
     )
     setBusy(false)
   }

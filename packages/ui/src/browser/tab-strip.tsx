@@ -10,11 +10,11 @@ interface Props {
   onSelect(id: string): void
   onClose(id: string): void
   onNew(): void
-  /** Tabs after the browser's own. */
+  /** Extra tabs after the browser's own. */
   moreTabs: ReactNode
-  /** Buttons after the one for a new tab. */
+  /** Extra buttons after the one for a new tab. */
   moreButtons: ReactNode
-  /** The buttons at its end. */
+  /** Buttons at the end of the strip. */
   children: ReactNode
 }
 
@@ -77,7 +77,7 @@ interface TabProps {
 const keepInSight = (tab: HTMLElement | null) => {
   const strip = tab?.parentElement
   if (!tab || !strip) return
-  // Only the strip scrolls: the row of chat and rail stays where it is.
+  // Scroll only the strip: `scrollIntoView` could also move the row of chat and rail.
   const [own, around] = [tab.getBoundingClientRect(), strip.getBoundingClientRect()]
   strip.scrollLeft += Math.max(0, own.right - around.right) + Math.min(0, own.left - around.left)
 }

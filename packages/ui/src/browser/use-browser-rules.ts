@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { onOpenLink } from '../chat'
 import type { OpenTab } from '../rail'
 
-/** Opens the browser tab when the AI works in it or asks for room, and for the conversation's links. */
+/** Opens the browser tab when the AI uses it or needs more room, and for links of the conversation. */
 export const useBrowserRules = (
   browser: ShellBrowser | undefined,
   key: string | null,
@@ -20,7 +20,7 @@ export const useBrowserRules = (
     const stopStates = browser.onState((state) => {
       if (state.sessionKey === key) follow(state)
     })
-    // The AI's own tab and a call are left alone.
+    // If the AI uses the front tab or a call runs there, open a new one.
     const openLink = async (url: string) => {
       const front = await browser.open(key)
       if (front?.aiActive || isMeetCall(front?.url ?? '')) await browser.newTab(key, url)
@@ -28,10 +28,10 @@ export const useBrowserRules = (
     }
     const stopLinks = onOpenLink((from, url) => {
       if (from !== key) return false
-      // As in any browser the keys go to the page, unless the link was pressed with them.
+      // As in any browser the page gets the focus, unless the link was opened by keyboard.
       document.querySelector<HTMLElement>('a:focus:not(:focus-visible)')?.blur()
       open()
-      openLink(url).catch(() => {}) // the tab shows what it holds
+      openLink(url).catch(() => {}) // the tab keeps what it shows
       return true
     })
     return () => {

@@ -1,10 +1,12 @@
 import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 
-/** Takes the answer of a request as the state. A failed or refused one changes nothing. */
+/** Uses the answer of a request as the new state. A failed or refused request changes nothing. */
 type Take = (answer: Promise<BrowserState | null>) => void
 
-/** The conversation's browser, which gets its first tab now if it has none. Null until the shell has answered. */
+/**
+ * The state of the conversation's browser, which gets a first tab if it has none. Null until the shell has answered.
+ */
 export const useBrowserState = (browser: ShellBrowser, key: string): [BrowserState | null, Take] => {
   const [state, setState] = useState<BrowserState | null>(null)
   useEffect(() => {

@@ -4,7 +4,7 @@ import { pickStore } from '../picked'
 
 export type PickStage = 'idle' | 'picking' | 'picked'
 
-/** Picking an element for the conversation's next message. Another `page` starts it anew. */
+/** Lets the person pick an element for the conversation's next message. A new `page` resets it. */
 export const usePick = (browser: ShellBrowser, sessionKey: string, page: string, onPicked: () => void) => {
   const [state, setState] = useState<{ page: string; stage: PickStage }>({ page, stage: 'idle' })
   if (state.page !== page) setState({ page, stage: 'idle' })
@@ -13,7 +13,7 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string,
 
   const goOn = useEffectEvent(onPicked)
 
-  // The picker is in the page for as long as this effect lasts, so no page is left swallowing clicks.
+  // The cleanup removes the picker, so that no page goes on swallowing clicks.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `setStage` only uses the setter
   useEffect(() => {
     if (!picking) return
@@ -28,7 +28,7 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string,
         }
         if (current) setStage(element ? 'picked' : 'idle')
       })
-    // Until the person clicks in the page, their keys still come here.
+    // Until the person clicks in the page, this window receives the keys.
     const cancel = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.stopPropagation()

@@ -7,7 +7,7 @@ interface Edges {
   bottom: number
 }
 
-/** What all of them cover; null when that is less than a pixel. */
+/** The intersection of all rectangles, or null if it is smaller than a pixel. */
 const clipRect = (all: Edges[]): BrowserBounds | null => {
   const x = Math.max(...all.map(({ left }) => left))
   const y = Math.max(...all.map(({ top }) => top))
@@ -16,7 +16,7 @@ const clipRect = (all: Edges[]): BrowserBounds | null => {
   return width >= 1 && height >= 1 ? { x, y, width, height } : null
 }
 
-/** The part of an element that neither the window nor an ancestor cuts off; null also for a hidden one. */
+/** The part of an element that neither the window nor an ancestor clips, or null if nothing is visible. */
 export const visibleRect = (element: Element): BrowserBounds | null => {
   if (getComputedStyle(element).visibility === 'hidden') return null
   const edges: Edges[] = [

@@ -21,7 +21,7 @@ export const appPicked = (
   return { url: APP_URL + app, title, tag: role, selector, text: name, html: '', image }
 }
 
-/** Cuts an element out of the capture's current frame. */
+/** Crops an element out of the current video frame. */
 export const shot = (
   video: HTMLVideoElement,
   window: MirrorRect,
@@ -42,6 +42,6 @@ export const shot = (
     const data = context && canvas.toDataURL('image/png').split(',')[1]
     return data ? { mediaType: 'image/png', data } : null
   } catch {
-    return null // the element is still worth sending
+    return null // the element is useful without its picture, too
   }
 }

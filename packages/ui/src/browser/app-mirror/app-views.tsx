@@ -1,4 +1,4 @@
-// What the app mirror adds to the browser's rail tab.
+// The parts of the browser tab that show windows of other applications.
 import { Button, IconButton, MonitorIcon } from '../../kit'
 import { StripTab } from '../tab-strip'
 import { BROWSER_COPY } from '../texts'
@@ -40,7 +40,7 @@ export const OpenAppButton = ({ apps }: Props) => (
   </Button>
 )
 
-/** The view in front of the browser. */
+/** The view that is shown instead of the browser: an application's window, or the list to choose one from. */
 export const AppView = ({ apps, sessionKey }: Props & { sessionKey: string }) => {
   const { mirror, frontTab: tab } = apps
   return tab ? (

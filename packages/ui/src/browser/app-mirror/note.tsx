@@ -6,7 +6,7 @@ import { APP_COPY } from './texts'
 interface Props {
   title: string
   body?: string
-  /** Its buttons. */
+  /** Buttons below the text. */
   children?: ReactNode
 }
 
@@ -24,7 +24,7 @@ export const Note = ({ title, body, children }: Props) => (
 
 interface PermissionProps {
   mirror: ShellAppMirror
-  /** After the settings were opened, or could not be. */
+  /** Called after the system's settings were opened, or could not be opened. */
   onAsked?(): void
   onRecheck(): void
 }

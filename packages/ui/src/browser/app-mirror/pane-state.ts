@@ -2,7 +2,7 @@ import type { MirrorElements } from '@pelmoria/contract'
 import { APP_COPY } from './texts'
 
 export interface PaneState {
-  /** Whether the control program is there. */
+  /** Whether the program that sends mouse input to windows is available. */
   input: boolean
   error: string
   pick: MirrorElements | 'reading' | null

@@ -10,7 +10,7 @@ interface Box extends Size {
   top: number
 }
 
-/** Where a picture lies that is shown whole and centred in the box. */
+/** The position of a picture that is fitted into a box and centred. */
 export const pictureIn = (box: Box, size: Size): Box | null => {
   if (!box.width || !box.height || !size.width || !size.height) return null
   const scale = Math.min(box.width / size.width, box.height / size.height)
@@ -18,7 +18,7 @@ export const pictureIn = (box: Box, size: Size): Box | null => {
   return { left: box.left + (box.width - width) / 2, top: box.top + (box.height - height) / 2, width, height }
 }
 
-/** A point of the page as fractions of the picture; null beside the picture. */
+/** Converts a point of the page to fractions of the picture; null outside the picture. */
 export const pointOn = (box: Box, size: Size, x: number, y: number) => {
   const picture = pictureIn(box, size)
   if (!picture) return null
@@ -28,13 +28,13 @@ export const pointOn = (box: Box, size: Size, x: number, y: number) => {
 
 const area = ({ bounds }: MirrorElement) => bounds.width * bounds.height
 
-/** The smallest element at a point of the screen; of equal ones the later, which lies deeper. */
+/** The smallest element at a point of the screen. Of equally large ones the last, which is nested deepest. */
 export const elementAt = (elements: MirrorElement[], x: number, y: number): MirrorElement | null =>
   elements
     .filter(({ bounds: b }) => x >= b.x && x < b.x + b.width && y >= b.y && y < b.y + b.height)
     .reduce<MirrorElement | null>((best, one) => (best && area(best) < area(one) ? best : one), null)
 
-/** Bounds on the screen, counted from the window's top left corner. */
+/** Converts screen coordinates to coordinates within the window. */
 export const placeIn = (window: MirrorRect, bounds: MirrorRect): MirrorRect => ({
   x: Math.round(bounds.x - window.x),
   y: Math.round(bounds.y - window.y),
@@ -42,7 +42,7 @@ export const placeIn = (window: MirrorRect, bounds: MirrorRect): MirrorRect => (
   height: Math.round(bounds.height),
 })
 
-/** Where bounds on the screen lie in the picture of their window. */
+/** Converts screen coordinates to the place in the displayed picture of the window. */
 export const outlineOn = (picture: Box, window: MirrorRect, bounds: MirrorRect): Box => ({
   left: picture.left + ((bounds.x - window.x) / window.width) * picture.width,
   top: picture.top + ((bounds.y - window.y) / window.height) * picture.height,

@@ -7,7 +7,7 @@ import { elementAt, outlineOn, pictureIn, pointOn } from './picture-geometry'
 const WHEEL_PAUSE_MS = 800
 const WHEEL_LINES = 3
 const LABEL_CHARS = 30
-/** The room that the outline's label needs above it. */
+/** The space that the outline's label needs above it. */
 const LABEL_HEIGHT = 24
 
 type OnVideo = MouseEvent<HTMLVideoElement>
@@ -27,11 +27,11 @@ interface Props {
   name: string
   pick: PaneState['pick']
   onInput(input: MirrorInput): void
-  /** A press in pick mode; null where there is no element. */
+  /** Called for a press in pick mode, with null if there is no element. */
   onChoose(element: MirrorElement | null, answer: MirrorElements, video: HTMLVideoElement): void
 }
 
-/** The live picture. It turns the mouse into input for the real window, or in pick mode into a choice. */
+/** The live picture of a window. Mouse events are sent to the real window; in pick mode they select an element. */
 export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
   const video = useRef<HTMLVideoElement>(null)
   useEffect(() => {
@@ -51,7 +51,7 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
     if (answer) onChoose(elementUnder(event, answer), answer, event.currentTarget)
     if (!pick) send(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
   }
-  // The first turn brings the real window up, which takes the further ones itself.
+  // The first wheel event brings the real window to the front, which then receives the next ones itself.
   const turn = (event: WheelEvent<HTMLVideoElement>) => {
     if (pick || event.deltaY === 0 || event.timeStamp - lastWheel.current < WHEEL_PAUSE_MS) return
     lastWheel.current = event.timeStamp

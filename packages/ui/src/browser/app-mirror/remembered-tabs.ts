@@ -2,7 +2,7 @@ import { type MirrorWindow, parseJson, records } from '@pelmoria/contract'
 
 const STORAGE_KEY = 'pelmoria.appMirror.tabs'
 
-/** Window ids do not outlive their application, so a tab is remembered by its names. */
+/** Window ids change when an application restarts, so a tab is stored by its names. */
 export type Remembered = Pick<MirrorWindow, 'app' | 'title'>
 
 export const sameEntry = (a: Remembered, b: Remembered) => a.app === b.app && a.title === b.title
@@ -13,7 +13,7 @@ export const rememberedTabs = (): Remembered[] => {
       typeof app === 'string' && typeof title === 'string' ? [{ app, title }] : [],
     )
   } catch {
-    return [] // a page without storage
+    return [] // the page has no storage
   }
 }
 
@@ -21,11 +21,11 @@ export const rememberTabs = (list: Remembered[]): void => {
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(list.map(({ app, title }) => ({ app, title }))))
   } catch {
-    // Then the tabs are not opened again.
+    // Without storage the tabs are not restored.
   }
 }
 
-/** The window that an entry stands for: the one with its title, else the application's only one. */
+/** Finds the window of a stored tab: the one with its title, else the application's only window. */
 export const againOf = (windows: MirrorWindow[], { app, title }: Remembered): MirrorWindow | undefined => {
   const ofApp = windows.filter((window) => window.app === app)
   return ofApp.find((window) => window.title === title) ?? (ofApp.length === 1 ? ofApp[0] : undefined)

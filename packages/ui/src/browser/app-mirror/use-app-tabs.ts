@@ -5,7 +5,7 @@ import { WindowCapture } from './window-capture'
 
 export interface AppTab {
   window: MirrorWindow
-  /** Every remembered entry that stands for the window; closing the tab forgets them all. */
+  /** All stored entries that match the window. Closing the tab removes them all. */
   entries: Remembered[]
   capture: WindowCapture
 }
@@ -17,12 +17,12 @@ const listedWindows = async (mirror: ShellAppMirror) => {
   return supported && screen === 'granted' ? mirror.windows() : []
 }
 
-/** The app tabs of the browser's strip, and which view stands in front of the browser. */
+/** The app tabs in the browser's tab strip, and which view is shown. */
 export const useAppTabs = (mirror: ShellAppMirror) => {
   const [tabs, setTabs] = useState<AppTab[]>([])
   /** "picker", a window's id, or null for the browser. */
   const [front, setFront] = useState<string | null>(null)
-  /** The system refused the last capture. The permission cannot be read in any other way. */
+  /** Whether the system refused the last capture. There is no other way to read the permission. */
   const [refused, setRefused] = useState(false)
 
   const add = (window: MirrorWindow, entry: Remembered) => {
@@ -45,7 +45,7 @@ export const useAppTabs = (mirror: ShellAppMirror) => {
     for (const { capture } of tabs) capture.stop()
   })
   useEffect(() => {
-    if (rememberedTabs().length > 0) listedWindows(mirror).then(restore, () => {}) // the browser's tabs are still there
+    if (rememberedTabs().length > 0) listedWindows(mirror).then(restore, () => {}) // the browser works without them
     return () => stopCaptures()
   }, [mirror])
 
@@ -54,7 +54,7 @@ export const useAppTabs = (mirror: ShellAppMirror) => {
     tabs,
     pickerOpen: front === 'picker',
     frontTab: tabs.find((tab) => tab.window.id === front),
-    /** Whether another view than the browser is in front. */
+    /** Whether a window or the picker is shown instead of the browser. */
     inFront: front !== null,
     refused,
     forgetRefusal: () => setRefused(false),

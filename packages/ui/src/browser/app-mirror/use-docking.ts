@@ -3,14 +3,14 @@ import { type RefObject, useEffect } from 'react'
 
 const SETTLE_MS = 400
 
-/** The box's place on the page, when it is large enough for a window. */
+/** The box's position on the page, or undefined if it is too small for a window. */
 export const slotOf = (box: HTMLElement | null): MirrorRect | undefined => {
   if (!box) return undefined
   const { x, y, width, height } = box.getBoundingClientRect()
   return Math.min(width, height) >= MIRROR_MIN_SIDE ? { x, y, width, height } : undefined
 }
 
-/** Keeps the real window over the box. */
+/** Keeps the real window positioned over the box. */
 export const useDocking = (
   mirror: ShellAppMirror,
   id: string,
@@ -22,7 +22,7 @@ export const useDocking = (
     let timer: number | undefined
     const dock = () => {
       const slot = slotOf(box.current)
-      if (slot) mirror.dock(id, slot).catch(() => {}) // the next click docks again, and tells of a failure
+      if (slot) mirror.dock(id, slot).catch(() => {}) // the next click docks again and reports a failure
     }
     const changed = () => {
       clearTimeout(timer)

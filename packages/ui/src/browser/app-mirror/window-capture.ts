@@ -1,4 +1,4 @@
-/** Why there is no picture. "refused" is the system's answer, "cancelled" the person's. */
+/** Why there is no picture. "refused" is the system's decision, "cancelled" the person's. */
 export type NoPicture = 'asking' | 'cancelled' | 'otherWindow' | 'refused' | 'gone'
 
 const REQUEST = {
@@ -12,7 +12,7 @@ const REQUEST = {
 declare const CaptureController: new () => { setFocusBehavior(behavior: 'no-focus-change'): void }
 
 const askForWindow = async (): Promise<MediaStream> => {
-  // Left to itself, the browser puts the chosen window in front of ours.
+  // By default the browser brings the chosen window in front of ours.
   const controller = new CaptureController()
   controller.setFocusBehavior('no-focus-change')
   const options = { ...REQUEST, controller }
@@ -29,12 +29,12 @@ const stopTracks = (stream: MediaStream) => {
 }
 
 /**
- * The live picture of one window. A page cannot ask for a given window: the person picks it in the browser's chooser,
- * so the capture is kept for as long as its tab is open.
+ * The live picture of one window. A page cannot capture a given window: the person selects it in the browser's dialog.
+ * So the capture runs until its tab is closed.
  */
 export class WindowCapture {
   private current: MediaStream | NoPicture = 'asking'
-  /** The request that the chooser has yet to answer. */
+  /** The pending request while the browser's dialog is open. */
   private request: Promise<MediaStream> | undefined
   private readonly listeners = new Set<() => void>()
 
@@ -50,7 +50,7 @@ export class WindowCapture {
     return () => void this.listeners.delete(listener)
   }
 
-  /** Opens the chooser, unless it is open or there is a picture. The browser allows it only just after a click or key. */
+  /** Opens the dialog, unless it is open or the capture runs. The browser allows it only right after a click or key. */
   readonly start = (): void => {
     if (this.request || this.current instanceof MediaStream) return
     const request = askForWindow()
@@ -70,7 +70,7 @@ export class WindowCapture {
 
   private accept(stream: MediaStream): MediaStream | NoPicture {
     const [track] = stream.getVideoTracks()
-    // A click on the picture of another window would go to this one unseen.
+    // Refuse any other window: a click on its picture would go to the expected window, unseen.
     if (track?.getSettings().deviceId !== this.source) {
       stopTracks(stream)
       return 'otherWindow'
