@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** Something that a tab tells under a small heading. */
+/** A value under a small heading. */
 export const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
   <section>
     <h3 className="text-xs text-muted-foreground">{name}</h3>

@@ -1,21 +1,24 @@
 import type { RailTab } from './rail-tab'
 
 type Tool = Pick<RailTab, 'id' | 'layout'> & {
-  /** Where the rail lies over the chat, it leaves the chat in sight: the person has not asked for it, or has gone back. */
+  /**
+   * Keeps the chat in front where the rail would cover it: the tab opened by itself, or the person went back to the
+   * chat.
+   */
   behind?: boolean
   focus?: string
 }
 
-/** The open tabs from top to bottom. One that is not offered at the moment keeps its place. */
+/** The open tabs from top to bottom. A tab that is not offered at the moment keeps its place. */
 export type OpenList = readonly Tool[]
 
-/** More would leave none of them room to be read. */
+/** With more, each tab would be too small to read. */
 const MOST_OPEN = 3
 
 const atBottom = ({ layout }: Tool) => layout === 'bottom'
 
 /**
- * The open tabs with this one among them. When there are too many, the oldest above the bottom tab closes, but not the
+ * Adds a tab, or updates it if it is open. When there are too many, the oldest above the bottom tab closes, but not the
  * one with the id `inUse`.
  */
 export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList => {
@@ -33,7 +36,7 @@ export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList =
 
 export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)
 
-/** Where the rail lies over the chat, this brings the chat into sight. */
+/** Brings the chat to the front where the rail covers it. */
 export const allBehind = (open: OpenList): OpenList => open.map((tool) => ({ ...tool, behind: true }))
 
 export const hasWideTool = (open: OpenList): boolean => open.some(({ layout }) => layout !== undefined)

@@ -14,17 +14,18 @@ import { RAIL_COPY } from './texts'
 
 interface Props {
   ref: RefObject<HTMLElement | null>
-  /** A number of pixels is one that the person can drag. */
+  /** A number is a width in pixels that the person can drag. */
   width: 'narrow' | 'wider' | number
   onResize: (width: number) => void
-  /** Where the chat leaves it no room, it lies over the chat instead of behind it. */
+  /** Without room for both, the rail is in front of the chat instead of behind it. */
   front: boolean
   children: ReactNode
 }
 
 export const RailColumn = ({ ref: column, width, onResize, front, children }: Props) => {
   const last = useRef(width)
-  // A width that was chosen in this window holds. Any other shrinks before the chat gets too little room.
+  // A width that was set since the window was last resized is fixed. Otherwise the rail shrinks to leave room for the
+  // chat.
   const [firm, setFirm] = useState(false)
   useLayoutEffect(() => {
     const resized = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
@@ -36,7 +37,7 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
     addEventListener('resize', loosen)
     return () => removeEventListener('resize', loosen)
   }, [])
-  // A rail that is resized beyond its row keeps its buttons in sight; the chat scrolls away instead.
+  // Keeps the buttons of a rail that is wider than its row visible. The chat scrolls away instead.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new width counts
   useLayoutEffect(() => {
     if (firm) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -65,10 +66,10 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: 24, ArrowRight: -24 }
 
-/** Lies in the gap between chat and rail. */
+/** The drag handle in the gap between chat and rail. */
 const WidthHandle = ({ width, onResize }: { width: number; onResize: Props['onResize'] }) => {
   const press = useRef({ x: 0, width })
-  /** In a narrow window the column is not as wide as it could be. */
+  /** The actual width, which a narrow window makes smaller than `width`. */
   const widthOf = ({ parentElement }: Element) => parentElement?.offsetWidth ?? width
   const pointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return

@@ -5,12 +5,12 @@ import type { TabLook } from './rail-tab'
 
 interface Props {
   tab: TabLook
-  /** Scrolls it into sight. A tab that opens by itself must not take the chat out of sight. */
+  /** Scrolls the section into view. False for a tab that opens by itself, which must not push the chat out of view. */
   reveal: boolean
   onClose: () => void
-  /** The buttons of the header line. Without them there is none: the body draws its own. */
+  /** The buttons of the header. Without them there is no header: the body draws its own. */
   actions?: ReactNode
-  /** Lies over the top of the body. */
+  /** Drawn over the top of the body. */
   guide?: ReactNode
   children: ReactNode
 }
@@ -27,9 +27,9 @@ export const RailSection = ({
   useLayoutEffect(() => {
     const frame = section.current
     if (!reveal || !frame) return
-    // The row of conversations scrolls, and a tab just opened may lie outside it.
+    // The row of conversations scrolls, and a new tab may be outside its visible part.
     frame.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-    // What opened it may now lie below it.
+    // If the control that opened the tab is now hidden behind it, the focus moves here.
     if (isInSight(document.activeElement)) return
     frame.tabIndex = -1
     frame.focus()
@@ -40,7 +40,7 @@ export const RailSection = ({
       aria-label={label}
       data-rail-tab={id}
       onKeyDown={(event) => {
-        // The tools have their own uses for the key.
+        // Only when the section itself has the focus: the tools use Escape themselves.
         if (event.key === 'Escape' && event.target === section.current) onClose()
       }}
       className={surfaceClass(

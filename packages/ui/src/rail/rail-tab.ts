@@ -3,11 +3,11 @@ import type { ComponentType, FunctionComponent, ReactNode } from 'react'
 import type { ChatContext } from '../chat'
 import type { RoomsApi } from '../rooms'
 
-/** What the rail knows of its conversation; every tab gets it. */
+/** What every tab gets of its conversation. */
 export interface RailProps {
   client: EngineClient
   shell?: DesktopShell
-  /** The PC on which the conversation works, unless it is this one. */
+  /** The PC that runs the conversation, unless it is this one. */
   pcName?: string
   chat: ChatContext
   /** None for the assistant. */
@@ -23,20 +23,20 @@ export interface RailProps {
   }
 }
 
-/** With a `label` or an `icon` where they depend on the page. */
+/** A `label` or `icon` replaces that of the tab. */
 interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
-  /** "while-open": its button goes with the open tab. */
+  /** "while-open": the button is shown only while the tab is open. */
   offered: boolean | 'while-open'
   /** Why the conversation cannot use the tab. Its button is then disabled. */
   lacking?: string
   /** The dot on the button: the tab has something to see, or work in progress. */
   mark?: 'new' | 'busy'
-  /** Further tabs that come and go with the tab's data. Their buttons follow its own. */
+  /** Further tabs that exist only with the tab's data. Their buttons come after its own. */
   followers?: readonly TabLook[]
 }
 
 export interface TabBodyProps extends RailProps {
-  /** For a body that several tabs share. */
+  /** Tells a body that several tabs share which of them it is. */
   tabId: string
   /** The rail's buttons for this tab: pop out, wider, close. For a tab with `ownHeader` to place. */
   actions: ReactNode
@@ -59,40 +59,41 @@ export interface PanelBodyProps {
 }
 
 /**
- * What keeps a tab from opening by itself: any open tab, a tab with a `layout`, its own panel window, or besides that
- * window a save of its own, whose report comes after the person has closed it.
+ * When a tab does not open by itself: while any tab is open, while a tab with a `layout` is open, or while it has its
+ * own panel window. "own-save" is like "popped-out", and also ignores the tab's last save, which is reported after the
+ * person has closed it.
  */
 export type Unless = 'any-open' | 'wide-open' | 'popped-out' | 'own-save'
 
-/** Without a condition it counts as the person's wish, and a narrow window scrolls to the tab. */
+/** Without `unless` the person has asked for the tab, and it is brought into view. */
 export type OpenTab = (unless?: Unless, focus?: string) => void
 
 /** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */
 export interface RailTab {
   id: string
   label: string
-  /** Stands in the section's header in place of the label. */
+  /** Replaces the label in the section's header. */
   heading?: string
   icon: ComponentType<{ size?: number }>
   /**
-   * Either puts the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the height,
-   * and is never pushed out. The body fills its section and scrolls by itself.
+   * Both put the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the height, and
+   * never closes to make room. The body fills its section and scrolls by itself.
    */
   layout?: 'wide' | 'bottom'
-  /** The body draws the header, with its `actions`. It is shown only once the conversation has a key. */
+  /** The body draws the header and places its `actions`. It is shown only once the conversation has a key. */
   ownHeader?: boolean
-  /** The body takes the keys by itself when the person opens the tab. */
+  /** The body takes the keyboard focus itself when the person opens the tab. */
   takesKeys?: boolean
   /**
-   * A hook that runs also while the tab is closed. It may ask the engine, and call `open` from an effect. `grow` widens
-   * the rail by so many pixels, if it is on screen.
+   * A hook that also runs while the tab is closed. It may call the engine, and it may call `open` from an effect.
+   * `grow` widens a visible rail by that many pixels.
    */
   useStatus(rail: RailProps, open: OpenTab, grow: (pixels: number) => void): RailTabStatus
-  /** A `lazyComponent` for all but the smallest. */
+  /** A `lazyComponent`, except for very small bodies. */
   body: FunctionComponent<TabBodyProps>
-  /** What stays in the rail while the tab is in its panel window. */
+  /** Shown in the rail while the tab is in its panel window. */
   outBody?: FunctionComponent<TabBodyProps>
-  /** Opens the tool over the chat. Stands in the header of a chat that has no room for the rail. */
+  /** A button that opens the tool over the chat. It is in the chat's header when there is no room for the rail. */
   button?: FunctionComponent<ToolButtonProps>
   /** What its panel window shows. With it the tab can pop out; its id must then be one of `PANEL_TOOLS`. */
   panel?: FunctionComponent<PanelBodyProps>

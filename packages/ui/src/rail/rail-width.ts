@@ -3,6 +3,6 @@
 export const FIRST_WIDTH = 520
 export const LEAST_WIDTH = 360
 
-/** The width held between the least one and 70% of the window. */
+/** Limits the width to between the minimum and 70% of the window. */
 export const railWidth = (width: number): number =>
   Math.round(Math.max(LEAST_WIDTH, Math.min(width, window.innerWidth * 0.7)))

@@ -33,13 +33,13 @@ const RAIL_FEATURE: Partial<Record<string, GuideFeature>> = {
   image: 'image',
 }
 
-/** Within this time after its close, a tab's own last save is reported. */
+/** A tab's last save may be reported this long after the tab was closed. */
 const OWN_SAVE_MS = 2000
 
 type Props = RailProps & {
-  /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
+  /** In the order of their buttons. The list must never change, since the hook of each tab is called in a loop. */
   tabs: readonly RailTab[]
-  /** Another one each time the person chooses the conversation, which brings its chat out from under the rail. */
+  /** A new object each time the person selects the conversation. The chat then comes in front of the rail. */
   chosen?: object
 }
 
@@ -51,7 +51,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
   const closed = useRef(new Map<string, number>())
-  // While rendering, so that the composer can then take the focus.
+  // During rendering, so that the composer is visible when it takes the focus.
   const [shownFor, setShownFor] = useState(chosen)
   if (shownFor !== chosen) {
     setShownFor(chosen)
@@ -59,7 +59,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   }
   const toChat = useCallback(
     (text: string, keep?: boolean) => {
-      // The composer can take the focus only once the rail does not lie over it.
+      // The composer can take the focus only once the chat is in front of the rail.
       flushSync(() => setOpen(allBehind))
       followUp(text, keep)
     },
@@ -70,8 +70,8 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const add = (tab: TabLook, unless?: Unless, focus?: string) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
     if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
-    // The tab that the person works in stays: a slide show would end before its audience, and words would be lost.
-    // An embedded page lies over its tab, not in it.
+    // Do not close the tab that the person works in: a slide show would end, and unsaved text would be lost. An
+    // embedded page is drawn over its tab and is not inside it, so its placeholder tells the tab.
     const inPage = document.activeElement?.localName === 'controlledframe'
     const worksIn =
       column.current?.querySelector(inPage ? '[data-page-anchor]' : 'dialog:modal') ?? document.activeElement
@@ -133,7 +133,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const guideOf = (id: string) => {
     const feature = RAIL_FEATURE[id]
     if (!feature) return undefined
-    // Another device draws the canvas without its designs.
+    // On another device the canvas is only a whiteboard.
     const shown = feature === 'canvas' && !props.shell ? 'whiteboard' : feature
     return <FeatureGuide feature={shown} onTry={(text) => props.chat.followUp(text, true)} />
   }

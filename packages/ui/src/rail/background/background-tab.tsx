@@ -4,7 +4,7 @@ import type { RailProps } from '../rail-tab'
 import { BACKGROUND_COPY } from './texts'
 import { ThreadSection } from './thread-section'
 
-/** What goes on for the conversation beside it. */
+/** The threads and sub-agents of the conversation. */
 export const BackgroundTab = (rail: RailProps) => (
   <div className="flex flex-col gap-5 text-sm">
     <ThreadSection {...rail} />
@@ -15,7 +15,7 @@ export const BackgroundTab = (rail: RailProps) => (
   </div>
 )
 
-/** What the agent has others do for it, the latest first. */
+/** The sub-agents of the conversation, the latest first. */
 const SubagentSection = ({ chat, openSubagent }: RailProps) => {
   const subagents = chat.view?.subagents.toReversed() ?? []
   if (subagents.length === 0) return <EmptyState>{BACKGROUND_COPY.empty}</EmptyState>

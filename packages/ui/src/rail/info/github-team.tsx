@@ -6,7 +6,7 @@ import { Button, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { Fact } from '../fact'
 
-/** Links a GitHub account, by which people of one organisation share their projects' rooms. */
+/** Links a GitHub account. Members of one organisation share the rooms of their projects. */
 export const GithubTeam = ({ client }: { client: EngineClient }) => {
   const { answer: status, problem, reload } = useAnswer(client, 'github.team.status', {}, isGithubChange)
   const [failure, setFailure] = useState<string>()

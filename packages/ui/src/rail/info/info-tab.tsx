@@ -10,7 +10,7 @@ import type { RailProps } from '../rail-tab'
 import { GithubTeam } from './github-team'
 import { INFO_COPY } from './texts'
 
-/** Where the project lies, and what is open for it on GitHub. */
+/** The project's folder and its state on GitHub. */
 export const InfoTab = ({ client, project, chat }: RailProps) =>
   project && (
     <div className="flex flex-col gap-5 text-sm">

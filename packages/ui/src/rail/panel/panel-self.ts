@@ -1,6 +1,6 @@
 import { type DesktopShell, fields, PANEL_TITLE_MAX, type PanelSelf, readPanelRef } from '@pelmoria/contract'
 
-/** Which panel this window is. Null makes it the main window, also when the question fails. */
+/** Which panel this window is. Null for the main window, and when the call fails. */
 export const panelSelf = async (shell: DesktopShell | undefined): Promise<PanelSelf | null> => {
   try {
     const { tool, sessionKey, title } = fields(await shell?.panels.self())

@@ -5,13 +5,13 @@ import type { RailProps, TabLook } from '../rail-tab'
 import { usePanels } from './use-panels'
 
 interface Listeners {
-  /** The tab's window has opened at the person's wish. */
+  /** The person has moved the tab into its own window. */
   onLeave: (tab: TabLook) => void
   /** The tab's window has closed. */
   onReturn: (tab: TabLook) => void
 }
 
-/** Moves the tabs of one conversation into panel windows, and follows which of them are out. */
+/** Moves tabs of one conversation into panel windows, and tracks which of them are there. */
 export const usePopOut = (
   { shell, chat, project }: RailProps,
   tabs: readonly TabLook[],
@@ -37,11 +37,11 @@ export const usePopOut = (
     async leave(tab: TabLook) {
       if (!key || !isPanelTool(tab.id)) return
       const title = project?.name ?? CHAT_COPY.assistant
-      const opened = await panels?.open(tab.id, key, title).catch(() => null) // the tab then stays
+      const opened = await panels?.open(tab.id, key, title).catch(() => null) // on failure the tab stays
       if (opened) onLeave(tab)
     },
     focus({ id }: TabLook) {
-      if (key && isPanelTool(id)) panels?.focus(id, key).catch(() => {}) // the window has just closed
+      if (key && isPanelTool(id)) panels?.focus(id, key).catch(() => {}) // fails if the window has just closed
     },
   }
 }

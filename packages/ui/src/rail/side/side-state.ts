@@ -3,7 +3,7 @@ import type { SideItem } from '@pelmoria/contract'
 export interface SideState {
   /** In the order of asking. */
   items: SideItem[]
-  /** Whether there is something to ask about; null until it is known. */
+  /** Whether the conversation has anything to ask about; null until that is known. */
   ready: boolean | null
   /** The PC does not offer side questions to this page. */
   oldPc: boolean
@@ -12,7 +12,7 @@ export interface SideState {
 
 export const NOTHING_ASKED: SideState = { items: [], ready: null, oldPc: false, error: null }
 
-/** The question that was just asked. Its event, or even that of its answer, may have come first. */
+/** Adds the question that was just asked, unless its event or that of its answer came first. */
 export const withAsked = (state: SideState, item: SideItem): SideState =>
   state.items.some(({ id }) => id === item.id) ? state : withItem(state, item)
 

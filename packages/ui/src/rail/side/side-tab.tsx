@@ -21,7 +21,9 @@ import { useSideQuestions } from './use-side-questions'
 
 type Props = { client: EngineClient; sessionKey: string }
 
-/** A small chat about a conversation, of which nothing gets into the conversation. Give it the key as `key`. */
+/**
+ * A small chat about a conversation. Nothing from it is added to the conversation. Pass the session key also as `key`.
+ */
 export const SideTab = ({ client, sessionKey }: Props) => {
   const { state, ask } = useSideQuestions(client, sessionKey)
   const { items, ready, oldPc, error } = state
@@ -43,7 +45,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
 
   const send = async () => {
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
-    // On another PC's screen the answer takes its time, in which the person types on.
+    // On another PC's screen the answer takes time, and the person types on. Only the sent text is removed.
     if (!mayAsk(state, text) || !(await ask(text.trim()))) return
     afterLetter(() => {
       const now = drafts.get(draftKey)

@@ -3,10 +3,10 @@ import { useEffect } from 'react'
 import { useFollowedState } from '../../client/use-followed-state'
 import { isAnswering, NOTHING_ASKED, type SideState, withAsked, withItem, withProblem } from './side-state'
 
-/** An answer whose event was missed still arrives. */
+/** While a question is open, its answer is polled this often, in case the event was missed. */
 const SIDE_RECHECK_MS = 10_000
 
-/** The side questions of a conversation, kept current, and a way to ask one that tells whether it was taken. */
+/** The side questions of a conversation, kept current, and `ask`, which returns whether the question was accepted. */
 export const useSideQuestions = (client: EngineClient, sessionKey: string) => {
   const isHere = (event: EngineEvent) => 'sessionKey' in event && event.sessionKey === sessionKey
   const [state, { change, reload }] = useFollowedState<SideState>(client, sessionKey, {
@@ -17,7 +17,7 @@ export const useSideQuestions = (client: EngineClient, sessionKey: string) => {
         (problem) => withProblem(now, problem),
       ),
     apply: (now, event) => (event.type === 'side.changed' && isHere(event) ? withItem(now, event.item) : now),
-    // The first turn gives the agent something to know, and a new beginning takes it away.
+    // There is something to ask about after the first turn, and nothing after the conversation was started over.
     changes: (event) => isHere(event) && (event.type === 'turn.ended' || event.type === 'session.cleared'),
   })
   const answering = isAnswering(state)

@@ -5,7 +5,7 @@ import type { OpenTab } from '../rail-tab'
 
 /** Opens the tab in an empty rail when the agent writes its first to-dos. */
 export const useFirstTodos = (client: EngineClient, state: ChatContext['state'], open: OpenTab): void => {
-  // `state` is that of the last frame. Until it has taken in the latest event, that event's list counts.
+  // `state` is updated once a frame. Until it includes the latest event, the count of that event is used.
   const latest = useRef<{ count: number; over: unknown }>(undefined)
   const onEvent = useEffectEvent((event: EngineEvent) => {
     if (event.type !== 'session.todos' || event.sessionKey !== state.key) return

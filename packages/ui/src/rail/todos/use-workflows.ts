@@ -15,7 +15,7 @@ export const useWorkflows = ({ state: { key }, view }: ChatContext, open: OpenTa
     [key],
   )
 
-  /** Undefined until the first view, whose workflows open nothing. */
+  /** Undefined until the first view is loaded. Its workflows do not open the tab. */
   const known = useRef<string[]>(undefined)
   const workflows = view?.workflows
   useEffect(() => {
