@@ -6,7 +6,7 @@ import { useAccountSummary } from './use-account-summary'
 
 type Props = { client: EngineClient; reloadKey: string; onOpen: () => void }
 
-/** Tells which Claude account the assistant works with, and opens the settings. */
+/** Shows which Claude account the assistant uses, and opens the settings. */
 export const AccountSummary = ({ client, reloadKey, onOpen }: Props) => {
   const { accounts, auto, accountId } = useAccountSummary(client, reloadKey)
   const label = accounts.find(({ id }) => id === accountId)?.label

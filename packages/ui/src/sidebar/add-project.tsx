@@ -38,7 +38,7 @@ export const AddProjectMenu = ({ onFolder, onGithub }: MenuProps) => {
   )
 }
 
-/** Tells a new person what projects are for, with the first step at hand where a folder can be chosen. */
+/** Explains projects to a new person, with a button for the first one where a folder can be chosen. */
 export const NoProjects = ({ onFolder }: { onFolder?: () => void }) => (
   <EmptyState
     className="rounded-xl border"

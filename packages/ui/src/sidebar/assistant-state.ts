@@ -2,18 +2,18 @@ import { type ConversationHistory, type EngineEvent, isKeyOf, type Phase } from 
 
 interface AssistantState {
   phase: Phase
-  /** How much the assistant does on its own, outside turns. */
+  /** The number of tasks that the assistant runs in the background, outside turns. */
   background: number
-  /** The ids of the approvals that wait. */
+  /** The ids of the approvals that wait for the person. */
   asking: readonly string[]
 }
 
 export const RESTING: AssistantState = { phase: 'idle', background: 0, asking: [] }
 
-/** Histories that were started over have other keys. */
+/** The assistant's key changes each time its chat is started over. */
 const isAssistant = (sessionKey: string) => isKeyOf('zun', sessionKey)
 
-/** The state after an event; the same record when the event tells nothing of the assistant. */
+/** Returns the state after an event; the same object when the event is not about the assistant. */
 export const hearOfAssistant = (state: AssistantState, event: EngineEvent): AssistantState => {
   if (event.type === 'phase' && isAssistant(event.sessionKey)) {
     return { ...state, phase: event.phase, background: event.background ?? 0 }

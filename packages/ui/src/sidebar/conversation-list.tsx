@@ -20,9 +20,9 @@ import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
-  /** Undefined until something is known of them. */
+  /** Undefined until the first answer or event about them. */
   list?: KnownList
-  /** How many rows the person wants to see. */
+  /** The maximum number of rows. */
   limit?: number
   onLimit: (limit: number) => void
   current?: ConversationRoute
@@ -31,13 +31,13 @@ type Props = {
   onOpen: (session: SessionView) => void
   onOpenSubagent: (session: SessionView, id: string) => void
   onRemove: (session: SessionView) => void
-  /** Absent where the manager's seat cannot be changed. */
+  /** Absent where the project's manager cannot be changed. */
   onSetPm?: SidebarActions['setPm']
   onOpenArchive: () => void
   onCreate: () => void
 }
 
-/** So many rows more are drawn when the person asks for all, and whenever the last of them comes into sight. */
+/** How many more rows are drawn when the person asks for all, and each time the last row comes into view. */
 const MORE_ROWS = 50
 
 const NOTHING: KnownList = { sessions: [] }

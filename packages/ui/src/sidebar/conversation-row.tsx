@@ -13,7 +13,7 @@ import type { SidebarActions } from './use-sidebar-actions'
 type Props = {
   session: SessionView
   project: ProjectView
-  /** What is on screen, if it belongs to this conversation. */
+  /** The route on screen, if it belongs to this conversation. */
   current?: ConversationRoute
   folds: FoldedSubagents
   onOpen: () => void
@@ -22,7 +22,7 @@ type Props = {
   onRemove: () => void
 }
 
-/** A conversation, with the sub-agents that work for it; all of them while it is on screen. */
+/** A conversation with its running sub-agents, or with all of them while it is on screen. */
 export const ConversationRow = ({
   session,
   project,

@@ -22,7 +22,7 @@ const session = (key: string, fields: Partial<SessionView> = {}) =>
     ...fields,
   }) as SessionView
 
-/** An engine whose answers wait until the test lets them go. An older one knows no limit. */
+/** An engine that answers only when the test calls `answer`. An older one ignores the limit. */
 class Engine {
   sessions = new Map<string, SessionView>()
   asked = 0
@@ -56,7 +56,7 @@ class Engine {
     this.listener({ type: 'session.removed', key })
   }
 
-  /** Lets all answers arrive, and those to what is asked then. */
+  /** Lets all answers arrive, including those to the calls that they cause. */
   async answer() {
     while (this.waiting.length > 0) {
       for (const arrive of this.waiting.splice(0)) arrive()
@@ -74,7 +74,7 @@ const open = async (engine: Engine) => {
   return store
 }
 
-/** What the sidebar draws of a list, and how many conversations it says are left out. */
+/** The rows that the sidebar draws for a list, and how many conversations it reports as left out. */
 const drawn = (sessions: readonly SessionView[], current?: string, rest = { hidden: 0, archived: 0 }) => {
   const { rows, earlier, threads, hidden, archived } = projectList(sessions, { current })
   return {

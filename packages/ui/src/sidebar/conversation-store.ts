@@ -14,7 +14,7 @@ import { withoutOverlap } from './without-overlap'
 /** What is known of a project's conversations. */
 export interface KnownList {
   sessions: readonly SessionView[]
-  /** How many others there are. Undefined when there are none, and as long as the engine was not asked. */
+  /** How many others there are. Undefined when there are none, and until the engine has answered. */
   rest?: LeftOut
 }
 
@@ -23,22 +23,22 @@ export type Conversations = ReadonlyMap<string, KnownList>
 
 interface State {
   lists: Conversations
-  /** How many rows the person wants to see, for projects where that is not the usual number. */
+  /** How many rows the person wants to see, for projects where that is not the default. */
   limits: ReadonlyMap<string, number>
 }
 
 type OnScreen = { key: string; projectId: string }
 
 /**
- * The conversations of all projects, kept current by events. Of an open project the engine sends what its list draws. When a
- * change may bring others into that list, it is asked again.
+ * The conversations of all projects, kept current by events. For an open project the engine sends only those that its
+ * list shows. When a change may bring others into the list, it is loaded again.
  */
 export class ConversationStore extends PageStore<State> {
   private readonly open = new Set<string>()
-  /** The open projects whose conversations are all known. */
+  /** The open projects of which all conversations are loaded. */
   private readonly whole = new Set<string>()
   private onScreen: OnScreen | undefined
-  /** How many events have told of conversations, and which one told last of each. */
+  /** The number of events about conversations so far, and the number of the latest event of each conversation. */
   private told = 0
   private readonly lastTold = new Map<string, number>()
   private load = async (_projectId: string): Promise<void> => {}
@@ -47,7 +47,10 @@ export class ConversationStore extends PageStore<State> {
     super({ lists: new Map(), limits: new Map() })
   }
 
-  /** A new client stands for a line that was down, and for events that were lost. Returns the unsubscribe function. */
+  /**
+   * A new client means that the connection was lost and events were missed, so the open projects are loaded again.
+   * Returns the unsubscribe function.
+   */
   follow(client: EngineClient): () => void {
     this.load = withoutOverlap((projectId) => this.ask(client, projectId))
     const unsubscribe = client.onEvent((event) => this.onEvent(event))
@@ -64,7 +67,7 @@ export class ConversationStore extends PageStore<State> {
     this.open.delete(projectId)
   }
 
-  /** The conversation on screen is listed with all its threads. */
+  /** The engine also lists all threads of the conversation on screen. */
   setOnScreen(onScreen: OnScreen | undefined): void {
     this.onScreen = onScreen
     if (onScreen) this.refresh(onScreen.projectId)
@@ -75,7 +78,7 @@ export class ConversationStore extends PageStore<State> {
     this.refresh(projectId)
   }
 
-  /** Asks again for what may be missing. A failure leaves the old list. */
+  /** Loads a list again if conversations may be missing in it. A failure keeps the old list. */
   private refresh(projectId: string): void {
     if (this.open.has(projectId) && !this.whole.has(projectId)) this.load(projectId).catch(() => {})
   }
@@ -93,7 +96,7 @@ export class ConversationStore extends PageStore<State> {
     const told = this.sessions(projectId).filter(toldSince)
     this.setList(projectId, { sessions: [...told, ...sessions.filter((one) => !toldSince(one))], rest })
     if (!rest) this.whole.add(projectId)
-    // These may be counted in `rest` as well.
+    // A conversation that only an event has brought may also be counted in `rest`.
     else if (told.some(({ key }) => !sessions.some((one) => one.key === key))) this.refresh(projectId)
   }
 
@@ -134,7 +137,7 @@ export class ConversationStore extends PageStore<State> {
   }
 }
 
-/** What of a conversation decides which others stand in the list. A later `updatedAt` only lifts it. */
+/** The properties that decide which conversations the list shows. A new `updatedAt` only changes the order. */
 const placeOf = (session: SessionView): string => {
   const { handoff, threadOf } = session
   const above = handoff?.state === 'done' ? handoff.to : undefined

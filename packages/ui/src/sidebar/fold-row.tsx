@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react'
 import { classes, FoldMark } from '../kit'
 import { Row, RowMain } from './row'
 
-/** A quiet line of the list that shows and hides what stands below it. */
+/** A row that shows and hides the rows below it. */
 export const FoldRow = ({
   open,
   className,

@@ -8,9 +8,9 @@ import { ThreadRows } from './thread-rows'
 
 type Props = {
   head: SessionView
-  /** The conversations that it carries on. */
+  /** The earlier conversations that `head` continues. */
   list: readonly SessionView[]
-  /** Those of a conversation's threads that are to be seen. */
+  /** The threads of a conversation that are shown. */
   threads: (key: string) => readonly SessionView[]
   currentKey?: string
   /** The conversation on screen, or the coordinator of the thread there. */
@@ -20,7 +20,10 @@ type Props = {
   onOpen: (session: SessionView) => void
 }
 
-/** What a conversation carries on, folded away while nothing there matters. */
+/**
+ * The earlier conversations that this one continues. They are folded while none of them is on screen, at work or
+ * waiting for the person.
+ */
 export const HandoffRows = ({
   head,
   list,

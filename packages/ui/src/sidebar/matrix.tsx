@@ -11,7 +11,7 @@ type Props = {
   dropProps: ReturnType<typeof usePlacing>['dropProps']
 }
 
-/** How many projects matter in which way. A tile narrows the list to its quadrant and takes dropped projects. */
+/** The number of projects in each quadrant. A tile filters the list by its quadrant and accepts dropped projects. */
 export const Matrix = ({ projects, chosen, onChoose, dropProps }: Props) => {
   const tile = (quadrant: Quadrant) => {
     const { name, hint } = SIDEBAR_COPY.quadrants[quadrant.id]

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-/** Stands behind the last row drawn while there are more, and tells when it comes into sight. */
+/** Placed after the last drawn row while there are more. Calls `onSeen` when it comes into view. */
 export const MoreRows = ({ onSeen }: { onSeen: () => void }) => {
   const place = useRef<HTMLLIElement>(null)
   const seen = useEffectEvent(onSeen)

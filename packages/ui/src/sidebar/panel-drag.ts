@@ -29,10 +29,11 @@ const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null },
   dataTransfer.setData(PANEL_DRAG_TYPE, JSON.stringify(panel))
   dataTransfer.setData('text/plain', panel.kind === 'zun' ? CHAT_COPY.assistant : panel.title)
   dataTransfer.effectAllowed = 'copy'
-  // The browser cancels a drag if the page changes while it starts.
+  // The browser cancels a drag if the page changes during "dragstart".
   starting = setTimeout(() => {
     set(true)
-    // A row that leaves the list while it is dragged hears of no end, but the pointer is silent until then.
+    // A row that is removed while it is dragged gets no "dragend". During a drag there are no pointer events, so the
+    // next one shows that it is over.
     addEventListener('pointermove', () => set(false), { once: true })
   })
 }

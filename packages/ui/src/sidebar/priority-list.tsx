@@ -8,9 +8,9 @@ import { type DragProps, usePlacing } from './use-placing'
 
 type Props = {
   projects: readonly ProjectView[]
-  /** The project of the conversation on screen. It is in sight even where its quadrant is folded. */
+  /** The project of the conversation on screen. It is shown even if its quadrant is folded. */
   currentId?: string
-  /** Another one that is. */
+  /** Another project that is shown even if its quadrant is folded. */
   reveal?: string
   renderProject: (project: ProjectView, drag: DragProps) => ReactNode
   onPlace: (project: ProjectView, quadrant: Quadrant) => void
@@ -56,7 +56,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
               aria-label={name}
               aria-expanded={laterOpen}
               onClick={() => setLaterOpen(!laterOpen)}
-              // The whole line presses it: new projects are folded away here at the next start.
+              // The whole line is clickable: from the next start on, new projects are folded away here.
               className="after:absolute after:inset-0 hover:text-foreground"
             >
               <FoldMark open={laterOpen} />

@@ -14,17 +14,17 @@ import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
-  /** Undefined until something is known of them. */
+  /** Undefined until the first answer or event about them. */
   list?: KnownList
-  /** How many conversations the person wants to see. */
+  /** The maximum number of conversations. */
   limit?: number
   onLimit: (limit: number) => void
-  /** What is on screen, unless it is the assistant. */
+  /** The route on screen, unless it is the assistant's. */
   current?: ConversationRoute
   actions: SidebarActions
   folds: FoldedSubagents
   chains: OpenedChains
-  /** Teammates do not see it. Undefined where it cannot be hidden. */
+  /** Whether the project is hidden from teammates. Undefined where it cannot be hidden. */
   hidden?: boolean
   onRoute: (route: Route) => void
   drag?: DragProps

@@ -1,6 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 
-/** The four ways in which a project can matter, in the order in which they are shown. */
+/** The four combinations of important and urgent, in display order. */
 export const QUADRANTS = [
   { id: 'now', starred: true, urgent: true },
   { id: 'plan', starred: true, urgent: false },
@@ -10,7 +10,7 @@ export const QUADRANTS = [
 
 export type Quadrant = (typeof QUADRANTS)[number]
 
-/** An older PC's projects lack one mark or both. */
+/** Projects of an older PC lack one or both fields. */
 type Marks = Partial<Pick<ProjectView, 'starred' | 'urgent'>>
 
 export const quadrantOf = ({ starred, urgent }: Marks): Quadrant['id'] => {
@@ -18,12 +18,12 @@ export const quadrantOf = ({ starred, urgent }: Marks): Quadrant['id'] => {
   return urgent ? 'quick' : 'later'
 }
 
-/** Whether the move changes something, and only marks that the project's PC knows. */
+/** Whether the move changes anything, and only fields that the project's PC supports. */
 export const canPlace = (project: Marks, to: Quadrant): boolean =>
   quadrantOf(project) !== to.id &&
   (project.starred !== undefined || !to.starred) &&
   (project.urgent !== undefined || !to.urgent)
 
-/** The first mark that the PC of these projects does not know. */
+/** The first field that the PC of these projects does not support. */
 export const unknownMark = (projects: readonly Marks[]) =>
   (['starred', 'urgent'] as const).find((mark) => projects.every((project) => project[mark] === undefined))

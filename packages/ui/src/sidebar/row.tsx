@@ -26,11 +26,14 @@ export const RowMain = ({ current, className, ...rest }: MainProps) => (
 
 type ToolProps = ComponentProps<'button'> & {
   label: string
-  /** Being pressed does not keep it in sight, since the row shows that state by itself. */
+  /** Hides the tool even while it is pressed, since the row itself shows that state. */
   quiet?: boolean
 }
 
-/** Takes room only while the row is pointed at or has the keyboard's focus, or while it is pressed or `data-shown`. */
+/**
+ * Visible only while the row is hovered or has the keyboard's focus, while the tool is pressed or has `data-shown`, and
+ * always on touch screens.
+ */
 export const RowTool = ({ label, quiet, ...rest }: ToolProps) => (
   <button
     type="button"

@@ -11,11 +11,11 @@ type Waiting = ReturnType<NonNullable<ScreenCell['useWaiting']>>
 
 type OfferedProps = Pick<ScreenProps, 'client' | 'shell'> & {
   cell: ScreenCell
-  /** Gets what waits on the screen, if anything does. */
+  /** Gets the number of waiting things and its label, if anything on the screen waits for the person. */
   children: (waiting?: Waiting) => ReactNode
 }
 
-/** Shows its children while the cell's screen is offered. */
+/** Renders its children while the cell's screen is available. */
 export const IfOffered = (props: OfferedProps) => {
   const { useOffered } = props.cell
   return useOffered(props) ? <WithWaiting {...props} /> : null
@@ -29,7 +29,7 @@ const WithWaiting = ({ cell, client, children }: OfferedProps) => {
   return children(waiting.count > 0 ? waiting : undefined)
 }
 
-/** The ways to the other screens, two to a line. */
+/** The buttons that open the other screens, two in a row. */
 export const ScreenCells = ({ cells, client, shell, route, onRoute }: CellsProps) => (
   <div ref={rovingList} className="mt-1 grid grid-cols-2 empty:hidden">
     {cells.map((cell) => (

@@ -14,7 +14,7 @@ type Props = CellsProps & {
   onProject: (id: string) => void
 }
 
-/** The folded sidebar: a round button for each place, which tells its name beside it. */
+/** The folded sidebar: a round button for each place, with its name as a tooltip. */
 export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfold, onProject }: Props) => {
   const { asking, working } = useZunState(client)
   const currentProject = 'projectId' in route ? route.projectId : undefined

@@ -2,7 +2,7 @@ import { isBusy, type SessionView, type SubagentView } from '@pelmoria/contract'
 import { BusyDot } from '../kit'
 import { UI } from '../texts'
 
-/** A dot for work that goes on; still while only background work remains. */
+/** A dot for a running conversation. It does not blink while only background work remains. */
 export const WorkDot = ({ waiting }: { waiting: boolean }) => (
   <BusyDot label={waiting ? UI.waitingBackground : UI.running} still={waiting} />
 )
@@ -15,7 +15,7 @@ const Failed = ({ text }: { text: string }) => (
   <span className="shrink-0 text-xs font-medium text-danger">{text}</span>
 )
 
-/** The one thing most worth knowing of a conversation, if there is any. */
+/** The most important state of a conversation, if it has any to show. */
 export const PhaseDot = ({ s: session }: { s: SessionView }) => {
   if (session.asking) return <Asking count={session.asking} />
   if (session.lastTurnFailed) return <Failed text={UI.sessionFailed} />

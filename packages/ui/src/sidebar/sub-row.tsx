@@ -4,14 +4,14 @@ import { Row, RowMain } from './row'
 
 type Props = {
   title: string
-  /** What the pointer is told beside the title. */
+  /** The tooltip of the title. */
   hint?: string
   current: boolean
   onOpen: () => void
   children?: ReactNode
 }
 
-/** Something that belongs to the conversation above it. */
+/** A row for something that belongs to the conversation above it. */
 export const SubRow = ({ title, hint = title, current, onOpen, children }: Props) => (
   <Row>
     <RowMain current={current} {...tooltip(hint, 'right')} onClick={onOpen} className="pl-12">

@@ -11,7 +11,7 @@ type Props = {
   onOpen: (id: string) => void
 }
 
-/** What the agent of a conversation has others do. */
+/** The sub-agents of a conversation. */
 export const SubagentRows = ({ session, list, currentId, onOpen }: Props) => {
   const name = UI.subagentOf(session.title)
   return (

@@ -10,7 +10,7 @@ type Props = {
   onOpen: (session: SessionView) => void
 }
 
-/** The conversations that work for this one. */
+/** The threads of a coordinator. */
 export const ThreadRows = ({ coordinator, list, currentKey, onOpen }: Props) => {
   if (list.length === 0) return null
   return (

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { ConversationRoute } from '../routes/route'
 import { ConversationStore } from './conversation-store'
 
-/** Follows the conversations of every project. */
+/** The store of all projects' conversations, kept current. */
 export const useConversations = (client: EngineClient, current: ConversationRoute | undefined) => {
   const [store] = useState(() => new ConversationStore())
   useEffect(() => store.follow(client), [store, client])

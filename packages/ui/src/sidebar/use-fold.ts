@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react'
 import { motionOk, useNarrower } from '../kit'
 import { useStored } from './use-stored'
 
-/** A browser that skips the movement reports no end of it. */
+/** Ends the animation if the browser has skipped it, since no "transitionend" arrives then. */
 const MORPH_FALLBACK_MS = 700
 
-/** Below this width the wide bar leaves a chat too little room. */
+/** Below this width the wide bar leaves too little room for a chat. */
 const NARROW = 768
 
 const useSidebarCollapsed = () =>
@@ -16,8 +16,8 @@ const useSidebarCollapsed = () =>
   )
 
 /**
- * Whether the sidebar is folded into its slim form, and the movement between the two forms. In a narrow window it is
- * folded unless the person unfolds it for a moment; the saved choice holds for wide windows only.
+ * Whether the sidebar is folded into its slim form, and the animation between the two forms. In a narrow window it is
+ * folded unless the person unfolds it for a moment; the saved choice applies to wide windows only.
  */
 export const useFold = (collapsible: boolean) => {
   const narrow = useNarrower(NARROW)
@@ -25,7 +25,7 @@ export const useFold = (collapsible: boolean) => {
   const [foldedWhileNarrow, setFoldedWhileNarrow] = useState(true)
   if (!narrow && !foldedWhileNarrow) setFoldedWhileNarrow(true)
   const [folded, setFolded] = narrow ? [foldedWhileNarrow, setFoldedWhileNarrow] : saved
-  /** The form that the movement under way leads to. */
+  /** The form that the running animation leads to. */
   const [goal, setGoal] = useState<boolean | null>(null)
   const [landed, setLanded] = useState(false)
 
@@ -49,10 +49,10 @@ export const useFold = (collapsible: boolean) => {
 
   return {
     folded: collapsible && folded,
-    /** The form that the sidebar takes on. */
+    /** The form that is shown, or that the running animation leads to. */
     slim: collapsible && (goal ?? folded),
     moving: goal !== null,
-    /** Something has moved, and what is drawn next comes in softly. */
+    /** True after the first animation. From then on, new content fades in. */
     landed,
     land,
     fold: () => start(true),

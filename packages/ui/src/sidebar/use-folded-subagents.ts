@@ -10,7 +10,7 @@ const read = (text: string | null): ReadonlySet<string> => {
 }
 const write = (keys: ReadonlySet<string>) => JSON.stringify([...keys])
 
-/** The conversations below which no sub-agents are to be listed. */
+/** The conversations whose sub-agents the person has folded away. */
 export const useFoldedSubagents = () => {
   const [folded, setFolded] = useStored('pelmoria.sidebar.foldedSubagents', read, write)
   const toggle = (key: string) => {

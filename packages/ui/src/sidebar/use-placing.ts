@@ -24,7 +24,7 @@ export const usePlacing = (onPlace: (project: ProjectView, quadrant: Quadrant) =
       onDragStart: ({ dataTransfer }: DragEvent) => {
         dataTransfer.setData(DRAG_TYPE, project.id)
         dataTransfer.effectAllowed = 'move'
-        // The browser gives up a drag whose page changes before it has begun.
+        // The browser cancels a drag if the page changes during "dragstart".
         setTimeout(() => setDragged(project))
       },
       onDragEnd: end,

@@ -24,14 +24,14 @@ type Options = {
 
 export type SidebarActions = ReturnType<typeof useSidebarActions>
 
-/** What the person can do in the sidebar. What fails says so in `problem`; what cannot be undone asks first. */
+/** The actions of the sidebar. Failures are reported in `problem`; an action that cannot be undone asks first. */
 export const useSidebarActions = ({ client, shell, route, onRoute, conversations }: Options) => {
   const [problem, setProblem] = useState<string | null>(null)
   const [question, setQuestion] = useState<Question | null>(null)
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
   const [revealed, setRevealed] = useState<string>()
 
-  // A mended line, which comes with a new client, ends the problems that it made.
+  // A new client means that the connection is back. The problems that its loss caused are over.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the client is that sign
   useEffect(() => setProblem(null), [client])
 
@@ -50,7 +50,8 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
     return unfold(projectId)
   }
 
-  // Over a bad line to another PC a new conversation takes seconds, and the person presses again or goes elsewhere.
+  // Creating a conversation on another PC can take seconds. A second press is ignored, and a person who has gone
+  // elsewhere stays there.
   const creating = useRef(new Set<string>())
   const shown = useRef(route)
   useEffect(() => {
@@ -82,7 +83,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
     problem,
     question,
     open,
-    /** The project that was opened last by other means than its own row. */
+    /** The project that was last opened other than by a click on its own row. */
     revealed,
     settle: () => setQuestion(null),
 
@@ -110,7 +111,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
         if (urgent !== to.urgent) await client.call('project.urgent', { projectId: id, urgent: to.urgent })
       }),
 
-    /** Gives the manager's seat to a conversation, or with null to none. Only at the PC itself. */
+    /** Makes a conversation the project's manager; null leaves the project without one. Only at the PC itself. */
     setPm:
       shell &&
       ((projectId: string, sessionKey: string | null) =>
@@ -121,7 +122,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
       shell &&
       (({ id, name }: ProjectView) =>
         attempt(async () => {
-          // The sidebar knows a project's conversations only once it has been unfolded.
+          // The store has a project's conversations only once the project was unfolded.
           const { sessions, rest } = await client.call('session.list', { projectId: id, limit: 1 })
           setQuestion({
             text: UI.removeProjectConfirm(name, sessions.length > 0 || rest !== undefined),

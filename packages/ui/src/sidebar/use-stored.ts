@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** A choice that the next start of the page finds again, or that lives as long as the page where nothing can be stored. */
+/** A choice that is kept in `localStorage`, or only until the page closes where that is not available. */
 export const useStored = <Value>(
   name: string,
   read: (text: string | null) => Value,
@@ -12,7 +12,7 @@ export const useStored = <Value>(
     try {
       localStorage.setItem(name, write(next))
     } catch {
-      // Then it lives as long as the page.
+      // The choice then lasts until the page closes.
     }
   }
   return [value, choose] as const

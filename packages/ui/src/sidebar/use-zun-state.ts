@@ -2,7 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { useFollowedState } from '../client/use-followed-state'
 import { hearOfAssistant, RESTING, readAssistant } from './assistant-state'
 
-/** What the built-in assistant is at, away from its own screen. */
+/** What the assistant is doing, for places outside its own screen. */
 export const useZunState = (client: EngineClient) => {
   const [state] = useFollowedState(client, 'assistant', {
     known: RESTING,

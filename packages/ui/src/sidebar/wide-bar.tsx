@@ -20,12 +20,12 @@ type Props = CellsProps & {
   /** In the order in which they are shown; undefined until the engine has answered. */
   projects?: readonly ProjectView[]
   conversations: ConversationStore
-  /** What went wrong last. */
+  /** The latest failure. */
   problem?: string
   actions: SidebarActions
   footer: ReactNode
   chains: OpenedChains
-  /** The projects that teammates do not see. Absent where none can be hidden. */
+  /** The projects that are hidden from teammates. Absent where none can be hidden. */
   hidden?: readonly string[]
   pcPicker?: ReactNode
   rooms?: ReactNode

@@ -1,6 +1,6 @@
 /**
- * Runs `work` once at a time for each id. Whoever asks for it during a run gets the next run, which begins when that one has
- * ended, however many ask.
+ * Runs `work` at most once at a time for each id. All calls during a run share the next run, which starts when the
+ * current one has ended.
  */
 export const withoutOverlap = (work: (id: string) => Promise<void>) => {
   const runs = new Map<string, { done: Promise<void>; next?: Promise<void> }>()
