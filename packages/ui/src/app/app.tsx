@@ -37,16 +37,16 @@ type Props = {
   client: EngineClient
   shell?: DesktopShell
   remote?: Remote
-  /** Always this PC's, also on the screen of another. */
+  /** Always those of this PC, even on the screen of another one. */
   rooms?: RoomsApi
-  /** On this PC's own screen; another PC's comes with `remote`. */
+  /** For this PC's own screen. Another PC's screen has its picker in `remote`. */
   pcPicker?: ReactNode
-  /** Given where the screen of another PC can stand in front of this one. */
+  /** For a window that can show several PCs. `on` means that another one is shown; `onFront` shows this one. */
   away?: { on: boolean; onFront: () => void }
   openDecisions?: OpenDecisions
 }
 
-/** The widths from which a remote screen is no longer a phone's, and no longer narrow. */
+/** Below `PHONE` a remote screen has the phone layout, below `WIDE` the narrow one. */
 const PHONE = 768
 const WIDE = 1024
 
@@ -59,14 +59,14 @@ const useLayout = (remote: boolean): ScreenHost['layout'] => {
   return phone ? 'phone' : 'narrow'
 }
 
-/** A screen is made anew when this changes. All chats share one, and so do all meetings. */
+/** A new key remounts the screen. All chats share one key, and so do all meetings. */
 const screenKey = (route: Route): string => {
   if (mainConversationId(route) !== undefined) return 'chat'
-  if (route.kind === 'room') return route.room.id // the rest of its record changes with each message
+  if (route.kind === 'room') return route.room.id // its other fields change with each message
   return route.kind === 'meeting' ? route.kind : JSON.stringify(route)
 }
 
-/** A failed sign-in rejects. Only an engine without a cloud answers "signed out". */
+/** An engine without a cloud answers `signedIn: false`. Any other failure is thrown. */
 const signIn = async (client: EngineClient) => {
   const { signedIn } = await client.call('auth.signIn', {})
   if (!signedIn) throw new Error(UI.noCloud)
@@ -131,7 +131,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }
   const inPanel = mainId === undefined && route.kind !== 'subagent'
-  // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
+  // Each route kind has a screen for its own props, which TypeScript cannot follow through a lookup.
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
   return (
     <div
@@ -181,7 +181,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
           inert={sheet && layout === 'narrow'}
           ref={main}
           data-screen-panel={inPanel ? '' : undefined}
-          // Reaches into the window's margin, so that a screen may scroll up to the window's edge.
+          // Extends into the window's margin, so that a screen can scroll up to the window's edge.
           className="-my-2 flex min-w-0 flex-1 overflow-x-auto py-2"
         >
           <ScreenGuard key={screenKey(route)} resetKey={route}>

@@ -1,4 +1,4 @@
-// What the assistant's chat and a project's chat are given, as the main conversation and in a side panel alike.
+// The props of the assistant's chat and of a project's chat, for the main conversation and for side panels.
 import type { ChatMessage, EngineClient, ProjectView } from '@pelmoria/contract'
 import { CHAT_COPY, type ChatContext, type ChatScreenProps } from '../chat'
 import { Rail, type RailProps } from '../rail'
@@ -92,7 +92,7 @@ const officeFrom = ({ rooms, me, onRoute }: ScreenHost): RailProps['office'] => 
   onOpenOffice: () => onRoute({ kind: 'office' }),
 })
 
-/** Names a conversation by what the person said first. */
+/** Titles a conversation with the person's first message. */
 const firstWords = (messages: readonly ChatMessage[]): string => {
   const { text = '' } = messages.find(({ role }) => role === 'user') ?? {}
   return text.trim().replace(/\s+/g, ' ').slice(0, 30)

@@ -3,7 +3,9 @@ import type { Panel } from '../routes/panel'
 import { PANEL_DRAG_TYPE, readPanelDrop } from '../sidebar'
 import { UI } from '../texts'
 
-/** Takes a conversation from the sidebar. It sticks to the window's edge, since its row may be scrolled. */
+/**
+ * Conversations from the sidebar can be dropped here. It sticks to the window's edge, since its row may be scrolled.
+ */
 export const DropZone = ({ onDrop }: { onDrop: (panel?: Panel) => void }) => {
   const [over, setOver] = useState(false)
   const accept = (event: DragEvent) => {

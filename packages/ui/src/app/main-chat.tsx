@@ -18,7 +18,7 @@ export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun'
       <ChatScreen
         {...projectChat(host, route, project)}
         {...main}
-        // A phone's project chat has no other place for it.
+        // In a phone's project chat, only the subtitle has room for the connection status.
         {...(phone && host.remote?.stale && { subtitle: host.remote.statusLine })}
         onBack={phone ? host.onLeave : undefined}
       />

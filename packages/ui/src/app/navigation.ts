@@ -12,7 +12,7 @@ export type Move = { route?: SetStateAction<Route>; sheet?: boolean }
 
 export const START: Navigation = { route: { kind: 'zun' }, sheet: false }
 
-/** Every choice of a route closes the sheet, also that of the route on screen. */
+/** Choosing a route closes the sheet, even if that route is on screen already. */
 export const navigate = (now: Navigation, move: Move): Navigation => {
   const route = typeof move.route === 'function' ? move.route(now.route) : (move.route ?? now.route)
   if (route !== now.route) return { route, sheet: false, before: now.route.kind }

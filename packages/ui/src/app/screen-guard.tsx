@@ -4,14 +4,14 @@ import { UI } from '../texts'
 import { APP_COPY } from './texts'
 
 interface Props {
-  /** A change of it ends the failed state without remounting a screen that works. */
+  /** A new value ends the failed state. A screen that works is not remounted. */
   resetKey?: unknown
-  /** For a side panel, whose own close button fails with it. */
+  /** Closes a side panel, whose own close button fails with it. */
   onClose?: () => void
   children: ReactNode
 }
 
-/** A screen that cannot be drawn says so in its own place, and leaves the rest of the window in use. */
+/** When a screen throws while rendering, shows the error in its place. The rest of the window keeps working. */
 export class ScreenGuard extends Component<Props, { error: Error | null }> {
   override state = { error: null as Error | null }
 

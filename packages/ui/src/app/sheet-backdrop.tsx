@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-/** Lies between the sidebar as a sheet and the screen. A click on it closes the sheet, and so does Escape. */
+/** Covers the screen below the sidebar while that is open as a sheet. A click or Escape closes the sheet. */
 export const SheetBackdrop = ({ onClose }: { onClose: () => void }) => {
   useEffect(() => {
     const keyDown = (event: KeyboardEvent) => {

@@ -4,15 +4,15 @@ import { IconButton, MenuIcon } from '../kit'
 import { APP_COPY } from './texts'
 
 type Props = {
-  /** On a phone, away from the list. */
+  /** Returns to the list on a phone. */
   onBack?: () => void
   /** Absent where the sidebar never is a sheet. */
   sheet?: { open: boolean; set: (open: boolean) => void }
-  /** How the connection stands. */
+  /** The state of the connection. */
   children: ReactNode
 }
 
-/** Heads the screen of a PC that is driven from elsewhere. */
+/** The header of a page that controls another PC. */
 export const TopBar = ({ onBack, sheet, children }: Props) => (
   <header data-top-bar>
     <div>

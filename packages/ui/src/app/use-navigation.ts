@@ -3,7 +3,7 @@ import type { RemoteNav } from '../routes/remote'
 import type { Route } from '../routes/route'
 import { navigate, START } from './navigation'
 
-/** The current route and the list sheet, kept in step with the browser's history where there is a `nav`. */
+/** The current route and the state of the list sheet. With `nav`, both are synchronised with the browser's history. */
 export const useNavigation = (nav: RemoteNav | undefined) => {
   const [{ route, sheet, before }, move] = useReducer(navigate, START)
   const setRoute = useCallback((route: SetStateAction<Route>) => move({ route }), [])
@@ -25,7 +25,7 @@ export const useNavigation = (nav: RemoteNav | undefined) => {
     setRoute,
     sheet,
     setSheet: (sheet: boolean) => move({ sheet }),
-    /** A step back where the list is the entry before, so that the history does not grow. */
+    /** Goes one step back if the list is the previous entry, so that the history does not grow. */
     toList: () => (before === 'home' && nav ? history.back() : setRoute({ kind: 'home' })),
   }
 }

@@ -5,7 +5,7 @@ import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
 import { cardPlaceOf, keptWork } from '../unsaved'
 
-/** Keeps notices of the system away from what is on screen, and opens what the person presses one for. */
+/** Suppresses system notices about what is on screen, and opens the target of a notice that the person presses. */
 export const useNotices = (
   shell: DesktopShell | undefined,
   rooms: RoomsApi | undefined,
@@ -38,7 +38,7 @@ export const useNotices = (
             const room = list.find(({ id }) => id === target.roomId)
             if (room) open({ kind: 'room', room })
           },
-          () => {}, // the window has come up, which is all that can be done
+          () => {}, // the window at least has come to the front
         )
       }),
     [notices, rooms],

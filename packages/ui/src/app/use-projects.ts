@@ -5,7 +5,7 @@ import { useAnswer } from '../client/use-answer'
 interface Projects {
   /** In the engine's order; undefined until the first answer. */
   projects?: ProjectView[]
-  /** Why the latest question for them failed. */
+  /** Why the latest call failed. */
   problem?: string
 }
 
@@ -17,7 +17,7 @@ export const useProjects = (client: EngineClient): Projects => {
     {},
     ({ type }) => type === 'project.changed',
   )
-  // The person may come from the file manager, where a project's folder was renamed or put back.
+  // The person may have renamed or restored a project's folder in the file manager.
   useEffect(() => {
     window.addEventListener('focus', reload)
     return () => window.removeEventListener('focus', reload)

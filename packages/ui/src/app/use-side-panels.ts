@@ -7,7 +7,7 @@ export type SidePanelList = ReturnType<typeof useSidePanels>
 /** The conversations beside the main one. A panel closes when it becomes the main one or is deleted. */
 export const useSidePanels = (client: EngineClient, mainId: string | undefined) => {
   const [stored, setStored] = useState<readonly Panel[]>([])
-  // While rendering, so that no conversation is ever drawn twice.
+  // During rendering, so that no conversation is ever drawn twice.
   const panels = withoutPanel(stored, mainId)
   if (panels !== stored) setStored(panels)
 
