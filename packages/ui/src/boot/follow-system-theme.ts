@@ -4,7 +4,7 @@ type DarkQuery = Pick<MediaQueryList, 'matches' | 'addEventListener' | 'removeEv
 const systemQuery = () =>
   typeof matchMedia === 'function' ? matchMedia('(prefers-color-scheme: dark)') : undefined
 
-/** Marks the page as dark for as long as the system prefers that. The answer stops it. */
+/** Marks the page as dark while the system prefers dark. Returns the unsubscribe function. */
 export const followSystemTheme = (
   root: Root = document.documentElement,
   media: DarkQuery | undefined = systemQuery(),

@@ -1,7 +1,7 @@
 import { CodeBlock, surfaceClass } from '../kit'
 import { BOOT_COPY } from './texts'
 
-/** Stands in for the application in a window that it did not open, such as one from the browser's own menu. */
+/** Shown instead of the application in a window that it did not open, such as one from the browser's own menu. */
 export const NotConnected = () => (
   <main className="grid min-h-dvh place-items-center p-6">
     <div className={surfaceClass('max-w-100 p-8')}>

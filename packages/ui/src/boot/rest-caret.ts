@@ -3,8 +3,8 @@ const REST_MS = 10_000
 type Page = Pick<Document, 'addEventListener' | 'activeElement'>
 
 /**
- * The caret stops blinking while the person does nothing: each blink draws the window anew, which is most of what an
- * unused one costs.
+ * Stops the caret from blinking while the person does nothing. Each blink redraws the window, which is most of what an
+ * idle window costs.
  */
 export const restCaret = (page: Page = document): void => {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -1,6 +1,6 @@
 import { letterOf } from '@pelmoria/contract'
 
-/** Elsewhere the browser's undo would take back what was last typed in a field, such as a message. */
+/** Blocks undo and redo outside of text fields. The browser would apply them to the field that was edited last. */
 export const undoOnlyInFields = () =>
   addEventListener('keydown', (event) => {
     const letter = (event.ctrlKey || event.metaKey) && letterOf(event)

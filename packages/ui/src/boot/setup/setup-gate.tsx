@@ -7,17 +7,19 @@ import { BOOT_COPY } from '../texts'
 const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) => ({ default: SetupScreen })))
 
 /**
- * An engine that says nothing for so long must not keep the person out. It gives programs that hang 20 seconds, then the
- * login as many, and what it answers after that still counts: a new PC could not be set up otherwise.
+ * The application opens if the engine has not answered by then. A valid answer can take 40 seconds: 20 for programs
+ * that hang, then 20 for the login. With a shorter limit such a PC would skip the setup.
  */
 const PATIENCE_MS = 45_000
 
-/** The usual answer comes sooner, and the browser then draws the application at once instead of this line first. */
+/** Most answers come sooner. The application is then the first thing that is drawn, without the "checking" line. */
 const QUICK_MS = 200
 
 type Props = { client: EngineClient; shell?: DesktopShell; children: ReactNode }
 
-/** Asks at every start whether this PC has what it needs, and stands before the application until it has. */
+/**
+ * Checks at every start whether this PC has what the application needs. Until it has, shows the setup screen instead.
+ */
 export const SetupGate = ({ client, shell, children }: Props) => {
   const [open, setOpen] = useState(false)
   const [status, setStatus] = useState<SetupStatus | null>(null)

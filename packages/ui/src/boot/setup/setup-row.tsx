@@ -10,7 +10,7 @@ type FrameProps = {
   why: string
   state: string
   mark: 'done' | 'busy' | 'open'
-  /** The button that unfolds more, at the end of the line. */
+  /** The button at the end of the line that shows more. */
   fold?: ReactNode
   children?: ReactNode
 }
@@ -36,7 +36,7 @@ const Frame = ({ name, why, state, mark, fold, children }: FrameProps) => (
 
 type RowProps = { item: SetupItem; busy: boolean; note?: InstallNote }
 
-/** One program, why it is needed, and how its install stands. */
+/** One program, why it is needed, and the state of its installation. */
 export const Row = ({ item, busy, note }: RowProps) => {
   const { installed, version, command } = item
   const { name, why, program } = SETUP_COPY.tools[item.tool]

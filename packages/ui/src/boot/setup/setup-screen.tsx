@@ -12,7 +12,7 @@ type Props = {
   onSkip: () => void
 }
 
-/** Shows how the missing programs get onto this PC, and lets the person help along. */
+/** Shows the installation of the missing programs, with buttons for what the person can do. */
 export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
   const { state, check, install, login } = useSetup(client, first, onStatus)
   const { status, busy, notes, dialog, loggingIn, loginNote } = state

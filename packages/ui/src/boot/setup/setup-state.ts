@@ -8,13 +8,13 @@ export interface InstallNote {
 
 export interface SetupState {
   status: SetupStatus
-  /** What is being installed now. */
+  /** The tool that is being installed. */
   busy: SetupTool | null
-  /** What the latest install of each tool came to. */
+  /** The result of the latest installation of each tool. */
   notes: Partial<Record<SetupTool, InstallNote>>
-  /** An installer of the system is open, whose end nobody reports. */
+  /** An installer of the system was opened. Nothing reports when it ends. */
   dialog: boolean
-  /** Everything missing has been tried. */
+  /** The installation of everything missing was attempted. */
   tried: boolean
   loggingIn: boolean
   loginTried: boolean
@@ -32,7 +32,7 @@ export const firstState = (status: SetupStatus): SetupState => ({
   loginNote: null,
 })
 
-/** What follows for the person, and for what starts by itself. */
+/** What the person can do next, and what starts automatically. */
 export const outlook = ({ status, busy, tried, loggingIn, loginTried }: SetupState) => {
   const absent = status.items.filter(({ installed }) => !installed)
   const missing = absent.some(({ how }) => how !== 'manual')
@@ -43,7 +43,7 @@ export const outlook = ({ status, busy, tried, loggingIn, loginTried }: SetupSta
     missing,
     claudeHere,
     loginNeeded,
-    /** The login waits until there is nothing left to install first. */
+    /** The login starts only once everything else is installed, or was tried. */
     loginDue: loginNeeded && busy === null && !loggingIn && (!missing || tried),
     maySkip: busy === null && claudeHere && (tried || loginTried || loggingIn || onlyManualLeft),
   }

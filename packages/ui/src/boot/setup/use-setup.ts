@@ -6,8 +6,8 @@ import { SETUP_COPY } from './texts'
 const POLL_MS = 3000
 
 /**
- * Installs what is missing, then opens the login, each once by itself. `onStatus` hears every later state, and null when
- * it cannot be told.
+ * Installs what is missing, then opens the login, each once automatically. `onStatus` gets every later status, or null
+ * when the check fails.
  */
 export const useSetup = (
   client: EngineClient,
@@ -64,7 +64,7 @@ export const useSetup = (
     if (!state.dialog) return
     let asking = false
     const timer = setInterval(async () => {
-      if (asking) return // A slow PC would have more and more to answer.
+      if (asking) return // on a slow PC the calls would pile up
       asking = true
       await poll()
       asking = false
