@@ -6,11 +6,11 @@ export type Panel =
 
 const MOST_PANELS = 3
 
-/** The list with a panel put last. The oldest makes room for it, and the main conversation is never a panel. */
+/** Adds a panel at the end. When there are too many, the oldest closes. The main conversation is never a panel. */
 export const withPanel = (panels: readonly Panel[], panel: Panel, mainId?: string): readonly Panel[] =>
   panelId(panel) === mainId ? panels : [...withoutPanel(panels, panelId(panel)), panel].slice(-MOST_PANELS)
 
-/** Gives the same list when no panel has the id. */
+/** Returns the same array when no panel has the id. */
 export const withoutPanel = (panels: readonly Panel[], id?: string): readonly Panel[] =>
   panels.some((panel) => panelId(panel) === id) ? panels.filter((panel) => panelId(panel) !== id) : panels
 

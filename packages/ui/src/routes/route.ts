@@ -1,13 +1,13 @@
 import type { Room } from '@pelmoria/contract'
 
-/** What each route says beside its kind. A new screen adds its line here and its entry in `SCREENS`. */
+/** The fields of each route besides `kind`. A new screen needs a line here and an entry in `SCREENS`. */
 interface RouteFields {
-  /** With `draft` its composer starts with that text. */
+  /** `draft` is the initial text of the message box. */
   zun: { draft?: string }
-  /** On a phone the list of conversations; elsewhere the assistant's chat is shown for it. */
+  /** The list of conversations on a phone. Elsewhere the assistant's chat is shown instead. */
   home: object
   session: { key: string; projectId: string }
-  /** What an agent of that conversation has another one do. */
+  /** A sub-agent of that conversation. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
   room: { room: Room }
   office: object
@@ -25,11 +25,11 @@ interface RouteFields {
 export type RouteKind = keyof RouteFields
 export type Route<Kind extends RouteKind = RouteKind> = { [K in Kind]: { kind: K } & RouteFields[K] }[Kind]
 
-/** The id of the main conversation: "zun" for the assistant, else its key. None where the route shows no chat. */
+/** The id of the main conversation: "zun" for the assistant, else its key. Undefined where the route shows no chat. */
 export const mainConversationId = (route: Route): string | undefined => {
   if (route.kind === 'session') return route.key
   return route.kind === 'zun' ? 'zun' : undefined
 }
 
-/** Shows a conversation of a project, or something within it. */
+/** A conversation of a project, or one of its sub-agents. */
 export type ConversationRoute = Route<'session' | 'subagent'>

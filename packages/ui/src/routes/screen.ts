@@ -8,28 +8,28 @@ import type { Route, RouteKind } from './route'
 export interface ScreenHost {
   client: EngineClient
   shell?: DesktopShell
-  /** Given where the engine is that of a PC somewhere else. There is no shell then. */
+  /** Present when the engine runs on another PC. `shell` is absent then. */
   remote?: Remote
   /** Absent where team rooms are not offered. */
   rooms?: RoomsApi
   /** The signed-in person's user id: null when signed out, undefined until that is known. */
   me?: string | null
-  /** This PC's own window is "wide" at any width. */
+  /** Always "wide" in this PC's own window. */
   layout: 'wide' | 'narrow' | 'phone'
   onRoute: (route: Route) => void
-  /** Leaves the screen: on a phone for the list, elsewhere for the assistant. */
+  /** Leaves the screen: for the list on a phone, for the assistant elsewhere. */
   onLeave: () => void
-  /** Goes back to the chat that was shown last. */
+  /** Returns to the chat that was shown last. */
   onChat: () => void
-  /** Receives the keys of the conversations that a screen shows which is no chat itself. */
+  /** For a screen with a chat in it, such as the radar: reports the keys of the conversations that it shows. */
   onLooking: (sessions: string[]) => void
-  /** Hears whether a document lies over the messages of the room on screen. */
+  /** Reports whether a document covers the messages of the room on screen. */
   onRoomCovered: (covered: boolean) => void
   /** Unfolds the sidebar, and a project in it. */
   onExpand: (projectId: string) => void
 }
 
-/** What every screen gets. */
+/** The props of every screen. */
 export interface ScreenProps<Kind extends RouteKind = RouteKind> extends ScreenHost {
   route: Route<Kind>
   projects: ProjectView[]
