@@ -1,5 +1,5 @@
 import type { EngineEvent } from '@pelmoria/contract'
 
-/** After these events a login may have another state or usage. */
+/** Whether the state or the usage of a login may have changed with this event. */
 export const changesAccounts = ({ type }: EngineEvent): boolean =>
   type === 'account.switched' || type === 'account.limited' || type === 'turn.ended'

@@ -2,7 +2,7 @@ import type { EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { followAnswer, type QueryState } from './follow-answer'
 
-/** Follows an answer that the test settles as it likes, and writes down what is shown. */
+/** Follows an answer that the test resolves or rejects, and records what is shown. */
 const follow = () => {
   const questions: { resolve: (answer: string) => void; reject: (error: Error) => void }[] = []
   const shown: QueryState<string>[] = []

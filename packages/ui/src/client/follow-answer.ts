@@ -1,15 +1,15 @@
 import type { EngineClient, EngineEvent } from '@pelmoria/contract'
 
 export interface QueryState<Answer> {
-  /** The latest one; undefined until the first arrives. */
+  /** The latest answer; undefined until the first arrives. */
   answer?: Answer
-  /** Why the latest question failed. */
+  /** Why the latest call failed. */
   problem?: string
 }
 
 /**
  * Asks the engine now, on `reload` and after every event that may have changed the answer, until `stop`. An answer that
- * arrives after a later one is dropped.
+ * arrives after a newer one is ignored.
  */
 export const followAnswer = <Answer>(
   { onEvent }: Pick<EngineClient, 'onEvent'>,

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { heldClient } from '../../testing/held-client'
 import { followState } from './follow-state'
 
-/** Follows a list of removed sessions, which a new project makes it ask for again. */
+/** Follows a list of removed sessions. "project.changed" loads it again. */
 const follow = () => {
   const engine = heldClient()
   const shown: string[][] = []

@@ -3,26 +3,27 @@ import type { EngineClient, EngineEvent } from '@pelmoria/contract'
 type Edit<State> = (state: State) => State
 
 export interface StateSource<State> {
-  /** Stands until the first answer. */
+  /** The state until the first answer. */
   known: State
-  /** May build on what is known. When it fails, that stays. */
+  /** Loads the state; it may build on the known one. On failure the known one stays. */
   ask: (known: State, client: EngineClient) => Promise<State>
-  /** Gives the same state when the event tells nothing new. */
+  /** Returns the same object when the event changes nothing. */
   apply: (state: State, event: EngineEvent) => State
   /** Whether the event does not say what has changed, so that the engine must be asked again. */
   changes?: (event: EngineEvent) => boolean
 }
 
 export interface FollowedState<State> {
-  /** Ends once the state is as new as this call. */
+  /** Resolves once the state is at least as new as this call. */
   reload: () => Promise<void>
-  /** Makes a change of the page's own, which counts like an event. */
+  /** Applies a change that this page made, in the same way as one from an event. */
   change: (edit: Edit<State>) => void
 }
 
 /**
- * Asks the engine for a state and keeps it current with events, until `stop`. An answer may be older than the events that
- * came while it was on its way, so they are applied to it again. One question at a time: an answer may be long.
+ * Loads a state from the engine and keeps it current with events, until `stop`. An answer may be older than the events
+ * that arrived during the call, so they are applied to it again. Only one call runs at a time, since an answer may be
+ * long.
  */
 export const followState = <State>(
   client: EngineClient,
@@ -33,7 +34,7 @@ export const followState = <State>(
   let stopped = false
   let asking: Promise<void> | undefined
   let next: Promise<void> | undefined
-  /** What came since the question that has no answer yet. */
+  /** The changes since the running call began. */
   let news: Edit<State>[] = []
 
   const set = (after: State) => {
@@ -57,7 +58,7 @@ export const followState = <State>(
     }
     news = []
     asking = ask(state, client)
-      .then(answered, () => {}) // what is known stays
+      .then(answered, () => {}) // on failure the known state stays
       .finally(() => {
         asking = undefined
       })

@@ -3,9 +3,9 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { followAnswer, type QueryState } from './follow-answer'
 
 /**
- * What the engine answers to a method, kept current: it is asked again after every event that `changes` says may have
- * changed the answer. Nothing is asked while there are no params. Until the first answer it gives what the client
- * remembers, if anything.
+ * The engine's answer to a method, kept current: the method is called again after every event for which `changes` is
+ * true. With null as params nothing is called. Until the first answer, the client's cached one is returned, if there is
+ * one.
  */
 export const useAnswer = <Method extends MethodName>(
   client: EngineClient,
@@ -24,7 +24,7 @@ export const useAnswer = <Method extends MethodName>(
     const follower = followAnswer(
       client,
       { ask: () => ask(), changes: (event) => mayChange(event) },
-      // What is known stays also when the first question over a mended line fails.
+      // The known answer stays even if the first call over a restored connection fails.
       ({ answer, problem }) =>
         setState((last) => {
           const known = last?.question === question ? last.answer : undefined

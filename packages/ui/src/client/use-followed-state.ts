@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { type FollowedState, followState, type StateSource } from './follow-state'
 
 /**
- * A state of the engine, kept current. Another `topic` starts anew; without one, or without a client, nothing is
- * followed. A new client stands for a mended line: what is shown stays until the engine has answered.
+ * A state of the engine, kept current. Another `topic` starts with a new state. Without a topic or a client nothing is
+ * loaded. A new client means a restored connection: the old state stays until the engine has answered.
  */
 export const useFollowedState = <State>(
   client: EngineClient | null,

@@ -5,15 +5,15 @@ import { olderPc } from './older-pc'
 
 const MAIL_RETRY_MS = 5000
 
-/** The methods that list the Google accounts, each with the events after which it is asked again. */
+/** The methods that list the Google accounts, each with the events after which it is called again. */
 const CHANGES: Record<'mail.status' | 'mailbox.accounts', EngineEvent['type'][]> = {
   'mail.status': ['google.changed', 'mail.changed'],
   'mailbox.accounts': ['google.changed', 'project.changed'],
 }
 
 /**
- * Such a method's answer, kept current, and a way to replace it. None while it loads; "old" when the PC's application is
- * older than this page and lacks the method.
+ * The answer of such a method, kept current, and a function that replaces it. Undefined while it loads; "old" when the
+ * PC's application is older than this page and lacks the method.
  */
 export const useMailAccounts = <Method extends keyof typeof CHANGES>(
   client: EngineClient,
