@@ -30,7 +30,7 @@ import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
 import { useSidePanels } from './use-side-panels'
 
-// It looks for what it points at only once that is drawn.
+// Can load late, since each step of the tour waits until its target is on screen.
 const GuideTour = lazyComponent(async () => (await import('../guide/tour/guide-tour')).GuideTour)
 
 type Props = {
