@@ -22,7 +22,7 @@ export type SessionLists = ReadonlyMap<string, readonly SessionView[]>
 export interface Lane {
   project: ProjectView
   sessions: SessionView[]
-  /** That of its most pressing conversation. */
+  /** The state of its most pressing conversation. */
   state: SessionState
   touched?: number
 }
@@ -37,7 +37,7 @@ export const sessionState = (session: SessionView, now: number): SessionState =>
 
 export const isLive = (state: SessionState) => state === 'asking' || state === 'working'
 
-/** Leaves out the quiet conversations that go on in a later one. */
+/** Leaves out quiet conversations that are continued in a later one. */
 const withoutFolded = (sessions: readonly SessionView[]) => {
   const { earlier } = splitHandoffs(sessions.filter((session) => !isArchived(session)))
   const folded = new Set([...earlier.values()].flat())

@@ -12,7 +12,7 @@ import { Legend, RadarView } from './radar-view'
 import { MAP } from './texts'
 import { useMapData } from './use-map-data'
 
-/** The switch that led here went with the chat, so its counterpart takes over the focus. */
+/** The chat's switch between chat and radar had the focus and is gone, so the one here takes it over. */
 const takeFocus = (header: HTMLElement | null) => {
   if (document.activeElement === document.body)
     header?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus()
@@ -28,7 +28,7 @@ export const MapScreen = (host: ScreenProps<'map'>) => {
   const all = lanes(projects, sessions, now)
   const recent = recentLanes(all, now)
   const waiting = all.flatMap(({ sessions }) => sessions).filter(needsMe).length
-  // A handoff takes a conversation out of the lanes, but the person may be writing in it.
+  // Searches all conversations: a handoff removes one from the lanes, but the person may still be writing in it.
   const picked = projects
     .flatMap((project) => (sessions.get(project.id) ?? []).map((session) => ({ project, session })))
     .find(({ session }) => session.key === selected)

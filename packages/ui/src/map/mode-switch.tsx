@@ -8,7 +8,7 @@ const MODES = [
 
 type Props = { on: 'chat' | 'radar'; onChat?: () => void; onRadar?: () => void }
 
-/** Moves between the chat and the radar. */
+/** Switches between the chat and the radar. */
 export const ModeSwitch = ({ on, onChat, onRadar }: Props) => (
   <div className="shrink-0">
     <Segments

@@ -3,7 +3,10 @@ import type { ProjectView, SessionView } from '@pelmoria/contract'
 import { DAY_MS, dayStart } from './days'
 import { COLD_DAYS, isLive, type Lane, type SessionState, sessionState } from './lanes'
 
-/** The radii of the rim, of today's and yesterday's midnight and of this moment; the points drawn for a project. */
+/**
+ * The radii: `r` of the rim, `inner` for now, `midnight` for the start of today, `edge` for the start of yesterday.
+ * `perSlice` is the number of points that are drawn for a project.
+ */
 export const RADAR = { r: 290, midnight: 150, edge: 250, inner: 44, perSlice: 6 } as const
 
 export const LABEL_X = RADAR.r + 28
@@ -28,7 +31,7 @@ export interface Point extends Position {
   s: SessionView
   project: ProjectView
   state: SessionState
-  /** Since it was last touched, with fractions. */
+  /** Days since the last activity, with fractions. */
   days: number
   labeled: boolean
   label: Label
@@ -40,7 +43,7 @@ export const polar = (degrees: number, radius: number): Position => {
   return { x: Math.cos(angle) * radius, y: Math.sin(angle) * radius }
 }
 
-/** Today's band stretches over the part of the day that has passed; all before yesterday sits on the edge. */
+/** Today's band covers the hours since midnight. Everything before yesterday is on the edge. */
 export const radarRadius = (time: number, now: number): number => {
   const { inner, midnight, edge } = RADAR
   const [at, today, yesterday] = [Math.min(time, now), dayStart(now), dayStart(now, 1)]
@@ -48,7 +51,7 @@ export const radarRadius = (time: number, now: number): number => {
   return at >= yesterday ? midnight + ((today - at) / (today - yesterday)) * (edge - midnight) : edge
 }
 
-/** At the sides a name runs inwards from the rim. */
+/** On the left and right, a project's name runs from the rim inwards. */
 const sliceLabel = (middle: number): Label => {
   const { x: cos, y: sin } = polar(middle, 1)
   const y = sin * (RADAR.r - 20) + 4
@@ -56,7 +59,7 @@ const sliceLabel = (middle: number): Label => {
   return { x: cos * (RADAR.r - 10), y, anchor: cos > 0 ? 'end' : 'start' }
 }
 
-/** A lane has its most pressing conversations first, so those are the ones drawn. */
+/** Only the first conversations of a lane are drawn. They are the most pressing ones. */
 const pointsOf = (
   { project, sessions }: Lane,
   { from, to }: Slice,
@@ -77,7 +80,7 @@ const pointsOf = (
   })
 }
 
-/** Pushes each label down until it clears the one above it on its side. */
+/** Moves each label down until it does not overlap the one above it on the same side. */
 const placeLabels = (points: readonly Point[], gap: number) => {
   const floors = new Map<number, number>()
   for (const { label } of points.filter(({ labeled }) => labeled).sort((a, b) => a.y - b.y)) {
@@ -112,7 +115,7 @@ export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1, selec
   return { slices, points }
 }
 
-/** The quiet conversations that were left alone for a week, the nearest first. */
+/** The quiet conversations without activity for a week, the most recent first. */
 export const drifting = (points: readonly Point[]) =>
   points
     .filter(({ days, state }) => days >= COLD_DAYS && !isLive(state))

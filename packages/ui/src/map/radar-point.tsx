@@ -70,13 +70,16 @@ export const RadarPoint = ({ point, now, selected, onPick }: Props & { onPick: (
   )
 }
 
-/** Widens a point for the pointer. All of these lie below all points, so that none covers a close neighbour. */
+/**
+ * Enlarges the clickable area of a point. All these areas are below all points, so that none covers a neighbouring
+ * point.
+ */
 export const HitArea = ({ point: { x, y }, onPick }: { point: Point; onPick: () => void }) => (
   // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the point itself
   <circle cx={x} cy={y} r={HIT_RADIUS} onClick={onPick} className="cursor-pointer fill-transparent" />
 )
 
-/** A point's title and state beside the radar, with a leader from the point. */
+/** A point's title and state beside the radar, with a line from the point. */
 export const PointLabel = ({ point, now, selected, zoom, room }: Props & LabelFit) => {
   const { s, state, x, y, label } = point
   const outwards = Math.sign(label.x)
@@ -89,7 +92,7 @@ export const PointLabel = ({ point, now, selected, zoom, room }: Props & LabelFi
         className={selected ? 'fill-none stroke-foreground' : 'fill-none stroke-muted-foreground/50'}
       />
       <g style={at(label.x, label.y)} textAnchor={label.anchor}>
-        {/* Text in a drawing cannot end in an ellipsis where its room ends. */}
+        {/* SVG text cannot end in an ellipsis, so this is HTML. */}
         <foreignObject x={Math.min(0, outwards * width)} y={-17} width={width} height={18}>
           <p
             style={{ textAlign: outwards < 0 ? 'right' : 'left' }}

@@ -11,11 +11,11 @@ const SPOKE_START = 30
 
 type Props = { lanes: readonly Lane[]; now: number; selected?: string; onPick: (key: string) => void }
 
-/** A slice for each project; the further out a point lies, the longer its conversation has rested. */
+/** A slice for each project. The further out a point is, the longer its conversation has been inactive. */
 export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
   const [frame, fit] = useLabelFit()
   const { slices, points } = radarLayout(lanes, now, fit.zoom, selected)
-  // In a fixed order, since an element that is moved in the document jumps instead of gliding.
+  // In a fixed order, since an element that moves within the document jumps instead of being animated.
   const drawn = points.filter(({ shown }) => shown).sort((a, b) => a.s.key.localeCompare(b.s.key))
   return (
     <div

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { LABEL_X } from './radar-layout'
 
-/** Of the drawing, in its own units. */
+/** The height of the drawing, in its own units. */
 const HEIGHT = 628
 
 /** At this scale the drawing's smallest type is 11 px high. */
@@ -10,7 +10,7 @@ const LEAST_SCALE = 0.92
 export interface LabelFit {
   /** How much the labels grow, so that they stay readable in a small drawing. */
   zoom: number
-  /** From a column of labels to the edge of the drawing's parent, in the drawing's units. */
+  /** The width between a column of labels and the edge of the drawing's parent, in the drawing's units. */
   room: number
 }
 

@@ -24,7 +24,7 @@ const withChange = (lists: SessionLists, key: string, session?: SessionView): Se
     }),
   )
 
-/** All projects and their conversations, now and after every change. What cannot be read stays as it was. */
+/** All projects and their conversations, kept current. What cannot be loaded stays as it was. */
 export const mapData = (known: MapData): StateSource<MapData> => ({
   known,
   async ask(before, { call }) {
