@@ -18,7 +18,7 @@ import { usePopupCards } from './use-popup-cards'
 
 type Props = {
   popup: ShellApprovalPopup
-  /** For so long after a card has appeared by itself, it takes no decision. */
+  /** For this long after a card has appeared by itself, clicks on it are ignored. */
   armMs?: number
 }
 
@@ -36,7 +36,7 @@ export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
       const report = () => popup.size(Math.ceil(panel.getBoundingClientRect().height))
       const sizes = new ResizeObserver(report)
       sizes.observe(panel)
-      // The shell places the window anew when the display under it has changed or gone.
+      // The shell moves the window when the settings of its display have changed.
       const display = screen as Screen & EventTarget
       display.addEventListener('change', report)
       return () => {

@@ -2,9 +2,9 @@ import type { PopupCard } from '@pelmoria/contract'
 
 interface PopupState {
   cards: PopupCard[]
-  /** The place of the card that shows. */
+  /** The index of the visible card. */
   index: number
-  /** When the card came into view without the person stepping to it. */
+  /** When the visible card appeared without the person choosing it. */
   arrivedAt: number
   failure: string | null
 }
@@ -23,7 +23,7 @@ export const reducePopup = (state: PopupState, action: PopupAction): PopupState 
       const { cards, now } = action
       const index = cards.findIndex(({ approval }) => approval.id === shownId)
       if (index >= 0) return { ...state, cards, index }
-      // The card that moved into the place of the one that left.
+      // The visible card is gone. Shows the one that took its place.
       return {
         cards,
         index: Math.max(0, Math.min(state.index, cards.length - 1)),

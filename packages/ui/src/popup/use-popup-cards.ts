@@ -4,7 +4,7 @@ import { NO_CARDS, reducePopup } from './popup-state'
 import { readCards } from './read-cards'
 import { POPUP_COPY } from './texts'
 
-/** The shell's cards, the one that shows, and what the person can do with it. */
+/** The shell's cards, the visible one, and what the person can do with it. */
 export const usePopupCards = (popup: ShellApprovalPopup, armMs: number) => {
   const [{ cards, index, arrivedAt, failure }, dispatch] = useReducer(reducePopup, NO_CARDS)
   const deciding = useRef(false)
@@ -14,12 +14,12 @@ export const usePopupCards = (popup: ShellApprovalPopup, armMs: number) => {
     const receive = (value: unknown) =>
       dispatch({ type: 'cards', cards: readCards(value), now: performance.now() })
     const stop = popup.onCards(receive)
-    popup.cards().then(receive, () => {}) // the next push brings them
+    popup.cards().then(receive, () => {}) // on failure the next push brings them
     return stop
   }, [popup])
 
   const decide = async (decision: CardDecision, updatedInput?: unknown) => {
-    // A press that was meant for whatever lay here a moment ago must not answer this card.
+    // A press that was meant for whatever was here a moment ago must not answer this card.
     if (!card || deciding.current || performance.now() < arrivedAt + armMs) return
     const { id } = card.approval
     deciding.current = true
