@@ -6,7 +6,7 @@ import { Button, Dialog, isByKey } from '../kit'
 import { CheckNumber } from './check-number'
 import { PAIRING_COPY } from './texts'
 
-/** So long a person who is typing as the question comes may go on without having seen it. */
+/** A person who is typing when the question appears may not have seen it. Presses by key are ignored for this long. */
 const TYPING_MS = 1000
 
 const without = (queue: PairingRequest[], id: string) => queue.filter((request) => request.id !== id)
@@ -15,7 +15,7 @@ const without = (queue: PairingRequest[], id: string) => queue.filter((request) 
 export const PairingConsent = ({ client }: { client: EngineClient }) => {
   const [queue, { change }] = useFollowedState<PairingRequest[]>(client, 'pairings', {
     known: [],
-    // The notice of a request may be what brought the person here.
+    // Loads open requests too: the person may have come here through the notice of one.
     ask: async () => (await client.call('remote.status', {})).pairings ?? [],
     apply: (now, event) => {
       if (event.type === 'remote.pairing') return [...without(now, event.request.id), event.request]
@@ -35,10 +35,11 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   }
   const answer = (allow: boolean) => {
     change((now) => without(now, request.id))
-    // Without an answer the engine refuses the request when its time is up.
+    // If the answer is lost, the engine refuses the request after its time limit.
     client.call('remote.answerPairing', { id: request.id, allow }).catch(() => {})
   }
-  // Outside this PC's screen, which is hidden while another PC's is shown. Each new dialog focuses its first button.
+  // Outside this PC's screen, which is hidden while another PC's is shown. The `key` makes a new dialog for each
+  // request, and that focuses its first button.
   return createPortal(
     <Dialog key={request.id} label={PAIRING_COPY.title(request.label)}>
       <h2 id="pairing-title" className="text-lg font-semibold wrap-anywhere">

@@ -1,4 +1,4 @@
 import type { SessionView } from '@pelmoria/contract'
 
-/** Other conversations may work for it. */
+/** Whether other conversations may work for this one. */
 export const isCoordinatorView = (session: SessionView | null): boolean => session?.coordinator === true

@@ -3,10 +3,10 @@ import { stateWhile, type ThreadState, type ThreadView } from '@pelmoria/contrac
 const THREAD_GROUPS = ['waiting', 'working', 'done', 'failed'] as const
 type ThreadGroup = (typeof THREAD_GROUPS)[number]
 
-/** One whose report is in may work on. */
+/** A thread may still be working after it has reported. */
 export const threadViewState = ({ busy, state }: ThreadView): ThreadState => stateWhile(busy, state)
 
-/** Where the thread is listed: what waits for the person comes first. A removed one is not. */
+/** The group that lists the thread: "waiting" if it needs the person, whatever its state. Null for a removed thread. */
 const threadGroup = (thread: ThreadView): ThreadGroup | null => {
   const state = threadViewState(thread)
   if (state === 'removed') return null

@@ -3,7 +3,7 @@ import { isCoordinatorView } from './is-coordinator-view'
 import { THREAD_UI } from './texts'
 import { useThreads } from './use-threads'
 
-/** Where no rail shows a coordinator's threads, tells where their approvals are. */
+/** Tells where the approvals of a coordinator's threads are, when there is no rail that lists the threads. */
 export const ThreadsNote = ({ client, view }: { client: EngineClient; view: SessionView }) =>
   useThreads(client, view.key, isCoordinatorView(view)).length > 0 && (
     <p className="px-4 pb-2 text-xs text-muted-foreground">{THREAD_UI.approveThere}</p>

@@ -6,7 +6,7 @@ import { groupThreads, threadViewState } from './thread-groups'
 
 type Props = { threads: readonly ThreadView[]; onOpen: (key: string, projectId: string) => void }
 
-/** The conversations that work for this one, by what they are at. */
+/** The threads of a coordinator, grouped by state. */
 export const ThreadsTab = ({ threads, onOpen }: Props) => {
   const groups = groupThreads(threads)
   if (groups.length === 0) return <EmptyState>{THREAD_UI.empty}</EmptyState>

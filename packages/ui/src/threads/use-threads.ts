@@ -1,7 +1,7 @@
 import type { EngineClient, ThreadView } from '@pelmoria/contract'
 import { useAnswer } from '../client/use-answer'
 
-/** The threads of a coordinator, kept current; none while not `enabled`. */
+/** The threads of a coordinator, kept current. Empty while not `enabled`. */
 export const useThreads = (client: EngineClient, key: string | null, enabled: boolean): ThreadView[] => {
   const { answer } = useAnswer(
     client,
