@@ -6,14 +6,14 @@ import type { ChatSlides } from '../slides'
 import type { ChatState } from './chat-state'
 import type { OpenSession } from './messages/open-session-context'
 
-/** What the chat hands to the element beside it. */
+/** What the chat gives to the rail beside it. */
 export interface ChatContext {
   state: ChatState
   /** Null for the assistant, and until it is known. */
   view: SessionView | null
   /** A place in the chat's header for the rail's buttons; null until it is drawn. */
   toolbarSlot: HTMLElement | null
-  /** Puts words into the composer: in place of its text, or with `keep` after it. */
+  /** Puts text into the composer: in place of the draft, or with `keep` below it. */
   followUp: (text: string, keep?: boolean) => void
   docs: ChatDocs
   mods: ModList

@@ -39,7 +39,7 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
       <div
         className={classes(
           'flex flex-wrap items-center gap-1',
-          // A phone has no rail, whose buttons need that line.
+          // A phone has no rail, so the header needs no line for its buttons.
           !onBack && '@max-xl:order-last @max-xl:-mx-2 @max-xl:-mb-2 @max-xl:grow @max-xl:basis-full',
         )}
       >

@@ -62,7 +62,7 @@ export interface ChatScreenProps extends DropPlaces {
   /** Stands in the header, in front of the title. */
   lead?: ReactNode
   placeholder?: string
-  /** How a message in the composer begins. */
+  /** The initial text of the composer. */
   draft?: string
   /** Makes the chat a side panel: compact, with a close button, and part of its host's row. */
   onClose?: () => void
@@ -75,7 +75,7 @@ export interface ChatScreenProps extends DropPlaces {
   beside?: ReactNode
 }
 
-/** One conversation with what stands beside it. Another conversation or draft starts it anew. */
+/** One conversation with what is beside it. Another conversation or draft remounts it. */
 export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
   const sight = useSightOfChat(props.client, identityOf(props.target))
   const chat = (
@@ -84,11 +84,13 @@ export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
       className={classes(
         '@container/conversation relative flex min-h-0 flex-1 snap-start gap-2 overflow-x-auto has-[>[data-rail]]:flex-2',
         props.onClose ? 'min-w-75' : 'min-w-90',
-        // No conversation of a row is cut off: as many as fit share its width, and the others are scrolled to.
+        // No conversation in the row is cut off: as many as fit share the width, and the others are reached by
+        // scrolling.
         '@max-[1284px]/row:min-w-[calc((100%-16px)/3)] @max-[976px]/row:min-w-[calc((100%-8px)/2)] @max-[668px]/row:min-w-full',
       )}
     >
-      {/* Goes while the rail lies over the chat, and scrolls away with it before a very wide rail. */}
+      {/* Tells whether the chat is visible: it is hidden while the rail covers the chat, and a very wide rail scrolls
+          both away. */}
       <div
         ref={sight}
         className="pointer-events-none absolute inset-y-0 left-0 w-75 max-w-full over:has-[~[data-front]]:hidden"
@@ -147,7 +149,7 @@ const ChatWithRail = ({
 
   const followUp = useCallback(
     (text: string, keep?: boolean) => {
-      consumeActivation() // or the card that offered the text could grab the focus back
+      consumeActivation() // otherwise the card that offered the text could take the focus back
       drafts.insert(draftKey, text, keep, composer.current)
     },
     [draftKey],

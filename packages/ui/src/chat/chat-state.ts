@@ -13,19 +13,19 @@ import type { ChatTarget } from './chat-target'
 export interface ChatState {
   /** The assistant's key is unknown until its first history arrives. */
   key: string | null
-  /** In display order, those that still wait for the agent (`meta.queued`) included. */
+  /** In display order, including those that still wait for the agent (`meta.queued`). */
   messages: ChatMessage[]
-  /** The conversation's very first message, once the reader has gone back to it. */
+  /** The id of the conversation's very first message, once the reader has gone back to it. */
   firstId: string | null
-  /** Earlier conversations stand before that one's first message. */
+  /** The messages of earlier conversations come before those of this one. */
   putAside?: true
   phase: Phase
-  /** Messages of the person that wait for a later turn. */
+  /** The number of the person's messages that wait for a later turn. */
   held: number
-  /** How much the agent did on its own when the history was read. */
+  /** The number of background tasks when the history was read. */
   background: number
   accountId: string | null
-  /** All logins, the one in use by `accountId` among them. */
+  /** All logins. `accountId` is the one in use. */
   accounts: AccountView[]
   createdFiles: string[]
   approvals: Approval[]
@@ -53,7 +53,7 @@ export const emptyChat = (target: ChatTarget): ChatState => ({
   loaded: false,
 })
 
-/** The conversation that an event belongs to; none for one that concerns every chat. */
+/** The conversation that an event belongs to; undefined for an event that concerns every chat. */
 export const sessionOf = (event: EngineEvent): string | undefined => {
   if (event.type === 'approval.requested') return event.approval.sessionKey
   return 'sessionKey' in event ? event.sessionKey : undefined
@@ -75,7 +75,7 @@ export const removedChat = (state: ChatState): ChatState => ({
 export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
   switch (event.type) {
     case 'message':
-      // A held message that the agent takes up comes again and moves to the end.
+      // A queued message is sent again when the agent reads it, and then moves to the end.
       return { ...state, messages: [...without(state.messages, event.message.id), event.message] }
     case 'message.removed':
       return { ...state, messages: without(state.messages, event.id) }
@@ -87,7 +87,7 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
         activity: event.phase === 'idle' ? null : state.activity,
       }
     case 'session.removed':
-      // Deleted on another device. Its agent has been stopped, and tells nothing more.
+      // Deleted on another device. Its agent was stopped and sends no more events.
       if (event.key !== state.key) return state
       return removedChat(state)
     case 'turn.activity':
@@ -105,7 +105,7 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
   }
 }
 
-/** After these the engine knows more than its events told. */
+/** After these events the history is loaded again, since they do not contain all that has changed. */
 export const callsForHistory = ({ type }: EngineEvent) =>
   type === 'turn.ended' ||
   type === 'session.cleared' ||
@@ -119,19 +119,19 @@ export const applyHistory = (state: ChatState, history: ConversationHistory): Ch
   loaded: true,
 })
 
-/** What is known of the time before a history, which holds only the newest messages. */
+/** The known messages from before a history, which contains only the newest ones. */
 const olderThan = (known: ChatMessage[], fresh: ChatMessage[]) => {
   const ids = new Set(fresh.map(({ id }) => id))
   const joint = known.findIndex(({ id }) => id === fresh[0]?.id)
   return known.slice(0, Math.max(0, joint)).filter(({ id }) => !ids.has(id))
 }
 
-/** Empty while there are no messages. */
+/** An empty string while there are no messages. */
 export const oldestIdOf = ({ messages }: ChatState): string => messages[0]?.id ?? ''
 
-/** The state with the messages that stand before the oldest known one. Without any, that one is the very first. */
+/** Adds messages before the oldest known one. If there are none, the oldest known one is the very first. */
 export const applyOlder = (state: ChatState, oldestId: string, older: ChatMessage[]): ChatState => {
-  if (oldestIdOf(state) !== oldestId) return state // it was read anew meanwhile
+  if (oldestIdOf(state) !== oldestId) return state // the history was loaded again meanwhile
   const known = new Set(state.messages.map(({ id }) => id))
   const added = older.filter(({ id }) => !known.has(id))
   return added.length === 0
@@ -139,7 +139,7 @@ export const applyOlder = (state: ChatState, oldestId: string, older: ChatMessag
     : { ...state, messages: [...added, ...state.messages] }
 }
 
-/** A message that reads as before stays the same record, so that its block is not drawn again. */
+/** Reuses the object of an unchanged message, so that its block is not rendered again. */
 export const keepKnown = (known: ChatMessage[], fresh: ChatMessage[]) => {
   const byId = new Map(known.map((message) => [message.id, message]))
   return fresh.map((message) => {

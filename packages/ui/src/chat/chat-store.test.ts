@@ -49,7 +49,7 @@ const account: AccountView = {
   usagePct: 12,
 }
 
-/** An open chat whose histories the test answers in the order it likes, and whose frames it draws. */
+/** An open chat. The test answers its history calls in any order, and runs its frames. */
 const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
   const answers: ((history: ConversationHistory | Promise<never>) => void)[] = []
   const listeners = new Set<(event: EngineEvent) => void>()

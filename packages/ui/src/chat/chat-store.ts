@@ -14,9 +14,9 @@ import {
 import { type ChatTarget, loadHistory, mayBe } from './chat-target'
 
 /**
- * Keeps the state of one conversation current while somebody listens. Events are taken in at once
- * and shown with the next frame, so that a busy agent cannot make the page draw more often than it can show.
- * `known` is shown until the history has been read.
+ * Keeps the state of one conversation current while it has a subscriber. Events are applied at once but shown with the
+ * next frame, so that a busy agent cannot make the page render more often than it can draw. `known` is shown until the
+ * history is loaded.
  */
 export const createChatStore = (
   client: EngineClient,
@@ -37,7 +37,7 @@ export const createChatStore = (
     try {
       return applyHistory(known, await loadHistory(client, target))
     } catch (error) {
-      // Deleted while this page had no line to the PC, and so missed the event.
+      // It was deleted while this page had no connection to the PC and missed the event.
       if ((error as Error).message === NO_SUCH_CONVERSATION) return removedChat(known)
       throw error
     }
@@ -46,7 +46,7 @@ export const createChatStore = (
   const subscribe = (changed: () => void) => {
     let waiting = false
     const readAccounts = async () => {
-      // Without an answer those that are known stay.
+      // On failure the known accounts stay.
       const answer = await client.call('accounts.list', {}).catch(() => null)
       if (answer) following.change((now) => ({ ...now, accounts: answer.accounts }))
     }
@@ -80,7 +80,7 @@ export const createChatStore = (
       reading = true
       const history = await loadHistory(client, target, { before }).catch(() => null)
       reading = false
-      // After a failure the reader's next way there tries again.
+      // After a failure, scrolling there again retries.
       if (history) following.change((now) => applyOlder(now, before, history.messages))
     }
     return following.stop

@@ -6,11 +6,11 @@ export type ChatTarget = { kind: 'zun' } | { kind: 'session'; key: string }
 /** Two targets with the same identity are the same conversation. */
 export const identityOf = (target: ChatTarget) => (target.kind === 'zun' ? 'zun' : target.key)
 
-/** Whether the session `key` can be the target's, as far as the target alone tells. */
+/** Whether the session `key` can belong to the target. The assistant's exact key is not known here. */
 export const mayBe = (target: ChatTarget, key: string) =>
   target.kind === 'zun' ? isKeyOf('zun', key) : key === target.key
 
-/** The newest messages, or those that stand before one. */
+/** Loads the newest messages, or those before a given one. */
 export const loadHistory = (
   client: EngineClient,
   target: ChatTarget,

@@ -3,9 +3,9 @@ import { useCallback } from 'react'
 import { PageStore, usePageStore } from '../kit'
 import { draftKeyOf } from '../unsaved'
 
-/** What keeps the person from seeing the chat of an open conversation. */
+/** The things that cover the chats of open conversations. */
 class Covers extends PageStore<{ list: readonly { chat: string }[] }> {
-  /** Gives the function that takes the cover away again. */
+  /** Returns the function that removes the cover. */
   add(chat: string): () => void {
     const cover = { chat }
     this.set({ list: [...this.state.list, cover] })
@@ -15,17 +15,17 @@ class Covers extends PageStore<{ list: readonly { chat: string }[] }> {
 
 const covers = new Covers({ list: [] })
 
-/** Says that something lies over the whole chat, until the function that this gives is called. */
+/** Reports that something covers the whole chat, until the returned function is called. */
 export const coverChat = (client: EngineClient, sessionKey: string) =>
   covers.add(draftKeyOf(client, isKeyOf('zun', sessionKey) ? 'zun' : sessionKey))
 
-/** Those of the open conversations whose chat is in sight. */
+/** The open conversations whose chat is visible. */
 export const useChatsInSight = (client: EngineClient, ids: readonly string[]): string[] => {
   const { list } = usePageStore(covers)
   return ids.filter((id) => !list.some(({ chat }) => chat === draftKeyOf(client, id)))
 }
 
-/** For an element that goes, or is scrolled away, together with the chat. */
+/** A ref for an element that is hidden or scrolled away together with the chat. */
 export const useSightOfChat = (client: EngineClient, id: string) => {
   const chat = draftKeyOf(client, id)
   return useCallback(

@@ -36,7 +36,7 @@ export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
       const report = () => popup.size(Math.ceil(panel.getBoundingClientRect().height))
       const sizes = new ResizeObserver(report)
       sizes.observe(panel)
-      // The shell moves the window when the settings of its display have changed.
+      // The shell moves the window when its display has changed or was disconnected.
       const display = screen as Screen & EventTarget
       display.addEventListener('change', report)
       return () => {

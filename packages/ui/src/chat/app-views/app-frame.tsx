@@ -10,7 +10,7 @@ import { ViewFrame, type ViewFrameProps } from './view-frame'
 
 type Props = { card: AppCard } & Pick<ViewFrameProps, 'onFollowUp' | 'onOpenLink'>
 
-/** The result of a tool, in the view that its server brings for it. */
+/** A tool's result, shown in the view that the tool's server provides. */
 export const AppFrame = (props: Props) => {
   const host = useContext(AppHostContext)
   if (!host) return <Notice tone="quiet">{APP_FRAME_COPY.noHost}</Notice>
@@ -23,11 +23,11 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
   const [displayMode, setDisplayMode] = useState<DisplayMode>('inline')
   const full = displayMode === 'fullscreen'
 
-  // Above everything else, without moving the frame, which would load it anew.
+  // A popover is above everything else. Moving the iframe within the document instead would reload it.
   useLayoutEffect(() => {
     if (full) figure.current?.showPopover()
   }, [full])
-  // The cards on which the view's own calls wait are then under it.
+  // In full screen the view covers the chat, and with it the approval cards for the view's own calls.
   const { client, sessionKey } = host
   useEffect(() => (full ? coverChat(client, sessionKey) : undefined), [full, client, sessionKey])
 

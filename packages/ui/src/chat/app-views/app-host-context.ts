@@ -6,5 +6,5 @@ export interface AppHost {
   sessionKey: string
 }
 
-/** The conversation through which views reach their tool servers; null where they cannot. */
+/** The conversation whose tool servers a view may call; null where it cannot call any. */
 export const AppHostContext = createContext<AppHost | null>(null)

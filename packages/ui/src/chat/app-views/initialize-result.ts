@@ -2,7 +2,7 @@ import type { AppCard } from '@pelmoria/contract'
 import { pageVariables } from '../cards/page-variables'
 
 const PROTOCOL_VERSION = '2026-01-26'
-/** Of a view within the conversation. */
+/** The maximum height of a view within the conversation. */
 export const MAX_H = 640
 const PHONE_WIDTH = 767
 
@@ -27,7 +27,7 @@ const platform = () => {
   return /^https?:$/.test(location.protocol) ? 'web' : 'desktop'
 }
 
-/** What a view learns first: who shows it, what it may ask, and how the place around it looks now. */
+/** The answer to "ui/initialize": who shows the view, what it may request, and how its surroundings look now. */
 export const initializeResult = ({ tool }: AppCard, displayMode: DisplayMode) => ({
   protocolVersion: PROTOCOL_VERSION,
   hostInfo: { name: 'pelmoria', version: '1.0.0' },

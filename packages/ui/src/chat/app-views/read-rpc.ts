@@ -1,13 +1,13 @@
 import { type Fields, fields, isRecord } from '@pelmoria/contract'
 
-/** What a view asks, or with no id only tells. */
+/** A request of a view, or a notification if it has no id. */
 export interface RpcCall {
   id?: string | number
   method: string
   params: Fields
 }
 
-/** The call in a message of a view; undefined for anything else, answers included, since nothing is asked of views. */
+/** Reads a view's message as a request or notification. Undefined for anything else, including responses. */
 export const readRpc = (data: unknown): RpcCall | undefined => {
   if (!isRecord(data) || data.jsonrpc !== '2.0' || typeof data.method !== 'string') return undefined
   const { id, method, params } = data

@@ -4,11 +4,11 @@ import type { AppHost } from './app-host-context'
 
 interface Reading {
   view?: AppView
-  /** Why there is none, or no longer. */
+  /** Why the view could not be loaded, or was closed. */
   problem?: string
 }
 
-/** Reads the view of a card, again with every `reload`. */
+/** Loads the view of a card, and again on each `reload`. */
 export const useAppView = ({ client, sessionKey }: AppHost, { server, resourceUri: uri }: AppCard) => {
   const [attempt, setAttempt] = useState(0)
   const [reading, setReading] = useState<Reading>({})
@@ -32,7 +32,7 @@ export const useAppView = ({ client, sessionKey }: AppHost, { server, resourceUr
   return {
     ...reading,
     reload: () => setAttempt(attempt + 1),
-    /** Closes the view. */
+    /** Closes the view and shows the reason. */
     close: (problem: string) => setReading({ problem }),
   }
 }

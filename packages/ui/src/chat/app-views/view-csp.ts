@@ -1,6 +1,6 @@
 import { type AppCsp, appOrigins } from '@pelmoria/contract'
 
-/** What a view may load and reach, as its page's content policy. */
+/** The Content-Security-Policy of a view: what it may load and connect to. */
 export const viewCsp = (csp: AppCsp): string => {
   const [connect, resource, frame, base] = [
     csp.connectDomains,

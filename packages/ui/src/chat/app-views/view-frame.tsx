@@ -7,7 +7,7 @@ import { APP_FRAME_COPY } from './texts'
 import { CallLimit, hearView, notice } from './view-host'
 
 const START_HEIGHT = 320
-/** The frame's own page, and the view that is written into it. */
+/** The frame loads twice: first its own page, then the view that is written into it. */
 const OWN_LOADS = 2
 
 export interface ViewFrameProps {
@@ -17,13 +17,13 @@ export interface ViewFrameProps {
   displayMode: DisplayMode
   onDisplayMode: (mode: DisplayMode) => void
   onFollowUp?: (text: string) => void
-  /** Opens a link beside the conversation and says whether it did. */
+  /** Opens a link beside the conversation. Returns whether it did. */
   onOpenLink?: (address: string) => boolean
-  /** The view has gone to another page, which nobody here knows. */
+  /** The view has navigated to another page, which is unknown here. */
   onLeft: () => void
 }
 
-/** Runs a view in a frame of its own, which reaches nothing but what the host does for it. */
+/** Runs a view in a sandboxed frame. The view can reach only what its `ViewHost` does for it. */
 export const ViewFrame = ({
   host: { client, sessionKey },
   card,
@@ -67,7 +67,7 @@ export const ViewFrame = ({
     post(notice('ui/notifications/host-context-changed', { displayMode }))
   }, [post, displayMode])
 
-  // While the frame still stands.
+  // A layout effect, since its cleanup runs while the frame still exists.
   useLayoutEffect(
     () => () =>
       post({ ...notice('ui/resource-teardown', { reason: 'closed' }), id: `teardown-${Date.now()}` }),

@@ -10,7 +10,7 @@ const view = {
   prefersBorder: true,
 }
 
-/** What the host answers, and what it does beside that. */
+/** The messages that the host posts, and what else it does. */
 const hear = async (
   data: object,
   { calls = new CallLimit(), ...changes }: Partial<ViewHost> & { calls?: CallLimit } = {},

@@ -23,7 +23,7 @@ class RpcError extends Error {
   }
 }
 
-/** What surrounds a view: what it shows, and what can be done for it. */
+/** The surroundings of a view: what it shows, and what it can have done. */
 export interface ViewHost {
   card: AppCard
   view: AppView
@@ -34,13 +34,13 @@ export interface ViewHost {
   openLink(address: string): void
   /** Puts words into the message box, where there is one. */
   followUp?: (text: string) => void
-  /** Whether the person has just acted in the view. Each act counts once. */
+  /** Whether the person has just clicked or typed in the view. Each such act counts only once. */
   takeAct(): boolean
   setDisplayMode(mode: DisplayMode): void
   setHeight(height: number): void
 }
 
-/** Keeps a view from calling tools without end. */
+/** Limits how many tools a view may call within a minute. */
 export class CallLimit {
   #calls: number[] = []
 
@@ -52,7 +52,7 @@ export class CallLimit {
   }
 }
 
-/** Does what a view says, and answers what it asks. */
+/** Handles a message from a view, and answers it if it is a request. */
 export const hearView = async (data: unknown, host: ViewHost, calls: CallLimit): Promise<void> => {
   if (isRecord(data) && data.source === 'pelmoria-app' && data.type === 'ready') {
     const { html, csp } = host.view
@@ -129,7 +129,7 @@ const textOf = (params: Fields, name: string): string => {
   return text
 }
 
-/** The texts among the blocks of a message, or in its one block. */
+/** The text of a message. `content` is one block or a list of blocks. */
 const wordsOf = (content: unknown): string =>
   [content]
     .flat()

@@ -9,14 +9,14 @@ import { QuestionCard } from './question-card'
 import { VAULT_REQUEST } from './tool-words'
 import { VaultRequestCard } from './vault-request-card'
 
-/** The first that fits shows an approval. */
+/** The first entry that fits the tool shows the approval. */
 const CARDS: { fits: (tool: string) => boolean; Card: ComponentType<CardProps> }[] = [
   { fits: isQuestionCard, Card: QuestionCard },
   { fits: (tool) => tool === VAULT_REQUEST, Card: VaultRequestCard },
   { fits: () => true, Card: PermissionCard },
 ]
 
-/** One thing that waits for the person's consent or answer. Give it the approval's id as `key`. */
+/** One approval or question that waits for the person. Pass the approval's id as `key`. */
 export const ApprovalCard = (props: CardProps) => (
   <OneAnswer onAnswer={props.onDecide}>
     {(onDecide) => <CardOfItsKind {...props} onDecide={onDecide} />}

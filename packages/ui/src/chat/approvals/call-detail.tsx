@@ -5,10 +5,10 @@ import { mailBody, plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { TEAM_MESSAGE } from './tool-words'
 
-/** On a phone the card ends above the message box, and the beginning of what it asks for must still be in sight. */
+/** On a phone the card ends above the message box. A lower box keeps the beginning of the request visible. */
 const BOX_HEIGHT = 'max-h-80 in-data-phone:max-h-[25dvh]'
 
-/** What the tool was called with: in plain words where they exist, else as it is, folded away. */
+/** The arguments of a tool call: in plain words where they exist, else the raw input, folded. */
 export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) => {
   const message = tool === TEAM_MESSAGE ? teamMessage(input) : null
   if (message) {
@@ -64,5 +64,5 @@ const Fold = ({ children }: { children: ReactNode }) => (
   </Disclosure>
 )
 
-/** Written out only when looked at, and once, since inputs can be long. */
+/** Rendered only when it is unfolded, and only once, since inputs can be long. */
 const WholeInput = memo(({ input }: { input: unknown }) => <CodeBlock code={pretty(input) ?? ''} />)

@@ -2,16 +2,16 @@ import type { Approval, CardDecision, EngineClient, MailDraftEdit } from '@pelmo
 
 export type CardProps = {
   approval: Approval
-  /** May give a promise that lasts until the answer has arrived, or failed to. */
+  /** May return a promise that lasts until the answer has arrived or failed. */
   onDecide: (decision: CardDecision, updatedInput?: unknown) => unknown
-  /** The page runs in the desktop application of the PC that asks. */
+  /** The page runs in the desktop application, on the PC that asks. */
   atPc: boolean
   /** Stores what the person typed for a secret that the agent asks for. */
   onVaultAnswer?: (values: Record<string, string>) => Promise<unknown>
-  /** Tells which fields of a requested secret the browser has filled in. */
+  /** Reports which fields of a requested secret the browser has filled in. */
   client?: EngineClient
-  /** Saves an edited mail reply. Without it the edit goes out as the card's decision. */
+  /** Saves an edited mail reply. Without it, the edit is sent as the card's decision. */
   onMailEdit?: (edit: MailDraftEdit) => Promise<unknown>
-  /** For a host in which a mail reply is not edited: its edit button opens the conversation. */
+  /** For a host where a mail reply cannot be edited: the edit button opens the conversation. */
   onMailOpen?: () => void
 }

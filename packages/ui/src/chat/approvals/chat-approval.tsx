@@ -10,7 +10,7 @@ type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
   onDecide?: CardProps['onDecide']
 }
 
-/** A card of a conversation, joined to the engine. */
+/** An approval card that sends its decision to the engine. */
 export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMailOpen }: Props) => {
   const { id } = approval
   const send = useDecision(onRefused)

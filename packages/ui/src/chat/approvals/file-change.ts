@@ -1,7 +1,7 @@
 import { fields, records } from '@pelmoria/contract'
 import { APPROVAL_COPY } from './texts'
 
-/** One text of a change to a file, with what it is. */
+/** One text of a file change, with its caption. */
 interface ChangeText {
   caption: string
   text: string
@@ -19,7 +19,7 @@ const replacement = (edit: unknown): [string, unknown][] => {
 
 const partsOf = (tool: string, input: unknown): [string, unknown][] => {
   const { content, diff, edits, new_source } = fields(input)
-  // Codex and Gemini choose the form by what they know of a change, not by the tool.
+  // With Codex and Gemini the fields depend on what they know of a change, not on the tool.
   if (tool === 'Write' || tool === 'Edit') {
     return [[changeContent, content], [changeDiff, diff], ...replacement(input)]
   }
@@ -27,6 +27,6 @@ const partsOf = (tool: string, input: unknown): [string, unknown][] => {
   return tool === 'MultiEdit' ? records(edits).flatMap(replacement) : []
 }
 
-/** What a tool would write into a file: the new text, old and new, or a diff. Nothing for a call that does not tell. */
+/** The texts of a file change: the new content, the old and new text, or a diff. Empty if the call contains none. */
 export const fileChange = (tool: string, input: unknown): ChangeText[] =>
   partsOf(tool, input).flatMap(([caption, text]) => (typeof text === 'string' ? [{ caption, text }] : []))

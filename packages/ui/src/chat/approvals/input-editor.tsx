@@ -13,7 +13,7 @@ type Props = {
   children: ReactNode
 }
 
-/** A text in JSON has no line breaks, but whoever changes a mail presses Enter in it. */
+/** A JSON string cannot contain line breaks, but a person who edits a mail in it presses Enter. Escapes them. */
 const withLineBreaks = (json: string): string =>
   json.replace(/"(?:[^"\\]|\\.)*"/g, (text) => text.replaceAll('\n', '\\n').replaceAll('\t', '\\t'))
 

@@ -19,7 +19,7 @@ export const teamMessage = (input: unknown): { to: string; message: string } | n
   return typeof to === 'string' && typeof message === 'string' ? { to, message } : null
 }
 
-/** The words of a mail that the call writes, whichever service sends it. */
+/** The text of the mail that the call sends or drafts, whichever service it uses. */
 export const mailBody = (tool: string, input: unknown): string | null => {
   const { body } = fields(input)
   const writes = connectorTool(tool)?.object?.endsWith('메일')

@@ -2,7 +2,7 @@ import { fields, type MailReplyCard } from '@pelmoria/contract'
 
 export type ShownReply = Omit<MailReplyCard, 'show'> & Partial<Pick<MailReplyCard, 'show'>>
 
-/** The input of an approval as a drafted reply; null when it is none. */
+/** Reads an approval's input as a drafted reply; null if it is not one. */
 export const mailCardOf = (input: unknown): ShownReply | null => {
   const { accountId, messageId, body, draftVersion } = fields(input)
   const whole = [accountId, messageId, body].every((value) => typeof value === 'string')

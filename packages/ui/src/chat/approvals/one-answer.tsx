@@ -4,15 +4,15 @@ import { SLOW_MS } from '../slow-line'
 import { CHAT_COPY } from '../texts'
 
 type Props<Answer extends unknown[]> = {
-  /** May give a promise that lasts until the answer has arrived, or failed to. */
+  /** May return a promise that lasts until the answer has arrived or failed. */
   onAnswer: (...answer: Answer) => unknown
-  /** The card, which gets the function to answer with. */
+  /** Renders the card with the function that answers it. */
   children: (answer: (...answer: Answer) => Promise<void>) => ReactNode
 }
 
 /**
- * Lets one answer to a card leave at a time. Over a bad line it may take long, and a second press could not take it
- * back: the card must not look as if it did.
+ * Sends one answer of a card at a time. Over a slow connection that may take long. A second answer could not revoke the
+ * first, so the card is disabled meanwhile.
  */
 export const OneAnswer = <Answer extends unknown[]>({ onAnswer, children }: Props<Answer>) => {
   const underWay = useRef(false)

@@ -67,7 +67,7 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
           onClick={() => onAnswer(pick(question, answer, label))}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !picked || question.multiSelect) return
-            event.preventDefault() // Enter after a choice means to send it, not to take it back.
+            event.preventDefault() // Enter after a choice means to send it, not to undo it.
             if (!event.repeat) event.currentTarget.form?.querySelector<HTMLElement>('[type=submit]')?.click()
           }}
           className={classes(

@@ -14,7 +14,7 @@ export interface Answer {
   typed: string
 }
 
-/** The questions of a tool call. What does not read as one is left out. */
+/** The questions of a tool call. Malformed ones are left out. */
 export const questionsOf = (input: unknown): Question[] => {
   return records(fields(input).questions).flatMap(({ header, question, multiSelect, options }) => {
     if (typeof question !== 'string' || !Array.isArray(options)) return []
@@ -31,7 +31,7 @@ export const questionsOf = (input: unknown): Question[] => {
   })
 }
 
-/** The answer after a press on one of the options. */
+/** The answer after a click on one of the options. */
 export const pick = ({ multiSelect }: Question, answer: Answer, label: string): Answer => {
   const rest = answer.picked.filter((picked) => picked !== label)
   if (rest.length < answer.picked.length) return { ...answer, picked: rest }
@@ -43,7 +43,7 @@ const wordsOf = ({ options }: Question, { picked, typed }: Answer) =>
     .filter(Boolean)
     .join(', ')
 
-/** Every answer by its question's text, or nothing while one is missing. */
+/** All answers by the text of their question; null while one is missing. */
 export const answersOf = (questions: Question[], answers: Answer[]): Record<string, string> | null => {
   const entries = questions.map((question, index): [string, string] => {
     const answer = answers[index]

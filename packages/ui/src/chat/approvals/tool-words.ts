@@ -47,5 +47,5 @@ export const approveLabel = (tool: string): string => {
   }
 }
 
-/** A line that does not ask yet, as a question. */
+/** Turns a line into a question, unless it is one already. */
 export const askLine = (line: string) => (/[?？]\s*$/.test(line) ? line : APPROVAL_COPY.askWhether(line))

@@ -1,12 +1,12 @@
 import { ROOM_SERVER_DOWN } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-/** Gets the reason when a decision was not taken, and null once that no longer holds. */
+/** Called with the reason when a decision failed, and with null once that no longer applies. */
 export type OnRefused = (message: string | null) => void
 
 /**
- * Sends the decisions of one card and reports a failure, until the person decides again. A decision may have reached a
- * room although its server gave no answer: then the card goes, and the reported failure with it.
+ * Sends the decisions of one card and reports a failure until the next decision. When a room's server does not answer,
+ * the decision may have arrived all the same. The card then disappears, and the reported failure with it.
  */
 export const useDecision = (onRefused?: OnRefused) => {
   const inDoubt = useRef(false)

@@ -7,10 +7,10 @@ const FOLLOW_UP_MAX = 2000
 type FrameMessage =
   | { type: 'ready' }
   | { type: 'height'; height: number }
-  /** Words for the message box. */
+  /** Text for the message box. */
   | { type: 'send'; text: string }
 
-/** What a card's page may say; undefined for everything else. */
+/** Reads a message from a card's page; undefined for anything else. */
 export const readFrameMessage = (data: unknown): FrameMessage | undefined => {
   const { source, type, height, text } = fields(data)
   if (source !== 'pelmoria-ui') return undefined

@@ -1,7 +1,7 @@
-/** A variable of a frame's page, the one of ours that it follows, and its value where that is missing. */
+/** A CSS variable of a frame's page, our variable that it copies, and the value if ours is missing. */
 type FollowedVariable<Name extends string = string> = readonly [Name, ours: string, fallback: string]
 
-/** The variables for a frame's page, with the values that ours have now. */
+/** The CSS variables for a frame's page, with the current values of ours. */
 export const pageVariables = <Name extends string>(
   variables: readonly FollowedVariable<Name>[],
 ): Record<Name, string> => {

@@ -9,11 +9,11 @@ const START_HEIGHT = 240
 
 type Props = {
   card: Card
-  /** Takes the words that the card offers for the message box, right after the person acted in it. */
+  /** Gets the text that the card offers for the message box, right after the person acted in the card. */
   onFollowUp?: (text: string) => void
 }
 
-/** An interactive card that an agent made. It runs in a frame of its own that reaches nothing else. */
+/** An interactive card that an agent made. It runs in a sandboxed frame that can reach nothing else. */
 export const UiCard = ({ card, onFollowUp }: Props) => {
   const frame = useRef<ForeignPageRef>(null)
   const [height, setHeight] = useState(card.height ?? START_HEIGHT)
@@ -42,7 +42,7 @@ export const UiCard = ({ card, onFollowUp }: Props) => {
       <figcaption className="font-medium">{card.title}</figcaption>
       <div
         className="overflow-hidden rounded-xl border border-border p-3"
-        // The card keeps the colours that it began with, also when the page around it turns dark.
+        // The card keeps its first colours, even when the page changes to dark.
         style={{ background: theme?.['--bg'] }}
       >
         <ForeignFrame
