@@ -17,7 +17,7 @@ export interface ChatState {
   messages: ChatMessage[]
   /** The id of the conversation's very first message, once the reader has gone back to it. */
   firstId: string | null
-  /** The messages of earlier conversations come before those of this one. */
+  /** Messages of earlier conversations come before those of this one. */
   putAside?: true
   phase: Phase
   /** The number of the person's messages that wait for a later turn. */

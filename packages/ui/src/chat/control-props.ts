@@ -4,10 +4,10 @@ import type { EngineClient, SessionView } from '@pelmoria/contract'
 export interface ControlProps {
   client: EngineClient
   view: SessionView
-  /** Shows what went wrong; null takes it away again. */
+  /** Shows a problem; null removes it. */
   onProblem: (text: string | null) => void
 }
 
-/** What the engine said, or the words for it when it said nothing. */
+/** The error's message, or the given text if it has none. */
 export const reasonOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise

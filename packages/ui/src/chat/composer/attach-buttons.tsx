@@ -4,7 +4,7 @@ import { UI } from '../../texts'
 
 type Props = { onFiles: (files: File[]) => void }
 
-/** The ways to files that need no dragging: the system's file picker, and a camera where one is at hand. */
+/** Buttons that attach files without dragging: the system's file picker, and the camera if there is one. */
 export const AttachButtons = (props: Props) => (
   <>
     <FilePicker label={UI.attach} multiple {...props}>
@@ -33,7 +33,7 @@ export const FilePicker = ({ accept, capture, multiple, onFiles, ...button }: Co
   const input = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]
-    target.value = '' // else the same file could not be chosen again
+    target.value = '' // otherwise the same file could not be chosen again
     onFiles(files)
   }
   return (

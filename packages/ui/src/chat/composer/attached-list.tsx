@@ -7,13 +7,13 @@ import type { Attached, Attachments, Upload } from './attachments'
 
 type Props = Attached & {
   attachments: Attachments
-  /** Something went, and the focus with it. */
+  /** Called after something was removed, since the focus went with it. */
   onRemoved: () => void
 }
 
 /**
- * What the message that is being written takes along, each with a way to take it out. Drawn only when it changes,
- * since every letter typed would go through the data of the pictures again.
+ * The attachments of the message that is being written, each with a button to remove it. Memoised, since otherwise each
+ * typed letter would process the data of the pictures again.
  */
 export const AttachedList = memo(({ images, files, uploads, attachments, onRemoved }: Props) => (
   <>

@@ -62,7 +62,7 @@ test('small files travel inside the message, larger ones ahead of it', async () 
   expect(asSent(sent)).toMatchObject({ images: [image('a')], files: [{ name: 'b' }], uploads: ['u1'] })
   expect(asSent(now())).toEqual({})
 
-  // What could not be sent stands before what was added since.
+  // Attachments that could not be sent come before those added since.
   await attachments.add([picture('d')])
   attachments.giveBack(sent)
   expect(asSent(attachments.take())).toMatchObject({ images: [image('a'), image('d')], uploads: ['u1'] })

@@ -25,17 +25,17 @@ import {
 import { UI } from '../../texts'
 import { attachedNames } from '../../unsaved'
 
-/** A file on its way to the PC, ahead of its message. */
+/** A file that is uploaded to the PC before its message is sent. */
 export interface Upload {
   key: number
   name: string
   size: number
   sent: number
-  /** Known once all of it is there. */
+  /** Known once the upload is complete. */
   id?: string
 }
 
-/** What a message takes along besides its words. */
+/** The attachments of a message. */
 export interface Attached {
   images: readonly ImageInput[]
   files: readonly FileInput[]
@@ -48,7 +48,7 @@ interface State extends Attached {
   error: string | null
 }
 
-/** How files get to the PC and away from there. */
+/** Uploads files to the PC, and deletes uploads there. */
 interface UploadHost {
   upload(file: File, progress: (sent: number) => void, stopped: () => boolean): Promise<string>
   dropUpload(id: string): void
@@ -64,16 +64,16 @@ const readers = { toImageInput, toFileInput, videoFrames }
 const isBig = (file: File) =>
   !isSendableImage(file) && !isVideo(file) && (file.size * 4) / 3 > MESSAGE_IMAGES_MAX_BASE64
 
-/** Gathers the files of a message that is being written. */
+/** The attachments of the message that is being written. */
 export class Attachments {
   #state = NOTHING
   #listeners = new Set<() => void>()
   #frames = new WeakMap<ImageInput, Frame>()
   #lastKey = 0
-  /** Uploads that the person took out while they ran. */
+  /** Uploads that the person removed while they ran. */
   #cancelled = new Set<number>()
   #noUploads = false
-  /** What went with messages that may not have arrived. */
+  /** The attachments of messages that were sent but may not have arrived. */
   readonly #leaving = new Set<Attached>()
 
   constructor(
@@ -95,7 +95,7 @@ export class Attachments {
     this.#set({ error })
   }
 
-  /** The moment of a video that a picture shows. */
+  /** The video that a picture was taken from, and the time in it. */
   frameOf = (image: ImageInput) => this.#frames.get(image)
 
   add = async (files: readonly File[]): Promise<void> => {
@@ -126,18 +126,18 @@ export class Attachments {
     this.#removeRow(key)
   }
 
-  /** Stops the uploads that run, and drops those that are done. */
+  /** Stops the running uploads, and deletes the finished ones. */
   dropUploads(): void {
     for (const upload of this.#state.uploads) this.removeUpload(upload)
   }
 
-  /** Nothing is on its way any more. */
+  /** Whether everything is read and uploaded. */
   get ready(): boolean {
     const { pending, uploads } = this.#state
     return pending === 0 && uploads.every(({ id }) => id !== undefined)
   }
 
-  /** Hands over what was gathered, with what the agent has to know about its pictures. */
+  /** Returns the attachments and empties the list. The note tells the agent which pictures come from a video. */
   take(): Attached & { note: string } {
     const { images, files, uploads } = this.#state
     const note = framesNote(images, this.frameOf, (upload) => uploads.some(({ key }) => key === upload))
@@ -152,12 +152,12 @@ export class Attachments {
     this.#set({})
   }
 
-  /** What a restart would lose. */
+  /** What would be lost if the page were closed now. */
   get unsent(): readonly Attached[] {
     return [...this.#leaving, this.#state]
   }
 
-  /** Takes back what could not be sent, before what was gathered since. */
+  /** Puts back the attachments of a message that could not be sent, before those added since. */
   giveBack(taken: Attached): void {
     this.#leaving.delete(taken)
     const { images, files, uploads } = taken
@@ -212,7 +212,8 @@ export class Attachments {
     )
     this.#set(fitting)
     const problem =
-      // Of clips that stay behind, nobody should hear that they are to be filmed again.
+      // The error for unreadable clips asks the person to film them again. Clips that would not fit anyway must not
+      // cause that.
       (clipsStay && UI.fileTooMany(FILES_PER_MESSAGE)) ||
       error ||
       (someFailed(files) && UI.fileRead) ||
@@ -221,7 +222,10 @@ export class Attachments {
     if (problem) this.#set({ error: problem })
   }
 
-  /** Stills for the agent to see, and where it can be the whole clip, which has the sound. */
+  /**
+   * Reads some frames of a clip for the agent to see. If possible the whole clip is uploaded too, since it has the
+   * sound.
+   */
   async #readClip(file: File, frames: number): Promise<ImageInput[]> {
     const upload = this.#canUpload(file) && this.#fileRoom > 0 ? this.#startUpload(file) : null
     try {
@@ -264,7 +268,7 @@ export class Attachments {
         return 'unsupported'
       }
       if (!(error instanceof UploadCancelled)) {
-        // The browser tells in English that the file has been moved or changed meanwhile.
+        // A DOMException means that the file was moved or changed meanwhile. Its message is English and is not shown.
         const why = error instanceof Error && !(error instanceof DOMException) ? error.message : ''
         this.#set({ error: why ? UI.uploadFailedWhy(why) : UI.uploadFailed })
       }
@@ -287,7 +291,7 @@ const read = <Value>(results: PromiseSettledResult<Value>[]): Value[] =>
 const someFailed = (results: PromiseSettledResult<unknown>[]) =>
   results.some(({ status }) => status === 'rejected')
 
-/** As the engine takes it. */
+/** The attachments in the form that the engine expects. */
 export const asSent = ({ images, files, uploads }: Attached): MessageAttachments => ({
   ...(images.length > 0 && { images: [...images] }),
   ...(files.length > 0 && { files: [...files] }),
@@ -296,13 +300,16 @@ export const asSent = ({ images, files, uploads }: Attached): MessageAttachments
 
 const gathered = new Map<string, Attachments>()
 
-/** The files of a conversation's unsent message, which wait with its words until the page is loaded anew. */
+/**
+ * The attachments of a conversation's unsent message. Like its text they are kept here, but only until the page
+ * reloads.
+ */
 export const attachmentsOf = (draftKey: string, client: EngineClient): Attachments => {
   const known = gathered.get(draftKey)
   if (known) return known
   const fresh = new Attachments({
     upload: (file, progress, stopped) => uploadFile(client, file, progress, stopped),
-    // One that stays is forgotten after a day.
+    // If this fails, the upload is deleted after a day.
     dropUpload: (id) => void client.call('upload.abort', { id }).catch(() => {}),
   })
   fresh.warn(attachedNames.missing(draftKey))

@@ -10,7 +10,7 @@ type Props = {
 
 const reveal = (row: HTMLElement | null) => void row?.scrollIntoView({ block: 'nearest' })
 
-/** Floats above the message box, which keeps the focus. */
+/** Shown above the message box, which keeps the focus. */
 export const CompletionMenu = ({ completion, active, onHighlight, onPick }: Props) => (
   <div
     id={listId(completion)}

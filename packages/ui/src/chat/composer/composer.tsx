@@ -42,29 +42,29 @@ import { type CompletionRow, useCompletion } from './use-completion'
 import { type DropPlaces, foldersAmong, useDrops } from './use-drops'
 import type { TagLists } from './use-tag-lists'
 
-/** With `now` it is for the agent to read at its next step instead of after its work. */
+/** With `now` the agent reads the message at its next step instead of after its work. */
 export type OutgoingMessage = MethodParams<'zun.send'> &
   Pick<MethodParams<'session.send'>, 'projects' | 'computers'>
 
-/** What the agent is at, which new words may reach or stop. */
+/** The agent's running work. */
 interface Work {
-  /** The agent reads new messages at its next step; else they wait for the end of its work. */
+  /** The agent reads new messages at its next step. Otherwise they wait until its work has ended. */
   steers: boolean
   stop: () => void
-  /** Stops the work and gives the texts that the agent had not read yet. */
+  /** Stops the work and returns the texts that the agent had not read yet. */
   takeBack: () => Promise<string[]>
 }
 
 type Props = DropPlaces & {
   /** The text box, for the host to give it the focus. */
   ref: RefObject<HTMLTextAreaElement | null>
-  /** Answers whether the message was sent. If not, its words and files come back. */
+  /** Returns whether the message was sent. If not, its text and attachments are put back. */
   onSend: (message: OutgoingMessage) => Promise<boolean>
-  /** Under this name the unsent words outlive the composer. */
+  /** The unsent text is stored under this key, and so outlives the composer. */
   draftKey: string
-  /** How a message begins, below what is unsent. Read at mount only. */
+  /** The beginning of a message, which is inserted below the unsent text. Read at mount only. */
   draft?: string
-  /** It stands in a side panel. */
+  /** The composer is in a side panel. */
   compact?: boolean
   /** The files that go with the message. */
   attachments: Attachments
@@ -75,7 +75,7 @@ type Props = DropPlaces & {
   tags?: TagLists
   /** What "/" offers. */
   slash?: SlashLists
-  /** Absent while the agent rests. */
+  /** Absent while the agent is idle. */
   work?: Work
   /** The conversation is gone: what was written can only be copied. */
   closed?: boolean
@@ -109,7 +109,7 @@ export const Composer = ({
   const { afterLetter, compositionProps } = useComposition()
   const goOnWriting = useCallback(() => writeIn(box.current), [box])
 
-  // What was picked from a menu settles which of several fitting names a tag means.
+  // The rows picked from menus. When several names fit a tag, they decide which one it means.
   const picks = useRef<CompletionRow[]>([])
   const query = slashQuery(text)
   const completion = query === undefined ? tagMenuOf(text, tags) : skillMenuOf(query, slash)
@@ -202,7 +202,7 @@ export const Composer = ({
     afterLetter(() => drafts.giveBack(draftKey, taken))
   }
 
-  /** The whole frame looks like the field, so a press beside the text and the buttons is one in the text. */
+  /** The whole frame looks like a text field, so a press beside the text and the buttons focuses the text. */
   const pressFrame = (event: MouseEvent) => {
     const area = box.current
     if (event.target === area || !(event.target as Element).contains(area)) return
@@ -214,7 +214,7 @@ export const Composer = ({
     if (takeKey(event)) event.preventDefault()
     else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
-      // Held down since before the box had the focus, it would send what a card has just offered.
+      // An Enter key held down since before the box had the focus would send the text that a card has just inserted.
       if (!event.repeat) send()
     } else if (event.key === 'Escape' && work) {
       event.preventDefault()
@@ -250,7 +250,8 @@ export const Composer = ({
           attachments={attachments}
           onRemoved={goOnWriting}
         />
-        {/* The text shows above its buttons but stands among them, so that Tab leads from it to sending. */}
+        {/* The text is shown above the buttons, but comes between them in the document. Tab then leads from the text to
+            the send button. */}
         <div className="flex flex-wrap gap-1">
           <AttachButtons onFiles={attachments.add} />
           {tools}
@@ -269,7 +270,7 @@ export const Composer = ({
             placeholder={closed ? undefined : placeholder}
             onChange={({ target }) => {
               drafts.set(draftKey, target.value)
-              if (!target.value) attachments.warn(null) // nothing lacks a file any more
+              if (!target.value) attachments.warn(null) // the message that lacked a file is gone
             }}
             onKeyDown={keyDown}
             onPaste={paste}

@@ -4,7 +4,10 @@ import { draftKeyOf, isLasting, storeText } from '../../unsaved'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
-/** The latest beginning of each conversation, which goes when it was left as it is; `own` stood there before. */
+/**
+ * The latest text that `start` has set in each conversation; `own` is what the person had written before. If the person
+ * has left the text unchanged, the next `start` replaces it.
+ */
 const starts = new Map<string, { own: string; text: string }>()
 
 const subscribe = (changed: () => void) => {
@@ -14,12 +17,15 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/** Words outlast a restart, which an update may bring while they are written. Sub-agents and side questions do not. */
+/**
+ * Drafts are stored, since an update may restart the application while the person writes. Those for sub-agents and side
+ * questions are not.
+ */
 const storage = (key: string): Storage | undefined =>
   isLasting(key) && !/^[^:]+:(subagent|side):/.test(key) ? globalThis.window?.localStorage : undefined
 const placeOf = (key: string) => `pelmoria.draft.${key}`
 
-/** Messages that have left and may not have arrived, which takes minutes over a lost line. */
+/** Messages that were sent but may not have arrived. Over a lost connection it takes minutes to know. */
 const leaving = new Set<{ key: string; text: string }>()
 
 const store = (key: string) => {
@@ -38,7 +44,7 @@ export const drafts = {
     for (const changed of listeners) changed()
   },
 
-  /** Empties the message box. A restart brings the words back there until the returned function is called. */
+  /** Empties the message box. Until the returned function is called, a restart puts the text back. */
   take(key: string): () => void {
     const message = { key, text: drafts.get(key) }
     leaving.add(message)
@@ -49,17 +55,17 @@ export const drafts = {
     }
   },
 
-  /** Writes words into the message box in place of the draft, or with `keep` below it. */
+  /** Writes text into the message box: in place of the draft, or with `keep` below it. */
   insert(key: string, words: string, keep: boolean | undefined, box: HTMLTextAreaElement | null) {
     const written = drafts.get(key).trimEnd()
     const text = keep && written ? `${written}\n${words}` : words
     if (!typeOver(box, text)) drafts.set(key, text)
   },
 
-  /** Begins a message with these words, below what the person has written. */
+  /** Begins a message with this text, below what the person has written. */
   start(key: string, words: string) {
     const written = drafts.get(key)
-    if (written.includes(words)) return // it has begun already
+    if (written.includes(words)) return // it is there already
     const last = starts.get(key)
     const own = last?.text === written ? last.own : written.trimEnd()
     const text = own ? `${own}\n\n${words}` : words
@@ -67,13 +73,13 @@ export const drafts = {
     drafts.set(key, text)
   },
 
-  /** Puts words that were already sent back in front of what is written now. */
+  /** Puts texts that were already sent back in front of the draft. */
   giveBack(key: string, words: readonly string[]) {
     drafts.set(key, joinWords([...words, drafts.get(key)]))
   },
 }
 
-/** Seeds the composer of a conversation that is about to be opened. */
+/** Sets the first draft of a conversation that is about to be opened. */
 export const leaveDraft = (client: EngineClient, conversation: string, text: string) =>
   drafts.set(draftKeyOf(client, conversation), text)
 

@@ -1,6 +1,6 @@
 import { fenced, mentionOf } from './mentions'
 
-/** Drags within the application that become words in the message box. */
+/** The data types of drags within the application that insert text into the message box. */
 export const FILE_REF_TYPE = 'application/x-pelmoria-file'
 export const SNIPPET_TYPE = 'application/x-pelmoria-snippet'
 

@@ -1,4 +1,4 @@
-/** Puts words in place of the selection, set off from what stands around them; a block gets lines of its own. */
+/** Replaces the selection, with a space on each side where none is. A block gets lines of its own. */
 export const insertAt = (value: string, start: number, end: number, words: string, block = false) => {
   const before = value.slice(0, start)
   const after = value.slice(end)

@@ -12,16 +12,16 @@ export interface SlashLists {
   knownCommands: readonly string[]
   /** The commands of the mods that are on; the label is the mod's name. */
   commands: readonly (ModCommand & { label: string })[]
-  /** Why there are no skills. */
+  /** Why the list of skills is empty. */
   skillsNote?: string
-  /** The person has begun a slash word. */
+  /** Called when the person begins a slash command. */
   onSkillMenu?: () => void
 }
 
-/** What follows the "/" when the whole text is one slash word. */
+/** The text after the "/", if the whole text is one slash command without arguments. */
 export const slashQuery = (text: string): string | undefined => /^\/(\S*)$/.exec(text)?.[1]
 
-/** Those whose name begins with the query come first. */
+/** Skills whose name begins with the query come first. */
 const matchSkills = (skills: readonly Skill[], query: string): Skill[] => {
   const wanted = fold(query)
   const begins = ({ name }: Skill) => fold(name).startsWith(wanted)

@@ -5,7 +5,7 @@ import { atQuery, computerName, hashQuery, matchComputers, matchProjects, withAt
 import type { Completion } from './use-completion'
 import type { TagLists } from './use-tag-lists'
 
-/** What completes the tag that the text ends in; undefined when it ends in none. */
+/** The menu for the tag at the end of the text; undefined if there is none. */
 export const tagMenuOf = (
   text: string,
   { projects, computers, atNote }: TagLists,

@@ -1,4 +1,4 @@
-// "#" tags a project and "@" a computer. Only what a message tags may be given work during its turn.
+// "#" tags a project and "@" a computer. During its turn, the agent may give work only to what the message tags.
 import type { NetworkComputer } from '@pelmoria/contract'
 import type { ChatTarget } from '../chat-target'
 import { CHAT_COPY } from '../texts'
@@ -9,15 +9,15 @@ type Picked = readonly { id: string }[]
 
 const MENU_MAX = 8
 
-/** Where a name goes on. Korean letters end it, since a particle follows a name without a space. */
+/** The characters that continue a name. A Korean letter ends it, since a particle follows a name without a space. */
 const NAME_GOES_ON = { '#': /^\.?[\w-]/, '@': /^(\.?[\w-]|[/\\])/ }
 
-/** A Mac takes the letters of Korean file names apart. */
+/** macOS splits the letters of Korean file names into parts, so names are normalised before they are compared. */
 export const fold = (text: string) => text.normalize('NFC').toLowerCase()
 
 export const computerName = ({ label, machine }: NetworkComputer) => label || machine
 
-/** What is being typed after the sigil at the very end of the text. */
+/** The text after a "#" or "@" at the very end. */
 export const hashQuery = (text: string) => /(?:^|\s)#([^\s#]*)$/.exec(text)?.[1]
 export const atQuery = (text: string) => /(?:^|\s)@([^\s@/\\]*)$/.exec(text)?.[1]
 
@@ -50,8 +50,8 @@ export const matchComputers = (computers: readonly NetworkComputer[], query: str
 }
 
 /**
- * The ids that a text tags. Where several names fit, those picked from the menu go first and the longest wins; two
- * equal names tag nothing.
+ * The ids that a text tags. Where several names fit, those picked from the menu win, then the longest. Two equal names
+ * tag nothing.
  */
 const taggedIds = (text: string, sigil: '#' | '@', items: readonly Named[], picked: Picked): string[] => {
   const low = fold(text)

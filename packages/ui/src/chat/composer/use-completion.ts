@@ -4,26 +4,26 @@ export interface CompletionRow {
   id: string
   name: string
   detail: string
-  /** The box's text once the row is picked. */
+  /** The text of the message box after the row is picked. */
   text: string
   disabled?: boolean
-  /** The typed word may mean something else, so Enter picks the row only once the person has moved to it. */
+  /** The typed word may mean something else. Enter picks the row only after the person has moved to it. */
   guess?: boolean
 }
 
-/** The ways to finish the word that is being typed. */
+/** The suggestions for the word that is being typed. */
 export interface Completion {
   kind: 'skill' | 'project' | 'computer'
   label: string
   rows: CompletionRow[]
-  /** Why there is nothing to offer. */
+  /** Why there are no suggestions. */
   note?: string
 }
 
 export const listId = ({ kind }: Completion) => `composer-${kind}s`
 export const rowId = ({ kind }: Completion, index: number) => `composer-${kind}-${index}`
 
-/** The state and the keys of the menu above the message box. */
+/** The state and the keyboard handling of the menu above the message box. */
 export const useCompletion = (
   text: string,
   completion: Completion | undefined,
@@ -40,11 +40,11 @@ export const useCompletion = (
   const active = Math.min(highlight.index, rows.length - 1)
   const enterPicks = highlight.moved || !rows[active]?.guess
   const move = (index: number) => setHighlight({ text, index, moved: true })
-  // A pointer that merely lies there chooses nothing: Enter still sends what is typed.
+  // Hovering does not count as moving to a row: if the row is a guess, Enter still sends the typed text.
   const onHighlight = (index: number) =>
     setHighlight((now) => (now.index === index ? now : { ...now, index }))
 
-  /** Answers whether the key was the menu's. */
+  /** Returns whether the menu has handled the key. */
   const takeKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
     const row = rows[active]
     if (!row) return false

@@ -6,9 +6,8 @@ import { discardAttachmentsOf } from './attachments'
 import { drafts } from './drafts'
 
 /**
- * Forgets the unsent words, files and picks, and the unsaved work, of a conversation that is deleted. While it is on
- * screen they stay, for the person to copy. Also forgets what was begun on a card that is answered or in a meeting that
- * is deleted.
+ * Deletes the draft, the attachments, the picked elements and the unsaved work of a removed conversation. While it is
+ * on screen they stay, for the person to copy. Also deletes what was begun on an answered card or in a deleted meeting.
  */
 export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[]) => {
   const removed = useRef(new Set<string>())

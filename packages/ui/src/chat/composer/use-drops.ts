@@ -4,15 +4,15 @@ import { FILE_REF_TYPE, SNIPPET_TYPE } from './drags'
 import { fenced, mention, mentionOf, relativeIn } from './mentions'
 
 export interface DropPlaces {
-  /** The conversation's folder: files from there are named in the text instead of attached. */
+  /** The conversation's folder. Files from there are mentioned in the text instead of attached. */
   folder?: string
-  /** Where a file lies on this PC. */
+  /** Returns the path of a file on this PC. */
   pathOf?: (file: File) => Promise<string | null>
 }
 
 interface DropTarget extends DropPlaces {
   onFiles: (files: File[]) => void
-  /** Words for the message, as lines of their own when they are a block. */
+  /** Inserts text into the message. A block gets lines of its own. */
   onWords: (words: string, block?: boolean) => void
 }
 
@@ -21,13 +21,15 @@ const kindOf = ({ types }: DataTransfer) => {
   return types.includes('Files') ? 'attach' : null
 }
 
-/** For each dropped or pasted file, whether it is a folder. Known only during the event. */
+/** For each dropped or pasted file, whether it is a folder. The browser tells this only during the event. */
 export const foldersAmong = ({ items }: DataTransfer): boolean[] =>
   [...items]
     .filter(({ kind }) => kind === 'file')
     .map((item) => item.webkitGetAsEntry()?.isDirectory === true)
 
-/** Lets the message box take files and pieces of text that are dropped on it, and the rest of the window no files. */
+/**
+ * Accepts files and pieces of text that are dropped on the message box, and refuses files in the rest of the window.
+ */
 export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
   const [dragging, setDragging] = useState<'words' | 'attach' | null>(null)
   useEffect(keepFilesFromWindow, [])
@@ -64,14 +66,14 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
     if (!(folder || isFolder) || isVideo(file)) return null
     const path = await pathOf?.(file).catch(() => null)
     if (!path) return null
-    if (isFolder) return mentionOf(path, folder) // It cannot be attached.
+    if (isFolder) return mentionOf(path, folder) // a folder cannot be attached
     return mention((folder && relativeIn(folder, path)) ?? '')
   }
 
   return {
     dragging,
     dropProps: { onDragOver: over, onDragLeave: leave, onDrop: drop },
-    /** Writes pasted folders into the words as dropped ones. */
+    /** Mentions pasted folders in the text, as it is done for dropped ones. */
     nameFolders: (folders: File[]) =>
       dropFiles(
         folders,
@@ -80,7 +82,7 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
   }
 }
 
-/** The browser would open a file that is dropped anywhere else, in place of the application. */
+/** Refuses files that are dropped anywhere else. The browser would open them in place of the application. */
 export const keepFilesFromWindow = () => {
   const refuse = (event: globalThis.DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return

@@ -10,7 +10,7 @@ const COMPUTERS_REFRESH_MS = 60_000
 export interface TagLists {
   projects: readonly TagProject[]
   computers: readonly NetworkComputer[]
-  /** Why there are no computers. */
+  /** Why the list of computers is empty. */
   atNote?: string
 }
 

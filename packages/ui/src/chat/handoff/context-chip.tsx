@@ -6,13 +6,13 @@ import { PROVIDER_UI } from '../pickers/texts'
 import { contextSize } from './context-size'
 
 type Props = {
-  /** How much the agent reads for every answer; absent while it is not known. */
+  /** The number of tokens that the agent reads for every answer. Undefined until it is known. */
   tokens?: number
-  /** No new conversation could be opened. */
+  /** No new conversation could be created. */
   failed: boolean
-  /** The answer to the offer did not arrive. */
+  /** The person's answer to the offered handoff did not reach the engine. */
   handoffFailed: boolean
-  /** The conversation's AI cannot hand over by itself. */
+  /** The conversation's AI does not support handoffs. */
   noHandoff: boolean
   handoff?: HandoffView
   onHandoff?: (action: 'now' | 'skip') => void
@@ -20,12 +20,12 @@ type Props = {
   onContinue?: () => void
 }
 
-/** How long the conversation has grown, and how it goes on in a new one. */
+/** Shows how long the conversation has grown, and offers to continue in a new one. */
 export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContinue, ...rest }: Props) => {
   const handoff = noHandoff ? undefined : rest.handoff
   const long = tokens !== undefined && tokens >= CONTEXT_SUGGEST_TOKENS
   const handing = handoff !== undefined && ['due', 'writing', 'done'].includes(handoff.state)
-  // A failed handoff points to the button, also while the size is not known.
+  // After a failed handoff the button is offered even if the size is unknown.
   const offered = (long && !handing && !noHandoff) || handoff?.state === 'failed'
   const hint = noHandoff ? `${UI.contextChipTitle}\n${PROVIDER_UI.lacks.handoff}` : UI.contextChipTitle
   return (

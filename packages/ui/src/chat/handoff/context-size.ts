@@ -1,4 +1,4 @@
-/** How much an agent reads, in few signs: 999, 312K, 2.3M. */
+/** The number of tokens in few characters: 999, 312K, 2.3M. */
 export const contextSize = (tokens: number): string => {
   if (tokens < 1000) return String(tokens)
   if (tokens < 1_000_000) return `${Math.round(tokens / 1000)}K`

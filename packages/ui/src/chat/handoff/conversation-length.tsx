@@ -2,7 +2,7 @@ import { lacks } from '../lacks'
 import { ContextChip } from './context-chip'
 import { type FreshStartOptions, useFreshStart } from './use-fresh-start'
 
-/** Tells how long the open conversation has grown, and leads into a new one. */
+/** Shows how long the open conversation has grown, with the ways to continue in a new one. */
 export const ConversationLength = (options: FreshStartOptions) => {
   const { view } = options
   return (

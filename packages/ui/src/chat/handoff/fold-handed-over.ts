@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@pelmoria/contract'
 
-/** A handoff that went well, as one thing: what the system said of it, and the note that the agent wrote. */
+/** A successful handoff as one entry: the system's message about it, and the note that the agent wrote. */
 interface HandedOver {
   kind: 'handed-over'
   id: string
@@ -8,10 +8,10 @@ interface HandedOver {
   note: string
 }
 
-/** Something that the list of messages shows. */
+/** An entry of the message list. */
 export type Shown = ChatMessage | HandedOver
 
-/** The request for a note, the note and the news of the new conversation become one. */
+/** Combines the request for a note, the note and the message about the new conversation into one entry. */
 export const foldHandedOver = (messages: readonly ChatMessage[]): Shown[] => {
   const shown: Shown[] = []
   for (let at = 0; at < messages.length; at++) {
@@ -36,7 +36,7 @@ const endOfNote = (messages: readonly ChatMessage[], from: number): number => {
   return end
 }
 
-/** A received note stands below what the system says of it. */
+/** Splits a received handoff. The first paragraph is the system's, the rest is the agent's note. */
 export const splitNote = (text: string): { head: string; note: string } => {
   const [head = '', ...rest] = text.split('\n\n')
   return { head, note: rest.join('\n\n').trim() }

@@ -8,16 +8,16 @@ import { OpenSessionButton } from '../messages/open-session-button'
 import { splitNote } from './fold-handed-over'
 
 type Props = {
-  /** The element's id, for a turn mark to lead to. */
+  /** The element's id, so that a turn mark can scroll to it. */
   id?: string
   text: string
-  /** The conversation on the other side. */
+  /** The conversation on the other side of the handoff. */
   handoff?: HandoffLink
-  /** The note that was written here. Without it the text has the note that came from there. */
+  /** The note that was written here. Without it, `text` contains the note of the earlier conversation. */
   note?: string
 }
 
-/** Where a long conversation goes on, or what it goes on from. */
+/** Shows where a long conversation continues, or which one it continues. */
 export const HandoffCard = ({ id, text, handoff, note }: Props) => {
   const shown = note === undefined ? splitNote(text) : { head: text, note }
   return (
@@ -41,7 +41,7 @@ export const HandoffMessage = ({ message: { text, meta } }: BlockProps) => (
   <HandoffCard text={text} handoff={meta?.handoff} />
 )
 
-/** Stands for what the system asked the agent to do. */
+/** Shown instead of the system's request to the agent. */
 export const HandoffRequest = ({ message: { id, meta } }: BlockProps) => (
   <p id={anchorOf(id)} className="text-right text-xs text-muted-foreground">
     {meta?.handoff ? UI.handoffStarted : UI.handoffRequest}

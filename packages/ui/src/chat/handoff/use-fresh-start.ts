@@ -13,13 +13,14 @@ export interface FreshStartOptions {
   onOpenSession?: OpenSession
 }
 
-/** The ways from a long conversation into a new one, and whether the latest try failed. */
+/** The ways to continue a long conversation in a new one, and whether the latest attempt failed. */
 export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshStartOptions) => {
   const [failed, setFailed] = useState(false)
   const [handoffFailed, setHandoffFailed] = useState(false)
   const { key, projectId, provider } = view
 
-  // Over a bad line to another PC it takes seconds, and the person presses again or goes elsewhere.
+  // Creating a conversation on another PC can take seconds. A second press is ignored, and a person who has gone
+  // elsewhere stays there.
   const creating = useRef(false)
   const isHere = useRef(true)
   useEffect(() => {
@@ -35,7 +36,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
     setFailed(false)
     try {
       const { session } = await client.call('session.create', { projectId })
-      // The AI's menu shows whether it could be taken along, and the first message waits for that.
+      // Not awaited: the menu of AIs shows whether it worked, and the first message waits for it.
       if (provider && provider.id !== 'claude')
         client.call('session.setProvider', { key: session.key, provider: provider.id }).catch(() => {})
       leaveDraft(client, session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
@@ -59,7 +60,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
   }
 }
 
-/** What was said last on one side, or its beginning when it is long. */
+/** The latest text of one side, cut off if it is long. */
 const latest = (messages: readonly ChatMessage[], role: ChatMessage['role']): string => {
   const text = messages.findLast((message) => message.role === role && !message.meta?.kind)?.text ?? ''
   return text.length > TAKEN_ALONG_MAX ? `${text.slice(0, TAKEN_ALONG_MAX)}…` : text

@@ -6,13 +6,14 @@ import { ACCOUNT_COPY } from './texts'
 
 type Props = { state: ChatState; draftKey: string; onOpenAccounts: () => void }
 
-/** Leads to the accounts in the settings where no login works; nothing anywhere else. */
+/** A button that opens the accounts in the settings. Shown only when no login works. */
 export const LoginLink = ({ state, draftKey, onOpenAccounts }: Props) => {
   const offer = loginOffer(state)
   if (!offer) return null
 
   const open = () => {
-    // A turn that waits goes on by itself. One that failed was never begun: the person sends its words again.
+    // A waiting turn continues by itself. A failed one never began, so its text is put back for the person to send
+    // again.
     const unanswered = state.messages.findLast(({ role }) => role === 'user')
     if (offer === 'needed' && unanswered && !drafts.get(draftKey))
       drafts.giveBack(draftKey, [unanswered.text])
