@@ -6,7 +6,10 @@ export const isWebLink = (address: string) => /^https?:\/\/[^/\\]/i.test(address
 
 const INLINE_IMAGE = /^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+=*$/
 
-/** The address as it may stand in the page, or nothing: "href" names a link's target, "src" a picture's source. */
+/**
+ * The address if the page may contain it, else an empty string. `key` is "href" for a link's target and "src" for a
+ * picture's source.
+ */
 export const safeUrl = (address: string, key: string): string => {
   if (isWebLink(address)) return address
   const allowed = key === 'src' ? INLINE_IMAGE.test(address) : /^(mailto:|#)/i.test(address)
@@ -15,21 +18,21 @@ export const safeUrl = (address: string, key: string): string => {
 
 const RESULT_LINK = /^\.\.\/image\/((?:results|outputs)\/[^?#]+)$/
 
-/** The generated picture that a document's address names, as a path inside the project's image folder. */
+/** The path of a generated picture inside the project's image folder; undefined for any other address. */
 export const resultFileOf = (src: string): string | undefined => {
   try {
     const file = decodeURIComponent(RESULT_LINK.exec(src)?.[1] ?? '')
     return file && !/\.\.|\\/.test(file) ? file : undefined
   } catch {
-    return undefined // a broken percent sign
+    return undefined // an invalid percent escape
   }
 }
 
-/** As `safeUrl`, but the source of a generated picture stays. */
+/** Like `safeUrl`, but also allows generated pictures. */
 export const keepResultLinks = (address: string, key: string): string =>
   key === 'src' && resultFileOf(address) ? address : safeUrl(address, key)
 
-/** As `safeUrl`, but a picture or video on the PC stays, as the path that the Markdown text names. */
+/** Like `safeUrl`, but also allows pictures and videos on the PC, by the path that is written in the Markdown text. */
 export const keepLocalMedia =
   (text: string): NonNullable<Options['urlTransform']> =>
   (address, key, { position }) => {

@@ -1,29 +1,29 @@
 import { columnsOf, lineSize } from './drawn-size'
 
-/** A stretch of Markdown that reads the same without the text around it. */
+/** A part of a Markdown text that means the same without the text around it. */
 export interface Block {
   start: number
-  /** About how many elements it draws. */
+  /** The approximate number of elements that it renders. */
   size: number
-  /** Of a block that is code and nothing else. */
+  /** The language of a block that contains nothing but code. */
   lang?: string
 }
 
 export interface Blocks {
   blocks: Block[]
-  /** The lines that give links such as "[text][name]" their targets, by name. Every block may need them. */
+  /** The lines that define the targets of links such as "[text][name]", by name. Any block may refer to them. */
   definitions: Map<string, string>
   hasNotes: boolean
 }
 
-/** What is drawn around a block of code or a table: a box that scrolls, or buttons. */
+/** The size of what surrounds a code block or a table: a box that scrolls, or buttons. */
 const BOX_SIZE = 20
 
 const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
-/** After a blank line, such a line may still belong to the list or code above it. */
+/** After a blank line, a line like this may still belong to the list or code above it. */
 const MAY_CONTINUE = /^(\s|[*+-](\s|$)|\d+[.)](\s|$))/
 const HTML = /^[\s>*+\-\d.)]*<(?=[a-z/!?])/i
-/** HTML that goes on over blank lines, with its end. */
+/** HTML that may contain blank lines, with its end. */
 const LONG_HTML: [start: RegExp, end: RegExp][] = [
   [/<(script|pre|style|textarea)(?=[\s>]|$)/i, /<\/(script|pre|style|textarea)>/i],
   [/<!--/, /-->/],
@@ -36,19 +36,19 @@ const NOTE = /^[\s>*+\-\d.)]*\[\^[^\]]+\]:/
 
 export const sizeOf = (blocks: readonly Block[]): number => blocks.reduce((sum, { size }) => sum + size, 0)
 
-/** About how many elements a text draws. */
+/** The approximate number of elements that a text renders. */
 export const drawnSize = (text: string): number => sizeOf(blocksOf(text).blocks)
 
-/** Finds the blocks of a text by its lines. In doubt the rest of the text stays one block. */
+/** Splits a text into blocks, line by line. Where the structure is unclear, the rest of the text stays one block. */
 export const blocksOf = (text: string): Blocks => {
   let block: Block = { start: 0, size: 0 }
   const blocks = [block]
   const definitions: Blocks['definitions'] = new Map()
   let hasNotes = false
-  /** A definition may have its target in the next line. */
+  /** The name of a definition whose target may be in the next line. */
   let name = ''
   let fence: { indent: number; marks: string } | undefined
-  /** HTML goes on up to here, or else to a blank line. */
+  /** The end of the current HTML: its closing mark, or a blank line. Undefined outside HTML. */
   let html: RegExp | undefined
   let columns = 0
   let [offset, afterBlank, afterCode, inDoubt] = [0, false, false, false]
@@ -64,7 +64,7 @@ export const blocksOf = (text: string): Blocks => {
     if (fence && !inDoubt) {
       const { indent } = fence
       const closes = marks?.startsWith(fence.marks) && !after && /^ *$/.test(before)
-      // A fence in a list or quote also ends with that, which only the parser can tell.
+      // A fence in a list or quote also ends where the list or quote ends, which only the parser can tell.
       if (line && line.search(/\S/) < indent) inDoubt = true
       else if (closes && before.length < indent + 4) {
         inDoubt = indent > 0 && before.length !== indent

@@ -3,8 +3,8 @@ import { type Node, text } from './tree'
 const BOLD = /(?<![\p{L}\p{N}_])__(?=[^\s_])([^_]*[가-힣])__(?=[가-힣])/u
 
 /**
- * "__굵게__은" is bold, as "**굵게**은" is. The standard rules let underscores end only with a word, for the sake of names
- * such as "__init__". These have no Korean letter before the closing marks.
+ * "__굵게__은" is bold, like "**굵게**은". The standard rules close "__" only at the end of a word, because of names such as
+ * "__init__". Such names have no Korean letter before the closing underscores.
  */
 export const boldBeforeParticle = () => mend
 
@@ -18,7 +18,7 @@ const mend = (parent: Node): void => {
 const withBold = (node: Node): Node[] => {
   const { value = '', position: { start, end } = { start: {}, end: {} } } = node
   const found = BOLD.exec(value)
-  // With an escape in it the text is longer than its value. Escaped marks are meant as signs.
+  // If the source is longer than the value, it contains an escape. Escaped underscores are meant literally.
   if (!found || start.offset === undefined || end.offset !== start.offset + value.length) return [node]
   const [marked, words = ''] = found
   const [from, to] = [found.index, found.index + marked.length]

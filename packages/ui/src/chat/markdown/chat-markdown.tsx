@@ -26,20 +26,20 @@ import { WrittenPiece, WrittenText } from './written-text'
 
 type Props = {
   text: string
-  /** Lets the lines come in one after another when the text is first drawn. */
+  /** Animates the lines in, one after another, when the text is first rendered. */
   reveal?: boolean
-  /** The text is read from its start, as a document is, and so a long one is drawn from there. */
+  /** The text is read from its start, like a document, so a long one is rendered from there. */
   fromStart?: boolean
 }
 
-/** The Markdown that agents write, or with `untrusted` that of other people. HTML in it stays text. */
+/** Renders the Markdown that agents write, or with `untrusted` that of other people. HTML in it is shown as text. */
 export const ChatMarkdown = (props: Props & { untrusted?: Untrusted }) => (
   <WrittenOnFailure text={props.text}>
     <Surroundings {...props} />
   </WrittenOnFailure>
 )
 
-/** A text that the parser fails at stands as written, and the screen around it stays in use. */
+/** If the parser throws, shows the text as written. The screen around it keeps working. */
 class WrittenOnFailure extends Component<{ text: string; children: ReactNode }> {
   override state = { failed: false }
 
@@ -78,7 +78,7 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
         <NotesContext value={notes ? footnotes : null}>
           {pieces.map((piece, place) => {
             if (waits(place)) return null
-            // The pieces are cut from the end, so those behind a change of a document stay the same.
+            // Pieces are cut from the end. After a change in a document, the pieces behind it keep their keys.
             const key = String(fromStart ? pieces.length - place : place)
             if (typeof piece === 'string') return <MarkdownPiece key={key} text={piece} />
             if ('written' in piece) return <WrittenPiece key={key} {...piece} />
@@ -93,7 +93,7 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
   )
 }
 
-/** Notes reach across the whole text, so a long one is cut without them, where it can do without. */
+/** A long text is cut into pieces without its footnotes, which are rendered apart, if that is possible. */
 const partsOf = (text: string): Pieces & { notes?: string } => {
   const parts = takeNotes(text)
   const cut = parts && piecesOf(parts.body)
@@ -132,16 +132,16 @@ const Table = ({ children }: { children?: ReactNode }) => (
   </ScrollArea>
 )
 
-/** The text is a document, not what somebody says. */
+/** Whether the text is a document, and not a message. */
 const DocumentContext = createContext(false)
 
-/** How references lead to notes that are drawn apart from them. */
+/** Set when the notes are rendered apart: how references link to them. */
 const NotesContext = createContext<Footnotes | null>(null)
 
 interface PieceProps {
   text: string
   elements?: Components
-  /** The text is a part of a list, which counts on from here. */
+  /** The text is a part of a list, and its numbers continue from here. */
   itemsFrom?: number
 }
 
@@ -178,7 +178,7 @@ const Notes = memo(({ text, footnotes }: { text: string; footnotes: Footnotes })
 const ELEMENTS: Components = {
   a: ({ node, ...link }) => <MarkdownLink {...link} />,
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
-  // The box of a task list's item.
+  // The checkbox of a task list item.
   input: ({ checked }) => (
     <input
       type="checkbox"
@@ -217,7 +217,7 @@ const useSyntax = (): Options['remarkPlugins'] => {
 
 type Footnotes = NonNullable<Options['remarkRehypeOptions']> & { clobberPrefix: string }
 
-/** Footnotes of each text lead to their own notes, not to those of an earlier message. */
+/** A prefix for each text, so that its references do not link to the notes of an earlier message. */
 const useFootnotes = (): Footnotes => {
   const id = useId()
   return useMemo(

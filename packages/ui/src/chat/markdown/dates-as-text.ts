@@ -1,12 +1,14 @@
 import { type Node, text } from './tree'
 
-/** A line "2026. 12. 27. 회의" is a date, where the standard rules read lists within lists and count their years up. */
+/**
+ * Keeps a line such as "2026. 12. 27. 회의" as text. The standard rules read nested lists there and count the years up.
+ */
 export const datesAsText =
   () =>
   (tree: Node, file: { toString(): string }): void => {
     const source = String(file)
 
-    /** The item's blocks, the first with the numbers before it. */
+    /** The blocks of an item, the first with the item's numbers in front. */
     const unfold = (item: Node, from = item.position?.start.offset): Node[] => {
       const [first, ...rest] = item.children ?? []
       if (first && isNumbered(first)) {
@@ -28,7 +30,7 @@ export const datesAsText =
 
 const paragraph = (children: Node[]): Node => ({ type: 'paragraph', children })
 
-/** One block stays one block, by which an edited document knows what nobody touched. */
+/** Combines paragraphs into one block. The document editor recognises unedited parts by their blocks. */
 const asLines = (blocks: Node[]): Node[] =>
   blocks.every(({ type }) => type === 'paragraph')
     ? [
@@ -40,7 +42,10 @@ const asLines = (blocks: Node[]): Node[] =>
 
 const isNumbered = ({ type, ordered }: Node): boolean => type === 'list' && ordered === true
 
-/** It counts from a year, or in an item another number follows, and no year: that would be a date in a numbered list. */
+/**
+ * Whether a list consists of dates: it starts with a year, or an item starts with a second number. If that is a year,
+ * the item is a date in a normal numbered list.
+ */
 const isDated = (list: Node): boolean =>
   isNumbered(list) &&
   ((list.start ?? 0) >= 1000 ||

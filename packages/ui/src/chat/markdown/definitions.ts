@@ -1,10 +1,10 @@
 import { createContext } from 'react'
 import type { Blocks } from './blocks'
 
-/** The link definitions of the whole text, for its pieces. */
+/** The link definitions of the whole text, to which its pieces may refer. */
 export const DefinitionsContext = createContext<Blocks['definitions'] | null>(null)
 
-/** A piece with the definitions that it refers to. */
+/** Adds the definitions that a piece refers to. */
 export const withDefinitions = (piece: string, definitions: Blocks['definitions']): string => {
   if (definitions.size === 0) return piece
   const names = new Set(Array.from(piece.matchAll(/\[([^[\]]+)\]/g), ([, name = '']) => name.toLowerCase()))

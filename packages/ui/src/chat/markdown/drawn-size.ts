@@ -1,21 +1,24 @@
-/** What cannot be cut and draws more would hold up the page. */
+/** The maximum size of a piece that cannot be cut. A larger one would block the page. */
 export const MOST_SIZE = 1200
 
-/** What may begin an element of its own: the end of a line, and the signs of Markdown. */
+/** The characters of Markdown that may begin an element. */
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g
 const LETTERS_LIKE_A_SIGN = 10
 
-/** Letters outside of Latin, Korean, Japanese and Chinese. The browser takes several times as long to place them. */
+/** Letters that are not Latin, Korean, Japanese or Chinese. The browser takes several times as long to lay them out. */
 const RARE_LETTERS = /[^\0-\u024f\u1100-\u11ff\u2000-\u206f\u3000-\u9fff\uac00-\ud7af]/g
 const RARE_LETTERS_LIKE_A_SIGN = 5
 
-/** Over hundreds of levels of quotes and lists the parser takes seconds. A line of dashes alone is a rule. */
+/**
+ * With hundreds of nested quotes and lists the parser takes seconds. A line of nothing but dashes is a rule, not
+ * nesting.
+ */
 const TOO_DEEP = /^(?!\s*([-*])(?:\s*\1)*\s*$)(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){16}/
 
-/** A picture that the text holds itself is one element, however long it is. */
+/** An embedded picture is one element, however long its data is. */
 const PICTURE_DATA = /\]\(data:[\w/]+;base64,[\w+/]+=*\)/g
 
-/** About how much one line draws, at most. */
+/** The approximate number of elements that a line renders at most. */
 export const lineSize = (line: string): number => {
   if (TOO_DEEP.test(line)) return Number.POSITIVE_INFINITY
   const isLong = line.length > 1000
@@ -25,6 +28,6 @@ export const lineSize = (line: string): number => {
   return 1 + signs + shown.length / LETTERS_LIKE_A_SIGN + rare / RARE_LETTERS_LIKE_A_SIGN
 }
 
-/** The columns that the line of dashes below a table's header gives to all its rows; 0 for any other line. */
+/** The number of columns, if this is the line of dashes below a table's header; 0 for any other line. */
 export const columnsOf = (line: string): number =>
   /^[-:|\s>]*$/.test(line) && line.includes('|') ? (line.match(/-+/g)?.length ?? 0) : 0

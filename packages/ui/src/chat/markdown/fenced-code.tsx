@@ -5,11 +5,11 @@ import { RunButton } from './run-button'
 
 interface Code {
   code: string
-  /** As the fence names it. */
+  /** The language as written after the fence. */
   lang: string
 }
 
-/** The parser gives a block of code as a `code` element in a `pre`, with its language as a class. */
+/** Reads a code block from the parser's output: a `code` element in a `pre`, with the language as a class. */
 export const codeOf = (pre: ExtraProps['node']): Code => {
   const element = pre?.children.find((child) => child.type === 'element')
   const [text] = element?.children ?? []

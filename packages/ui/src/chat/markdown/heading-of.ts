@@ -1,6 +1,6 @@
 import { withoutEscapes } from '@pelmoria/contract'
 
-/** A heading's name in links, as Markdown pages commonly make it. */
+/** The name of a heading in links, as Markdown pages commonly build it. */
 const nameOf = ({ textContent }: Element) =>
   textContent
     .trim()
@@ -8,7 +8,10 @@ const nameOf = ({ textContent }: Element) =>
     .replace(/[^\p{L}\p{M}\p{N}\p{Pc} -]/gu, '')
     .replaceAll(' ', '-')
 
-/** The heading of the same text that a link such as "#summary" names; the second one of a name has "-1" behind it. */
+/**
+ * The heading of the same text that a link such as "#summary" points to. The second heading with that name is
+ * "#summary-1".
+ */
 export const headingOf = (link: Element, href: string): Element | undefined => {
   const wanted = withoutEscapes(href.slice(1)).toLowerCase()
   const counts = new Map<string, number>()

@@ -3,9 +3,9 @@ import { type Node, text } from './tree'
 const LINE_BREAK = /^<br\s*\/?>$/i
 
 /**
- * Agents write "<br>" for a new line within the cell of a table, which has no other way. All other HTML stays text.
- * Outside documents, which may be wrapped at any width, every line is one on screen too: a letter, an address or labels
- * with their values would run together.
+ * Agents write "<br>" for a new line in a table cell, where Markdown has no other way. All other HTML stays text. With
+ * `everyLine` each line of the source is also a line on screen: in a message, the lines of a letter or an address would
+ * otherwise run together. Documents do without it, since they may be wrapped at any width.
  */
 export const lineBreaks = ({ everyLine = false } = {}) => {
   const visit = (parent: Node): void => {
@@ -13,7 +13,7 @@ export const lineBreaks = ({ everyLine = false } = {}) => {
       if (isBreak(node)) return { type: 'break' }
       if (node.type === 'text' && everyLine) {
         const { value = '' } = node
-        // A line that ends with "<br>" ends only once.
+        // A line that ends with "<br>" gets only one line break.
         return withBreaks(isBreak(all[index - 1]) ? value.replace(/^\r?\n/, '') : value)
       }
       visit(node)

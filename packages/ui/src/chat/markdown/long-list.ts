@@ -4,15 +4,15 @@ import { MOST_SIZE } from './drawn-size'
 /** A list whose items are parsed a few at a time. */
 export interface LongList {
   ordered: boolean
-  /** Runs of items, each with the number of its first one. */
+  /** Groups of items, each with the number of its first item. */
   runs: { items: string; from: number }[]
 }
 
 const ITEM = /^(?:([-*+])|(\d{1,9})([.)])) +(?=\S)/
-/** A rule, the line below a heading or that below a table's header. */
+/** A rule, or the line below a heading or a table's header. */
 const LINE = /^[-*_=+:|\s]*$/
 const DATE = /^\d+\. *\d+\./
-/** What may stand above a list in its block without holding it. */
+/** What may be above a list in its block without containing the list. */
 const ABOVE = /^(?:[\p{L}#]|\*\*|[-*_=\s]*$)/u
 
 const itemOf = (line: string) => {
@@ -20,11 +20,11 @@ const itemOf = (line: string) => {
   return bullet || dot ? { marker: bullet ?? dot, ordered: !bullet, number: Number(number ?? 0) } : undefined
 }
 
-/** Below a sentence only a bullet or the number 1 begins a list, and what counts from a year are dates. */
+/** Below a sentence only a bullet or the number 1 begins a list. Numbers from 1000 are the years of dates. */
 const mayBegin = (number: number, above = ''): boolean =>
   number <= 1 || (number < 1000 && (above === '' || above.startsWith('#')))
 
-/** Takes the long lists of a block apart from the text around them. */
+/** Separates the long lists of a block from the text around them. */
 export const cutLongLists = (block: string, size: number): (string | LongList)[] => {
   const lines = block.split(/(?<=\n)/)
   const parts: (string | LongList)[] = []
@@ -56,7 +56,7 @@ export const cutLongLists = (block: string, size: number): (string | LongList)[]
   return [...parts, lines.slice(cutTo).join('')].filter((part) => typeof part !== 'string' || part.trim())
 }
 
-/** None for a list with an item that is too large itself. */
+/** Empty if an item alone is too large. */
 const runsOf = (items: { text: string; number: number }[], size: number): LongList['runs'] => {
   const rises = items.every(({ number }, at) => at === 0 || number > (items[at - 1]?.number ?? 0))
   const runs: LongList['runs'] = []
@@ -82,7 +82,7 @@ interface Element {
   children?: Element[]
 }
 
-/** Leaves out the list around the items, which count on from a number; those of a list without numbers from 0. */
+/** Removes the list element around the items, which are numbered from `from`. It is 0 for a list without numbers. */
 export const itemsAlone =
   (from: number) =>
   (tree: Element): void => {

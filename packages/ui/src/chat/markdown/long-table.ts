@@ -4,19 +4,21 @@ import { columnsOf, lineSize, MOST_SIZE } from './drawn-size'
 export interface LongTable {
   /** The header and the line of dashes below it. */
   head: string
-  /** Runs of rows. */
+  /** Groups of rows. */
   rows: string[]
 }
 
 const MOST_COLUMNS = 500
-/** A short row is filled up with empty cells to the width of the header. */
+/** The maximum number of empty cells that the parser adds to short rows. */
 const MOST_FILLED = 10_000
-/** Of one run of rows. Each run has the whole table laid out again, so it is larger than other pieces. */
+/**
+ * The size of a group of rows. It is larger than other pieces, since each group causes a new layout of the whole table.
+ */
 const RUN_SIZE = 1600
 
-/** A heading or a sentence may stand right above a table; a list, a quote or a fence would hold it. */
+/** A heading or a sentence may be directly above a table. A list, a quote or a fence would contain the table. */
 const INTRO = String.raw`(?:(?:[\p{L}#]|\*\*)[^\n|]*\n)*`
-/** Without a bar at its start, a row must not begin anything else. */
+/** A row without a bar at its start must not look like the beginning of another block. */
 const ROW = String.raw`(?:\||(?![\s>#*+\-~<]|\d+[.)]\s)[^\n|]*\|)`
 const HEAD = new RegExp(
   String.raw`^(\n*${INTRO})(${ROW}.*\r?\n)(\|?(?: *:?-+:? *\|)+(?: *:?-+:?)? *\r?\n)`,
@@ -32,12 +34,12 @@ const cellCount = (line: string): number =>
     .replace(/^\||\|$/g, '')
     .split('|').length
 
-/** Takes a long table at the beginning of a piece apart from the text around it. */
+/** Separates a long table at the beginning of a piece from the text around it. */
 export const cutLongTable = (piece: string): (string | LongTable)[] => {
   const [top, intro = '', header = '', dashes = ''] = HEAD.exec(piece) ?? []
   const columns = columnsOf(dashes)
   if (!top || cellCount(header) !== columns || columns > MOST_COLUMNS) return [piece]
-  // Only a blank line surely ends a table.
+  // Only a blank line is certain to end a table.
   const [rows = ''] = piece.slice(top.length).split(/^[ \t\r]*$/m, 1)
   const lines = rows.split(/(?<=\n)/)
   const filled = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)

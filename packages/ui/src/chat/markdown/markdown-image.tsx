@@ -6,7 +6,9 @@ import { MarkdownLink } from './markdown-link'
 import { ImageFileContext, ResultPicture } from './result-picture'
 import { UntrustedContext } from './room-text'
 
-/** A picture of a message. One on the web or in other people's text becomes a link: the page loads neither. */
+/**
+ * A picture of a message. The page loads no pictures from the web and none in other people's text: they become links.
+ */
 export const MarkdownImage = ({ src, alt = '' }: { src?: string; alt?: string }) => {
   const untrusted = useContext(UntrustedContext)
   const load = useContext(ImageFileContext)
@@ -15,7 +17,7 @@ export const MarkdownImage = ({ src, alt = '' }: { src?: string; alt?: string })
     return <MarkdownLink href={safeUrl(src, 'href')}>{alt || src}</MarkdownLink>
   const file = resultFileOf(src)
   if (file) return <ResultPicture file={file} address={decodeURI(src)} alt={alt} load={load} />
-  // Such an address is let through for a file on the PC only.
+  // The address rules let such an address through only for a file on the PC.
   if (!safeUrl(src, 'src')) return <LocalMedia path={src} alt={alt} />
   return <ZoomableImage src={src} alt={alt} />
 }

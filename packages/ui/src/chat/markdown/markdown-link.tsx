@@ -10,7 +10,8 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
   if (href.startsWith('#')) {
     const show = (event: MouseEvent) => {
       const heading = headingOf(event.currentTarget, href)
-      if (!heading || event.defaultPrevented) return // a footnote's address is that of an element
+      // The browser itself scrolls to a footnote, by the id of its element.
+      if (!heading || event.defaultPrevented) return
       event.preventDefault()
       heading.scrollIntoView()
     }
@@ -21,7 +22,7 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
     )
   }
   const clicked = (event: MouseEvent) => {
-    if (event.defaultPrevented) return // by a picture in it
+    if (event.defaultPrevented) return // a picture in the link has handled the click
     const plain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
     if (plain && isWebLink(href) && openLink?.(href)) event.preventDefault()
   }

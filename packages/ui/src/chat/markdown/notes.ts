@@ -1,22 +1,25 @@
 import type { Options } from 'react-markdown'
 
-/** A note that begins and ends in its line. */
+/** A footnote that fits on one line. */
 const NOTE = /^\[\^([^\]\s\\&]+)\]: +(\S.*)$/
 const REFERENCE = /\[\^([^\]\s\\&]+)\]/g
-/** Where a reference may be code, or no reference. */
+/** Text in which a reference may be part of code, or escaped. */
 const IN_DOUBT = /`|~~~|\\\[\^|^(?: {4}|\t).*\[\^/m
 
-/** The notes are drawn in one go, each with a way back to every reference. */
+/** The notes are rendered at once, each with a link back to every reference. */
 const MOST_REFERENCES = 600
 
 interface Parts {
-  /** The text, whose references tell the number of their note and how often it was referred to by then. */
+  /** The text without its notes. A reference such as "[^2.3]" is the third one to note 2. */
   body: string
-  /** The notes, behind a line with all references to them. */
+  /** The notes, after a line with all references to them. */
   notes: string
 }
 
-/** Takes the notes at the end from a text, which can then be cut into pieces. In doubt they stay. */
+/**
+ * Separates the notes at the end of a text from the rest, which can then be cut into pieces. Null where that might
+ * change the meaning.
+ */
 export const takeNotes = (text: string): Parts | null => {
   const lines = text.split(/\r?\n/)
   const end = lines.findLastIndex((line) => line.trim() && !NOTE.test(line)) + 1
@@ -45,7 +48,7 @@ export const takeNotes = (text: string): Parts | null => {
   return { body: `${body}\n`, notes: `${references.join('')}\n\n${notes.join('\n')}\n` }
 }
 
-/** The parser takes for references only what has a note in the same text. */
+/** Adds an empty note for each reference, since the parser ignores references without a note in the same text. */
 export const withNoteStubs = (piece: string): string => {
   const references = piece.match(/\[\^\d+\.\d+\]/g) ?? []
   return references.length > 0
@@ -55,7 +58,7 @@ export const withNoteStubs = (piece: string): string => {
 
 type RehypeOptions = NonNullable<Options['remarkRehypeOptions']>
 
-/** Draws the references of a body as they are drawn beside their notes. */
+/** Renders the references in a body in the same way as those beside their notes. */
 export const referencesTo = (prefix: string): RehypeOptions => ({
   handlers: {
     footnoteReference: (_, { identifier }: { identifier: string }) => {
@@ -72,7 +75,7 @@ export const referencesTo = (prefix: string): RehypeOptions => ({
   },
 })
 
-/** Leaves out the line with the references. */
+/** Removes the line with the references, which only the parser needs. */
 export const notesAlone = () => (tree: { children: { tagName?: string }[] }) => {
   tree.children = tree.children.filter(({ tagName }) => tagName === 'section')
 }

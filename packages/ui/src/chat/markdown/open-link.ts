@@ -1,21 +1,21 @@
 import { createContext } from 'react'
 
-/** Opens a web address and says whether it did; if not, the link opens as a plain one. */
+/** Opens a web address and returns whether it did. If not, the link opens normally. */
 type OpenLink = (address: string) => boolean
 
 export const OpenLinkContext = createContext<OpenLink | null>(null)
 
-/** Takes a conversation's link, or says that it does not. */
+/** Opens a link of a conversation. Returns whether it did. */
 type LinkOpener = (sessionKey: string, url: string) => boolean
 
 const openers = new Set<LinkOpener>()
 
-/** Gives the remover. */
+/** Returns the unsubscribe function. */
 export const onOpenLink = (opener: LinkOpener): (() => void) => {
   openers.add(opener)
   return () => void openers.delete(opener)
 }
 
-/** Whether the rail of that conversation took the address. */
+/** Opens the address in the rail of that conversation. Returns whether that was possible. */
 export const openLinkInRail = (sessionKey: string, url: string): boolean =>
   [...openers].some((opener) => opener(sessionKey, url))

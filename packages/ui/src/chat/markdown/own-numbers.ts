@@ -1,6 +1,6 @@
 import type { Node } from './tree'
 
-/** Chosen items such as "3. 납품일" and "7. 위약금" keep their numbers. The standard rules count on from the first one. */
+/** Items such as "3. 납품일" and "7. 위약금" keep their numbers. The standard rules would number them 3 and 4. */
 export const ownNumbers =
   () =>
   (tree: Node, file: { toString(): string }): void => {
@@ -20,7 +20,7 @@ export const ownNumbers =
     visit(tree)
   }
 
-/** Whoever numbers every item 1 means 1, 2, 3. */
+/** Whether the numbers rise with gaps. Items that are all numbered 1 mean 1, 2, 3. */
 const leaveOut = (numbers: number[]): boolean => {
   const steps = numbers.slice(1).map((number, place) => number - (numbers[place] ?? 0))
   return steps.every((step) => step > 0) && steps.some((step) => step > 1)

@@ -1,12 +1,14 @@
 import { type Node, text } from './tree'
 
-/** A host takes no letters of another script behind its own, and no bracket. */
+/** A host name that is followed by letters of another script, or by a bracket. They do not belong to the address. */
 const HOST = /^(?:https?:\/\/)?[\w.-]+(?::\d+)?(?=["'*)]*(?:\(|[^!-~][^./]*$))/i
 const CLOSING_QUOTE = /[”’」』》〉】]/
 const PARTICLE =
   /(?<=[!-~])(?<![=#_-])(?:[을를이가은는와과의도만]|(?:에서?|으?로)[는도만]?|(?:으로)?부터|까지|처럼|이?나|이?라[고는]|이?고|이?며|인데|입니다|이?에요|예요)$/
 
-/** A bare address runs on to the next blank. This ends it before a particle: "http://localhost:3000에서". */
+/**
+ * The parser extends a bare address to the next space. This ends it before a particle, as in "http://localhost:3000에서".
+ */
 export const particleAfterLink = () => mend
 
 const mend = (parent: Node): void => {
@@ -35,12 +37,12 @@ const addCut = (link: Node, before: Node[]): void => {
   const address = written.slice(0, end).replace(closers, '')
   const rest = written.slice(address.length)
   const shorter = { type: 'link', url: url.slice(0, -rest.length), children: [text(address)] }
-  // The address may also have swallowed the end of the emphasis that it stands in.
+  // The address may also include the closing "**" of the bold text around it.
   const opening = rest.startsWith('**') ? before.findLastIndex(opensBold) : -1
   if (opening < 0) return void before.push(shorter, text(rest))
   const [{ value: words = '' } = {}, ...between] = before.splice(opening)
   const at = words.lastIndexOf('**')
-  // Where a mark stands, by which the editor knows how bold is written.
+  // The position of the "**" in the source, from which the editor reads how bold is written.
   const position = { start: { offset: (link.position?.start.offset ?? 0) + address.length }, end: {} }
   const bold = {
     position,

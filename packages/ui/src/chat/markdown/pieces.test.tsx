@@ -84,7 +84,7 @@ const fill = (text: string, length = 20_000) => text.repeat(Math.ceil(length / t
 const table = (columns: number, row: string) =>
   `${fill('|a', 2 * columns)}|\n${fill('|-', 2 * columns)}|\n${fill(row, 18_000)}`
 
-/** More would hold up the page. */
+/** With more elements the page would be blocked for too long. */
 const MOST_ELEMENTS = 1300
 
 test.each<[name: string, text: string, isWritten: boolean]>([

@@ -4,10 +4,10 @@ import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
 import { asWritten, type Written } from './written'
 
-/** About a window full, and little enough to be parsed and laid out between two keys. */
+/** About one window of text, and small enough to be parsed and laid out between two key presses. */
 const PIECE_SIZE = 400
 
-/** A long block of code, which needs no parser. */
+/** A long code block, which needs no parser. */
 export interface LongCode {
   code: string
   lang: string
@@ -18,18 +18,18 @@ export type Piece = string | LongTable | LongList | LongCode | Written
 export interface Pieces {
   pieces: Piece[]
   definitions: Blocks['definitions']
-  /** About how much the first of them draws, if that is much for its length. */
+  /** The approximate size of the first piece, if the text renders much for its length; else 0. */
   dense: number
 }
 
 const NOTES = /^([ \t>*+\-\d.)]*)(?=\[\^[^\]]+\]:)/gm
 
-/** Cuts long Markdown into pieces that read the same one after another as the whole does. */
+/** Cuts long Markdown into pieces that together render the same as the whole. */
 export const piecesOf = (text: string, size = PIECE_SIZE): Pieces => {
   const { blocks, definitions, hasNotes } = blocksOf(text)
   const whole = sizeOf(blocks)
   const dense = whole > Math.max(60, 0.4 * text.length) ? Math.min(whole, PIECE_SIZE) : 0
-  // Notes belong to the whole text. In one that is too large for that they stand where they are written.
+  // Footnotes belong to the whole text. If it is too large to stay whole, they are shown where they are written.
   if (whole < 2 * size || (hasNotes && whole <= MOST_SIZE)) return { pieces: [text], definitions, dense }
   if (hasNotes) return piecesOf(text.replace(NOTES, '$1\\'), size)
 

@@ -4,19 +4,19 @@ import { ZoomableImage } from '../../attachments'
 /** Turns the path of a generated picture ("results/a.png") into an address that the page can show. */
 export type ResultLoader = (file: string) => Promise<string>
 
-/** Where it is given, Markdown may show the project's generated pictures. */
+/** With this context, Markdown can show the project's generated pictures. */
 export const ImageFileContext = createContext<ResultLoader | null>(null)
 
 type Props = { file: string; address: string; alt: string; load: ResultLoader | null }
 
-/** A generated picture; its words stand in for it until it is there, and for good when it cannot be read. */
+/** A generated picture. Its alternative text is shown until it has loaded, and if it cannot be read. */
 export const ResultPicture = ({ file, address, alt, load }: Props) => {
   const [loaded, setLoaded] = useState<{ file: string; src: string }>()
   useEffect(() => {
     let wanted = true
     load?.(file).then(
       (src) => wanted && setLoaded({ file, src }),
-      () => {}, // the words stay
+      () => {}, // the alternative text stays
     )
     return () => {
       wanted = false

@@ -3,12 +3,12 @@ import { MORPH_MS, motionOk } from '../../kit'
 
 const LINE = 'p, li, h1, h2, h3, h4, h5, h6, .code-block, blockquote, tr, hr'
 const STEP_MS = 70
-/** With the time to draw it, an answer is whole within a second. */
+/** The length of the whole animation. Together with the rendering, an answer is complete within a second. */
 const WHOLE_MS = 700
-/** More than a window holds. The view is at the end of a new answer, so earlier lines are simply there. */
+/** More lines than a window shows. The view is at the end of a new answer, so earlier lines are not animated. */
 const MOST_LINES = 60
 
-/** Lets the lines of a new answer come in one after another, once, when it is first drawn. */
+/** Animates the lines of a new answer in, one after another, when it is first rendered. */
 export const useReveal = (text: RefObject<HTMLElement | null>, reveal: boolean) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: later changes neither start nor repeat it
   useLayoutEffect(() => {

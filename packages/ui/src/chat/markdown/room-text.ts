@@ -5,13 +5,13 @@ export type LinkPiece = string | { url: string }
 
 /** For text that other people wrote. */
 export interface Untrusted {
-  /** Decides how far a bare address reaches. */
+  /** Decides where an address without Markdown syntax ends. */
   cutLinks: (text: string) => LinkPiece[]
 }
 
 export const UntrustedContext = createContext<Untrusted | undefined>(undefined)
 
-/** Cuts the bare addresses in a room's text again. */
+/** Corrects where the bare addresses in other people's text end. */
 export const roomText = (cutLinks: Untrusted['cutLinks']) => {
   const visit = (parent: Node): void => {
     parent.children &&= parent.children.flatMap((node) => {

@@ -7,8 +7,8 @@ import { datesAsText } from './dates-as-text'
 import { particleAfterLink } from './particle-after-link'
 
 /**
- * The Markdown that every view and editor reads. Korean writes ranges with a tilde ("3~5초") and puts particles right
- * behind emphasis ("**50%**가") and addresses, and dates with full stops, all of which the standard rules misread.
+ * The Markdown rules of every view and editor. The standard rules misread common Korean text: ranges with a tilde
+ * ("3~5초"), particles directly after bold text ("**50%**가") or addresses, and dates with full stops.
  */
 export const MARKDOWN_SYNTAX = [
   [remarkGfm, { singleTilde: false }],

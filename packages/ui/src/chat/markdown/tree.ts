@@ -1,13 +1,13 @@
-/** A node of parsed Markdown, as far as our rewrites read it. */
+/** A node of parsed Markdown, as far as our plugins read it. */
 export interface Node {
   type: string
   value?: string
   url?: string
   children?: Node[]
-  /** Of a list. */
+  /** Whether a list is numbered. */
   ordered?: boolean | null
   start?: number | null
-  /** Attributes of the element that is drawn. */
+  /** Attributes of the rendered element. */
   data?: { hProperties: Record<string, unknown> }
   position?: { start: { offset?: number }; end: { offset?: number } }
 }

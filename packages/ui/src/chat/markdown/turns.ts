@@ -1,15 +1,15 @@
 import { flushSync } from 'react-dom'
 
-// All texts of the window take turns: a hundred messages that come together hold up no frame more than one does.
+// All texts of the window share this queue. A hundred messages at once then block no frame for longer than one does.
 
 const waiting = new Set<() => void>()
 let isScheduled = false
 
 const DRAWN_IN_A_FRAME = 2
-/** A window that nobody sees has no frames. */
+/** A hidden window gets no animation frames, so a timer stands in. */
 const FRAME_AT_MOST_MS = 100
 
-/** Behind the next frame, in which the browser lays out what was drawn before. */
+/** Runs a function after the next frame, in which the browser lays out what was rendered before. */
 const afterFrame = (then: () => void) => {
   const timer = setTimeout(() => {
     cancelAnimationFrame(frame)
@@ -31,7 +31,7 @@ const drawSome = () => {
   })
 }
 
-/** Calls back when few other texts are drawn. Returns the cancellation. */
+/** Calls `draw` when it is its turn: only a few texts are rendered in a frame. Returns the cancel function. */
 export const inTurn = (draw: () => void): (() => void) => {
   waiting.add(draw)
   if (!isScheduled) afterFrame(drawSome)
@@ -43,7 +43,7 @@ const MOST_AT_ONCE = 1200
 
 let drawn = 0
 
-/** Whether there is room for so much more before the next frame. */
+/** Whether a text of this size can still be rendered before the next frame. */
 export const takeRoom = (size: number): boolean => {
   if (drawn === 0) setTimeout(() => (drawn = 0))
   drawn += size

@@ -8,7 +8,7 @@ export const WrittenPiece = ({ written, goesOn }: Written) => (
   <p className={classes('wrap-anywhere whitespace-pre-wrap', goesOn && 'mt-0')}>{written}</p>
 )
 
-/** Other people's words as they wrote them. A long text is drawn piece by piece from its start. */
+/** Other people's text as they wrote it. A long text is rendered piece by piece from its start. */
 export const WrittenText = ({ text }: { text: string }) => {
   const pieces = useMemo(() => asWritten(withoutPiledMarks(text)), [text])
   const waits = useDrawing(pieces.length, true)

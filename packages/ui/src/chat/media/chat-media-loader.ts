@@ -10,5 +10,5 @@ export const chatMediaLoader =
   (path) =>
     readMedia((offset) => call('media.readChunk', { sessionKey, path, offset }))
 
-/** Where it is given, Markdown shows the pictures and videos on the PC that it names. */
+/** With this context, Markdown shows pictures and videos that are on the PC. */
 export const ChatMediaContext = createContext<MediaLoader | null>(null)

@@ -9,7 +9,7 @@ import { failureText, useMedia } from './use-media'
 
 type Props = { path: string; alt: string }
 
-/** A picture or video on the PC, which an answer shows in its text. */
+/** A picture or video on the PC that an answer contains. */
 export const LocalMedia = (props: Props) => {
   const load = useContext(ChatMediaContext)
   return load ? <Media {...props} load={load} /> : props.alt
@@ -23,7 +23,7 @@ const Media = ({ path, alt, load }: Props & { load: MediaLoader }) => {
   const name = path.split(/[\\/]/).at(-1) || path
   const label = alt || name
 
-  // All of it may stand in the middle of a paragraph.
+  // Only inline elements, since this may be in the middle of a paragraph.
   if (problem !== undefined) {
     return (
       <span className="flex flex-wrap items-center gap-2 text-sm text-muted-foreground">

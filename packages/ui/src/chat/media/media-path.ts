@@ -3,7 +3,7 @@ const VIDEO_EXT = /\.(mp4|m4v|mov|webm)$/i
 
 export const isVideoPath = (path: string): boolean => VIDEO_EXT.test(path)
 
-/** The path, if it can be that of a picture or video on the PC: no web address and no network share. */
+/** Returns the path if it can be that of a picture or video on the PC. Web addresses and network shares are refused. */
 export const localMediaPath = (path: string): string | undefined => {
   if (!IMAGE_EXT.test(path) && !isVideoPath(path)) return undefined
   const onDrive = /^[a-z]:[\\/]/i.test(path)
@@ -11,10 +11,10 @@ export const localMediaPath = (path: string): string | undefined => {
   return onDrive || !elsewhere ? path : undefined
 }
 
-/** A title: a blank, then words in quotes or brackets. */
+/** The title of a Markdown picture: a space, then text in quotes or brackets. */
 const TITLE = /[ \t]+("[^"\r\n]*"|'[^'\r\n]*'|\([^()\r\n]*\))$/
 
-/** The target of a Markdown picture to the letter, which the parser would normalise. */
+/** The target of a Markdown picture exactly as written. The parser would normalise it. */
 export const writtenTarget = (source: string): string | undefined => {
   const picture = source.trim()
   if (!picture.startsWith('![') || !picture.endsWith(')')) return undefined

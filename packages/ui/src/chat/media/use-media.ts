@@ -12,7 +12,7 @@ interface Shown {
   isVideo: boolean
 }
 
-/** A file that is read once for showing and saving together, and again only after a failure. */
+/** Loads a file once, both for showing and for saving it. Only after a failure it is loaded again. */
 export const useMedia = (load: MediaLoader, path: string, wanted: boolean) => {
   const read = useMemo(() => {
     let reading: Promise<Blob> | undefined
@@ -31,7 +31,7 @@ export const useMedia = (load: MediaLoader, path: string, wanted: boolean) => {
     if (!wanted || problem !== undefined) return
     let left = false
     let src = ''
-    const release = () => URL.revokeObjectURL(src) // Only a video's address holds anything.
+    const release = () => URL.revokeObjectURL(src) // Only a video has an object URL to release.
     const show = async () => {
       const file = await read()
       const isVideo = file.type.startsWith('video/')
