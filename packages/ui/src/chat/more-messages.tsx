@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 
 type Props = { scroller: RefObject<HTMLElement | null>; onNear: () => void }
 
-/** Stands where messages are left out, and tells when the reader comes near. */
+/** Placed where messages are left out. Calls `onNear` when the reader scrolls near. */
 export const MoreMessages = ({ scroller, onNear }: Props) => {
   const place = useRef<HTMLDivElement>(null)
   const near = useEffectEvent(onNear)
@@ -14,7 +14,7 @@ export const MoreMessages = ({ scroller, onNear }: Props) => {
       rootMargin: '800px 0px',
     })
     watch.observe(place.current)
-    // At the very top the browser would not keep the reader's place while something is added above it.
+    // At the very top, the browser would not keep the reader's place when messages are added above.
     const scrolled = () => {
       if (box.scrollTop === 0) box.scrollTop = 1
     }

@@ -7,11 +7,11 @@ interface Props {
   messageId: string
   scroller: RefObject<HTMLElement | null>
   onPick: () => void
-  /** Once the answer's first line is in view, or above it. */
+  /** Called once the answer's first line is in view or above it. */
   onSeen: () => void
 }
 
-/** Leads the reader who is further up to an answer. Mount it anew when other messages are drawn. */
+/** A button that takes a reader who is further up to a new answer. Remount it when other messages are rendered. */
 export const NewAnswerButton = ({ messageId, scroller, onPick, onSeen }: Props) => {
   const seen = useEffectEvent(onSeen)
   useEffect(() => {

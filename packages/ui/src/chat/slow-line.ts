@@ -1,2 +1,2 @@
-/** Over a bad line to another PC, what has left the page may take this long and far longer. */
+/** When sending takes longer than this, as over a bad connection to another PC, the person is told. */
 export const SLOW_MS = 1000

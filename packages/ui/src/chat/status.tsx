@@ -4,7 +4,7 @@ import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 import { CHAT_COPY } from './texts'
 
-/** Says what the agent is at; nothing while it rests. */
+/** Shows what the agent is doing; nothing while it is idle. */
 export const Status = ({ state: { phase, held, activity } }: { state: ChatState }) => {
   const text = statusText(phase, held)
   if (!text) return null

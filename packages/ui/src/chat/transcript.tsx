@@ -14,26 +14,26 @@ import { useDrawnPart } from './use-drawn-part'
 import { usePublishedHeight } from './use-published-height'
 import { useStickToEnd } from './use-stick-to-end'
 
-// The composer takes words before the code for what was said is there.
+// The composer can be used before the code for the messages has loaded.
 const MessageList = lazyComponent(async () => (await import('./messages/message-list')).MessageList)
 
 type Props = {
   state: ChatState
   /** The agent reads new messages while it works. */
   steers?: boolean
-  /** Reads messages that stand before the known ones. */
+  /** Loads messages older than the known ones. */
   onReadOlder?: () => void
-  /** Stays at the top, over the scrolled messages. */
+  /** Stays at the top while the messages scroll behind it. */
   header: ReactNode
-  /** Stays there with it. */
+  /** Stays at the top too, below the header. */
   underHeader?: ReactNode
-  /** Stands in the place of messages while there are none. */
+  /** Shown in place of the messages while there are none. */
   start?: ReactNode
-  /** What waits for the person, after the messages. */
+  /** Approvals and questions for the person, after the messages. */
   cards?: ReactNode
 }
 
-/** The scrolled part of a chat: messages, what the agent is at, what waits. */
+/** The scrolling part of a chat: the messages, the agent's status, and what waits for the person. */
 export const Transcript = ({
   state,
   steers = true,
@@ -63,20 +63,20 @@ export const Transcript = ({
     if (farBack) showNewest()
     toEnd()
   }
-  /** A jump would change what the person is selecting. */
+  /** Scrolling now would change the text that the person is selecting. */
   const isSelecting = () => column.current?.matches(':active')
   const newest = state.messages.at(-1)
   const known = useRef(state.messages)
-  /** The first answer that came while the reader was further up. */
+  /** The first answer that arrived while the reader was further up. */
   const [unseen, setUnseen] = useState<string | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
   useLayoutEffect(() => {
     const lastKnown = state.messages.findLastIndex(({ id }) => known.current.some((old) => old.id === id))
     const added = lastKnown < 0 ? [] : state.messages.slice(lastKnown + 1)
     known.current = state.messages
-    // One that waited comes again when the agent takes it up.
+    // A queued message moves to the end when the agent reads it. That does not count as just said.
     const isJustSaid = newest?.role === 'user' && added.includes(newest)
-    // Whoever reads further up while the agent works would lose the place.
+    // A reader who is further up stays there.
     if (isSelecting()) stay()
     else if (isJustSaid || !(farBack || readsBack())) return toNewest()
     const answer = added.find(({ role }) => role === 'assistant')
@@ -84,7 +84,8 @@ export const Transcript = ({
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
   useLayoutEffect(() => {
-    // Else a new card could slide under the pointer that is about to answer another one, or push away what is written there.
+    // Otherwise a new card could move under the pointer that is about to answer another card, or push away a field in
+    // which the person writes.
     const isAnswering = column.current?.querySelector(
       '[data-guide="approval-card"] :is(button:hover, :read-write:focus)',
     )
@@ -93,7 +94,7 @@ export const Transcript = ({
   }, [state.approvals.map(({ id }) => id).join()])
 
   const goOnDown = () => {
-    stay() // The column ends here only for now.
+    stay() // the end of the column is not the end of the conversation here
     flushSync(showNewer)
   }
 
@@ -117,7 +118,8 @@ export const Transcript = ({
       >
         {/* As wide as the chat: the scrollbar lies over its edge and moves nothing. */}
         <div className="w-[100cqw]">
-          {/* The margins undo the scroller's padding, or the chat would scroll whenever a tool gets the focus. */}
+          {/* The scroll margins cancel the scroller's padding. Otherwise the chat would scroll whenever a control in
+              the header gets the focus. */}
           <div ref={top} className="sticky top-0 z-20 **:scroll-mt-[calc(-24px-var(--sticky-top))]">
             {header}
             {underHeader}
@@ -127,7 +129,7 @@ export const Transcript = ({
             className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6 in-data-phone:px-5"
           >
             {onNearStart && <MoreMessages key={`before ${from}`} scroller={scroller} onNear={onNearStart} />}
-            {/* Shown unasked, it would seem to belong to the new conversation. */}
+            {/* Not loaded automatically, since the earlier conversation would seem to be part of the new one. */}
             {state.putAside && hasOlder && !onNearStart && (
               <Button variant="ghost" size="sm" onClick={onReadOlder} className="self-center">
                 {UI.zunEarlier}
@@ -136,7 +138,7 @@ export const Transcript = ({
             <MessageList messages={messages} from={from} to={to} />
             {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
             {start}
-            {/* All this belongs after the newest message. */}
+            {/* These belong after the newest message, so they are hidden while that is not rendered. */}
             <div className={farBack ? 'hidden' : 'contents'}>
               <Status state={state} />
               {waiting.length > 0 && (

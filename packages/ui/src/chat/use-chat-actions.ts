@@ -10,10 +10,10 @@ import { SLOW_MS } from './slow-line'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
-/** What the person does in a conversation, and the latest problem there. */
+/** The person's actions in a conversation, and the latest problem. */
 export const useChatActions = (client: EngineClient, target: ChatTarget, { key }: Pick<ChatState, 'key'>) => {
   const [problem, setProblem] = useState<string | null>(null)
-  /** How many messages are on their way for so long that the person should know. */
+  /** The number of messages that have been on their way for so long that the person is told. */
   const [sending, setSending] = useState(0)
 
   const send = async (message: OutgoingMessage) => {
@@ -27,7 +27,7 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, { key }
     }, SLOW_MS)
     try {
       const { files } = await sendMessage(client, target, whole)
-      // An engine from before there were files says nothing of them.
+      // An older engine that drops files does not mention them in its answer.
       if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
@@ -39,7 +39,7 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, { key }
       if (isSlow) setSending((count) => count - 1)
     }
   }
-  /** Whether the agent stops shows by itself, but not that a lost line kept the request from it. */
+  /** Reports failures: the chat itself shows whether the agent stops, but not that the request was lost. */
   const interruptWith = async (how: { takeBack?: true }): Promise<string[]> => {
     setProblem(null)
     try {

@@ -1,29 +1,29 @@
 import { useState } from 'react'
 import type { Shown } from './handoff/fold-handed-over'
 
-/** So many of the newest messages are drawn at first, and so many more whenever the reader goes further. */
+/** The number of newest messages that are rendered at first, and of those added when the reader scrolls further. */
 const AT_ONCE = 30
-/** With more the page grows slow, so those furthest from the reader go. */
+/** With more messages the page becomes slow, so those furthest from the reader are removed. */
 const MOST = 200
 
-/** The ids of the first and the last message to draw. Without a last one all that come are drawn. */
+/** The ids of the first and the last message to render. If `last` is null, new messages are rendered too. */
 interface Part {
   first: string
   last: string | null
 }
 
-/** The person may have filled it in, which would be lost if it went. */
+/** The person may have filled in a card, and its content would be lost if it were removed. */
 const isCard = (message: Shown) =>
   'meta' in message && (message.meta?.kind === 'ui' || message.meta?.kind === 'app')
 
-/** Which messages to draw: the newest, or those around the reader who has gone further back. */
+/** Which messages to render: the newest, or those around a reader who has scrolled back. */
 export const useDrawnPart = (messages: readonly Shown[]) => {
   const [part, setPart] = useState<Part | null>(null)
-  /** The first card that is drawn. New messages push out only what stands before it. */
+  /** The first card that is rendered. New messages remove only what is before it. */
   const [card, setCard] = useState<string>()
   const end = messages.length
   const placeOf = (id: string) => messages.findIndex((message) => message.id === id)
-  // Of a conversation that has started over since, nothing is left to stay at.
+  // The conversation was started over, and the messages around the reader are gone.
   if (part && placeOf(part.first) < 0) setPart(null)
   const to = (part?.last && placeOf(part.last) + 1) || end
   const cardAt = card === undefined ? -1 : placeOf(card)
@@ -40,7 +40,7 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
   return {
     from,
     to,
-    /** The reader has gone back beyond what was drawn at first. */
+    /** The reader has scrolled back beyond the messages that were rendered at first. */
     wentBack: part !== null,
     showOlder: () => {
       const first = Math.max(0, from - AT_ONCE)
@@ -51,11 +51,13 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
       draw(Math.max(from, past - MOST), past)
     },
     showNewest: () => setPart(null),
-    /** Draws what stands before a message, too, so that nothing has to be added above it while the reader scrolls there. */
+    /**
+     * Also renders the messages before this one, so that none have to be added above it while the view scrolls there.
+     */
     showAround: (id: string) => {
       const place = placeOf(id)
       const first = Math.max(0, place - AT_ONCE)
-      // One that waits stands after the newest.
+      // A queued message is after the newest one.
       if (place < 0) setPart(null)
       else if (place >= to || first < from) draw(first, Math.min(end, first + MOST))
     },

@@ -2,8 +2,9 @@ import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { useFollowedState } from '../client/use-followed-state'
 
 /**
- * The view of a project conversation, kept current; null while it is unknown and for the assistant. After a mended line
- * the known one stays until it is read again: without its controls the cards would move under the finger.
+ * The view of a project conversation, kept current; null while it is unknown and for the assistant. After a restored
+ * connection the old view stays until the new one is loaded: if its controls disappeared, the cards would move under
+ * the person's finger.
  */
 export const useSessionView = (
   client: EngineClient,

@@ -5,8 +5,8 @@ import { createChatStore } from './chat-store'
 import { type ChatTarget, identityOf } from './chat-target'
 
 /**
- * The state of an open conversation, and a way to read older messages into it. It starts anew with another conversation
- * or client, but not with the copy of a client that comes with a mended line.
+ * The state of an open conversation, and a function that loads older messages. Another conversation or client starts
+ * with a new state. The copy of a client that comes with a restored connection keeps it.
  */
 export const useSession = (client: EngineClient, target: ChatTarget): [ChatState, readOlder: () => void] => {
   const identity = identityOf(target)

@@ -1,10 +1,10 @@
 import { useLayoutEffect, useRef } from 'react'
 import { motionOk } from '../kit'
 
-/** This close to the end, the reader counts as being there. */
+/** Within this distance of the end, the reader counts as being there. */
 const NEAR_PX = 80
 
-/** Gives the place where that is. */
+/** Returns the new scroll position. */
 const scrollToEnd = (box: HTMLElement): number => {
   box.scrollTo(0, box.scrollHeight)
   return box.scrollTop
@@ -26,7 +26,7 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
   const goTo = (element: Element) => {
     const box = scroller.current
     const left = box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
-    // At the end nothing scrolls for what is in view there, and no event would tell of the arrival.
+    // If the element is already in view at the end, nothing scrolls, and no "scrollend" would arrive.
     const isThere = box && left < 1 && element.getBoundingClientRect().top >= box.getBoundingClientRect().top
     if (!isThere) Object.assign(reader.current, { atEnd: false, readsBack: true, travels: true })
     element.scrollIntoView({ block: 'start', behavior: motionOk() ? 'smooth' : 'instant' })
@@ -38,10 +38,10 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     if (!box || !content) return
     reader.current.top = box.scrollTop
     const scrolled = () => {
-      // Content that grows moves the end away, not the reader.
+      // Growing content moves the end, not the reader.
       const { scrollTop: top } = box
       const up = reader.current.top - top
-      const movedUp = up >= 1 // less is only rounded, with another zoom
+      const movedUp = up >= 1 // a smaller difference is a rounding error at some zoom levels
       if (movedUp || up < 0) reader.current.top = top
       if (reader.current.travels) return
       if (box.scrollHeight - box.clientHeight - top <= nearPx)
@@ -53,12 +53,12 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       scrolled()
     }
     const sizes = new ResizeObserver(() => {
-      // A jump would change what the person is selecting.
+      // Scrolling now would change the text that the person is selecting.
       if (content.matches(':active')) return
-      // A column that grew shorter has moved the reader up, who is at its end all the same.
+      // If the column became shorter, the browser has moved the reader up, who is still at the end.
       if (reader.current.atEnd) reader.current.top = scrollToEnd(box)
     })
-    // What the reader unfolds grows away from the handle, which stays in its place.
+    // What the reader unfolds grows downwards, and the control that unfolds it must stay in place.
     const clicked = (event: Event) => {
       if ((event.target as Element).closest('[aria-expanded]')) reader.current.atEnd = false
     }
@@ -75,7 +75,10 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     }
   }, [nearPx])
 
-  /** Whether the reader has gone up. Not everyone who is away from the end has: it also moves as they unfold something. */
+  /**
+   * Whether the reader has scrolled up. Being away from the end does not mean that: unfolding something also moves the
+   * end.
+   */
   const readsBack = () => reader.current.readsBack
 
   return { scroller, column, toEnd, stay, goTo, readsBack }

@@ -4,7 +4,7 @@ import { CHAT_COPY } from '../texts'
 import type { BlockProps } from './block'
 import { Steps } from './steps'
 
-/** What the agent answered, under what it did for it. */
+/** An agent's answer, below the steps that it took for it. */
 export const Answer = ({ message, isNew }: BlockProps) => {
   const steps = message.meta?.steps ?? []
   return (

@@ -4,7 +4,7 @@ import { OpenLinkContext } from '../markdown/open-link'
 import type { BlockProps } from './block'
 import { FollowUpContext } from './follow-up-context'
 
-/** The result of a tool whose server brings a view for it. */
+/** The result of a tool whose server provides a view for it. */
 export const AppMessage = ({ message }: BlockProps) => {
   const followUp = useContext(FollowUpContext)
   const openLink = useContext(OpenLinkContext)

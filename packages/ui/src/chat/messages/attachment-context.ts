@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { createContext } from 'react'
 
-/** Gives the messages their pictures and files; null where none can be read. */
+/** The client with which the messages load their pictures and files; null where none can be loaded. */
 export const AttachmentContext = createContext<EngineClient | null>(null)

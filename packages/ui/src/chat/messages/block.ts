@@ -2,6 +2,6 @@ import type { ChatMessage } from '@pelmoria/contract'
 
 export type BlockProps = {
   message: ChatMessage
-  /** It came while the person watched. */
+  /** The message arrived while the person was watching. */
   isNew: boolean
 }

@@ -5,7 +5,7 @@ import type { BlockProps } from './block'
 import { DecisionButtons } from './decision-buttons'
 import { NoteCard } from './note-card'
 
-/** What a check found unasked, the morning briefing of several, or the morning's open decisions. */
+/** The result of an automatic check, the morning briefing with several of them, or the morning's open decisions. */
 export const CheckCard = ({ message: { text, meta } }: BlockProps) => {
   const head = meta?.kind === 'briefing' ? CHAT_COPY.briefing : CHAT_COPY.checkCard(meta?.check?.title ?? '')
   const old = meta?.decisions?.old ?? []

@@ -3,7 +3,7 @@ import { UI } from '../../texts'
 import type { BlockProps } from './block'
 import { NoteCard } from './note-card'
 
-/** What became of an order to a remote PC. */
+/** The outcome of an order to a remote PC. */
 export const DispatchNote = ({ message: { text } }: BlockProps) => (
   <NoteCard head={UI.dispatchNote} icon={MonitorIcon}>
     <p className="whitespace-pre-wrap wrap-anywhere">{text}</p>

@@ -4,7 +4,7 @@ import { WrittenText } from '../markdown/written-text'
 import type { BlockProps } from './block'
 import { NoteCard } from './note-card'
 
-/** What the mail autopilot tells. It quotes other people's mail, so it is never read as Markdown. */
+/** A message of the mail autopilot. It quotes other people's mail, so it is never rendered as Markdown. */
 export const MailNote = ({ message }: BlockProps) => (
   <NoteCard icon={MailIcon} head={UI.mailNote}>
     <WrittenText text={message.text} />

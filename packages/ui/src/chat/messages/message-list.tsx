@@ -16,7 +16,7 @@ import { StatusLine } from './status-line'
 import { ThreadCard, ThreadTask } from './thread-messages'
 import { UserBubble } from './user-bubble'
 
-/** The first that fits draws a message. A kind with a look of its own comes before the plain roles. */
+/** The first entry that fits renders a message. Special kinds come before the plain roles. */
 const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<BlockProps> }[] = [
   { fits: ({ role, meta }) => role === 'system' && meta?.kind === 'handoff', Block: HandoffMessage },
   { fits: ({ role, meta }) => role === 'system' && meta?.kind === 'thread', Block: ThreadCard },
@@ -35,7 +35,7 @@ const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<Bl
 
 type Props = {
   messages: Shown[]
-  /** Places of the first message to draw and of the one after the last. */
+  /** The indexes of the first message to render and of the one after the last. */
   from?: number
   to?: number
 }
@@ -45,7 +45,7 @@ export const MessageList = memo(({ messages, from = 0, to }: Props) => {
   const [seen] = useState(() => new SeenMessages())
   useEffect(() => seen.add(messages), [seen, messages])
   return (
-    // Lines that follow each other, as those of a sub-agent's calls, stand close together.
+    // Consecutive status lines, such as those of a sub-agent's calls, are close together.
     <div className="flex flex-col gap-6 [&>[role=status]+[role=status]]:-mt-4">
       {messages
         .slice(from, to)

@@ -18,7 +18,7 @@ type Props = {
   children: ReactNode
 }
 
-/** Gives the messages of an open conversation what they can reach beyond themselves. */
+/** Provides the messages of an open conversation with the engine, the message box and the terminal. */
 export const MessageSurroundings = ({
   client,
   sessionKey,
@@ -28,7 +28,7 @@ export const MessageSurroundings = ({
   children,
 }: Props) => {
   const appHost = useMemo(() => (sessionKey === null ? null : { client, sessionKey }), [client, sessionKey])
-  // A client that comes with a mended line has the same `call`, so what was read stays.
+  // After a restored connection the new client has the same `call`, so loaded media stay.
   const { call } = client
   const loadMedia = useMemo(
     () => (sessionKey === null ? null : chatMediaLoader({ call }, sessionKey)),
@@ -36,7 +36,7 @@ export const MessageSurroundings = ({
   )
   const runCode = useMemo(() => {
     if (!canRun || sessionKey === null) return null
-    // A shell that cannot start says so in the terminal itself.
+    // If the shell cannot start, the terminal itself shows why.
     return (code: string) => client.call('terminal.run', { sessionKey, code }).catch(() => {})
   }, [client, sessionKey, canRun])
   return (

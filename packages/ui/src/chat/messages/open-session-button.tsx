@@ -4,7 +4,7 @@ import { Button, ChevronRightIcon } from '../../kit'
 import { THREAD_UI } from '../../threads/texts'
 import { OpenSessionContext } from './open-session-context'
 
-/** Leads to the conversation that a message is about; nothing where none can be opened. */
+/** Opens the conversation that a message is about. Renders nothing where none can be opened. */
 export const OpenSessionButton = ({ link }: { link?: ThreadLink }) => {
   const open = useContext(OpenSessionContext)
   if (!link || !open) return null

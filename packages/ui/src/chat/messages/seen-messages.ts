@@ -1,4 +1,4 @@
-/** Tells the messages that come while the person watches from those that were there before. */
+/** Distinguishes messages that arrive while the person is watching from those that were there before. */
 export class SeenMessages {
   #ids: Set<string> | undefined
   /** The newest time among those that were there before. */
@@ -8,7 +8,10 @@ export class SeenMessages {
     return this.#ids !== undefined && ts >= this.#since && !this.#ids.has(id)
   }
 
-  /** Takes the whole list at every change. New messages stand at its end, older ones that are read later before it. */
+  /**
+   * Call it with the whole list after each change. New messages are at the end; older ones that are loaded later are at
+   * the start.
+   */
   add(messages: readonly { id: string; ts?: number }[]) {
     if (messages.length === 0) return
     if (!this.#ids) {

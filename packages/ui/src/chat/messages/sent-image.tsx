@@ -7,7 +7,7 @@ import { SentPictures } from './sent-pictures'
 
 const pictures = new SentPictures()
 
-/** A picture that went with a message; `n` counts within it. */
+/** A picture that was sent with a message; `n` is its number within the message. */
 export const SentImage = ({ image: { id }, n }: { image: ImageRef; n: number }) => {
   const client = useContext(AttachmentContext)
   const [address, setAddress] = useState<string | null>(null)
@@ -17,7 +17,7 @@ export const SentImage = ({ image: { id }, n }: { image: ImageRef; n: number }) 
     if (client) {
       pictures.read(client, id).then(
         (read) => live && setAddress(read),
-        () => {}, // The empty frame stays.
+        () => {}, // on failure the empty frame stays
       )
     }
     return () => {

@@ -4,8 +4,8 @@ import { dataUrl } from '../../attachments'
 const CACHE_MAX = 24
 
 /**
- * Reads one picture at a time, the one asked for last first. Over a phone's line all at once would hold up every answer
- * and card behind them.
+ * Loads one picture at a time, the latest request first. Over a phone's connection, loading all at once would delay
+ * every answer and card behind them.
  */
 class ReadingLine {
   readonly #waiting: (() => Promise<unknown>)[] = []
@@ -20,19 +20,19 @@ class ReadingLine {
 
   async #run() {
     this.#running = true
-    await null // until all the pictures that show together are in line
+    await null // lets all pictures that are rendered together join the queue first
     for (let next = this.#waiting.pop(); next; next = this.#waiting.pop()) await next()
     this.#running = false
   }
 }
 
-/** The pictures that were shown last, each read once however often it is shown. */
+/** A cache of the pictures that were shown last. A cached picture is loaded only once. */
 export class SentPictures {
-  /** By id, the latest shown last. */
+  /** By id, in the order of their last use. */
   #reads = new Map<string, Promise<string>>()
   readonly #lines = new WeakMap<EngineClient, ReadingLine>()
 
-  /** The picture as an address for the page. */
+  /** The picture as a data URL. */
   read(client: EngineClient, id: string): Promise<string> {
     const read = this.#reads.get(id) ?? this.#start(client, id)
     this.#reads.delete(id)
@@ -46,7 +46,7 @@ export class SentPictures {
     const line = this.#lines.get(client) ?? new ReadingLine()
     this.#lines.set(client, line)
     const read = line.add(() => client.call('attachment.read', { id })).then(dataUrl)
-    // The next showing tries again.
+    // The picture is loaded again when it is shown next.
     read.catch(() => this.#reads.delete(id))
     return read
   }

@@ -15,7 +15,7 @@ const toneOf = ({ failed, kind }: MessageMeta = {}): Tone => {
   return kind === 'all-limited' ? 'waiting' : 'quiet'
 }
 
-/** What the system has to say within a conversation. */
+/** A message of the system within a conversation. */
 export const StatusLine = ({ message }: BlockProps) => {
   const kind = message.meta?.kind ?? ''
   return (

@@ -1,7 +1,7 @@
 import { Disclosure, tooltip } from '../../kit'
 import { UI } from '../../texts'
 
-/** What the agent did for an answer. */
+/** The steps that the agent took for an answer. */
 export const Steps = ({ steps }: { steps: string[] }) => (
   <Disclosure label={UI.steps(steps.length)}>
     <ol className="ml-1.5 border-l border-border py-0.5 pl-3.5 font-mono text-xs text-muted-foreground">

@@ -5,7 +5,7 @@ import { OpenSessionButton } from './open-session-button'
 import { OpenSessionContext } from './open-session-context'
 import { UserBubble } from './user-bubble'
 
-/** What a coordinator hears of its threads. */
+/** A status line about one of a coordinator's threads. */
 export const ThreadCard = ({ message: { text, meta } }: BlockProps) => (
   <div role="status" className="flex items-center justify-center gap-2 text-xs text-muted-foreground">
     <span className="min-w-0 wrap-anywhere">{text}</span>

@@ -1,7 +1,7 @@
 import { Disclosure } from '../../kit'
 import { PICKED_COPY, splitPicked } from '../../picked'
 
-/** The person's words, with what was written about picked elements folded below them. */
+/** The person's text, with the details of the picked elements folded below it. */
 export const UserText = ({ text }: { text: string }) => {
   const { body, picked, count } = splitPicked(text)
   return (

@@ -9,7 +9,7 @@ interface Look {
   lit?: boolean
 }
 
-/** What the code mode shows: a choice, or what has come of it; nothing where there is nothing to tell. */
+/** The code mode's control: a setting to choose, or the mode that resulted. Null if there is nothing to show. */
 type CodeModeLook =
   | (Look & { kind: 'setting'; setting: ModeSetting })
   | (Look & { kind: 'switch'; on: boolean })

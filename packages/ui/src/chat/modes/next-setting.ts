@@ -1,4 +1,4 @@
 import type { ModeSetting } from '@pelmoria/contract'
 
-/** What a press on a mode's button leads to. */
+/** The setting after a press on a mode's button. */
 export const NEXT = { off: 'auto', auto: 'on', on: 'off' } as const satisfies Record<ModeSetting, ModeSetting>

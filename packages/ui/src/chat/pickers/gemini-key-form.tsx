@@ -14,7 +14,7 @@ export const GeminiKeyForm = ({ busy, onSave }: Props) => {
     event.preventDefault()
     if (!busy && key.trim()) onSave(key)
   }
-  // The menu around it would take the keys that move within a text.
+  // The menu around the field would handle the keys that move the caret.
   const keepKeys = (event: KeyboardEvent) => event.stopPropagation()
   return (
     <form className="flex w-full flex-col items-end gap-2" onSubmit={save} onKeyDown={keepKeys}>

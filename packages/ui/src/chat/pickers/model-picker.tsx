@@ -37,7 +37,7 @@ const ModelMenu = ({ client, view, onProblem, current }: ControlProps & { curren
       note={note}
       aria-disabled={busy}
       onClick={(event) => {
-        event.preventDefault() // The menu closes only when the engine has agreed.
+        event.preventDefault() // The menu closes only after the engine has accepted the choice.
         choose(model)
       }}
     >

@@ -38,7 +38,7 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
         size="sm"
         aria-label={`${PROVIDER_UI.pick}: ${name}`}
         title={PROVIDER_UI.pick}
-        // The person may have done meanwhile what the menu told them to do, such as installing a program.
+        // Checks again, since the person may have followed the menu's advice, such as installing a program.
         onClick={() => popup.open || choice.check(!states.every(mayBeChosen))}
       >
         {name}
@@ -88,13 +88,13 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
   )
 }
 
-/** While nothing is known of an AI, the engine decides. */
+/** If the state of an AI is unknown, the engine decides. */
 const mayBeChosen = (state?: ProviderState) => !state || state.state === 'ready' || state.state === 'unknown'
 
 const noteOf = (state?: ProviderState) =>
   state?.note ?? (state?.state === 'unknown' && PROVIDER_UI.unknownNote)
 
-/** The menu closes only when the engine has agreed. */
+/** The menu closes only after the engine has accepted the choice. */
 const staysOpen = (act: () => void) => (event: MouseEvent) => {
   event.preventDefault()
   act()

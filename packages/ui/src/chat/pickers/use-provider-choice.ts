@@ -10,7 +10,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
   const [asksKey, setAsksKey] = useState(false)
 
   const check = (refresh = false) => {
-    // What is known already stays until the answer replaces it.
+    // The known status stays until the new one arrives.
     setStatus((now) => (now === 'failed' ? 'checking' : now))
     client.call('providers.status', refresh ? { refresh } : {}).then(
       ({ providers }) => setStatus(providers),
@@ -23,7 +23,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
     check()
   }
 
-  // A refusal may come from a state that has changed, so it also reloads the status.
+  // A refusal can mean that an AI's state has changed, so the status is loaded again.
   const { busy, change: attempt } = useChange(
     (why) => (why === null ? onProblem(null) : refused(why)),
     (error) => reasonOf(error, PROVIDER_UI.failed),

@@ -5,11 +5,14 @@ const SUBAGENT_POLL_MS = 3000
 
 export interface SubagentState {
   transcript?: MethodResult<'session.subagent'>
-  /** Why the latest reading failed. */
+  /** Why the latest call failed. */
   error?: string
 }
 
-/** Reads a sub-agent's transcript now, after each change of its conversation and every few seconds while it works. */
+/**
+ * Loads a sub-agent's transcript now, after each change of its conversation, and every few seconds while it runs.
+ * Returns the unsubscribe function.
+ */
 export const followSubagent = (
   client: EngineClient,
   subagent: { key: string; id: string },
@@ -58,6 +61,6 @@ export const followSubagent = (
   }
 }
 
-/** Nobody knows of a sub-agent whose conversation no longer answers that it works. */
+/** When polling fails, it is unknown whether the sub-agent still runs. It is shown as stopped. */
 const asStopped = (transcript: SubagentState['transcript']): SubagentState['transcript'] =>
   transcript && { ...transcript, subagent: { ...transcript.subagent, status: 'stopped' } }

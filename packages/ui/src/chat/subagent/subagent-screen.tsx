@@ -19,7 +19,10 @@ type Props = {
   onBack: () => void
 }
 
-/** What a sub-agent was asked and has done, and a way to have something told to it. Mount a new one for each. */
+/**
+ * What a sub-agent was asked and has done, with a message box whose text its parent agent passes on. Mount a new one
+ * for each sub-agent.
+ */
 export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: Props) => {
   const [{ transcript, error }, show] = useState<SubagentState>({})
   useEffect(() => followSubagent(client, { key: sessionKey, id }, show), [client, sessionKey, id])

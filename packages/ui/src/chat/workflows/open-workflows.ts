@@ -1,9 +1,9 @@
-/** Shows the workflows of a conversation and answers true, unless it shows another conversation. */
+/** Shows the workflows of a conversation. Returns false if it belongs to another conversation. */
 type Opener = (sessionKey: string) => boolean
 
 const openers = new Set<Opener>()
 
-/** Whatever can show workflows beside a chat offers it here; the answer takes the offer back. */
+/** Registers a panel that shows workflows beside a chat. Returns the unsubscribe function. */
 export const onOpenWorkflows = (opener: Opener): (() => void) => {
   openers.add(opener)
   return () => {
@@ -11,5 +11,5 @@ export const onOpenWorkflows = (opener: Opener): (() => void) => {
   }
 }
 
-/** False when nothing on the page shows them. */
+/** Returns false when nothing on the page can show them. */
 export const openWorkflows = (sessionKey: string): boolean => [...openers].some((open) => open(sessionKey))

@@ -6,7 +6,10 @@ import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
 import { title, workflowSummary } from './workflow-summary'
 
-/** The workflows at work, above the message box. A press shows more beside the chat, or here where nothing is beside it. */
+/**
+ * The running workflows, above the message box. A click shows the details beside the chat, or here if nothing is beside
+ * it.
+ */
 export const WorkflowCard = ({ view }: { view: SessionView }) => {
   const [open, setOpen] = useState<string | null>(null)
   const running = view.workflows.filter(({ status }) => status === 'running')

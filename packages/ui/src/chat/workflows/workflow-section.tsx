@@ -5,9 +5,9 @@ import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
 import { title, workflowSummary } from './workflow-summary'
 
-/** All workflows of a conversation, those at work open and the others put away. */
+/** All workflows of a conversation. The running ones are unfolded, the others are folded. */
 export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
-  /** Those that the person has turned over. */
+  /** The workflows that the person has folded or unfolded. */
   const [flipped, setFlipped] = useState<readonly string[]>([])
   const newestFirst = view?.workflows.toReversed() ?? []
   if (newestFirst.length === 0) return null

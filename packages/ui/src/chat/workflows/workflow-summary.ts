@@ -7,7 +7,7 @@ const finished = ({ state }: WorkflowAgent): boolean => FINISHED.includes(state)
 
 export const title = ({ name, description, id }: WorkflowView): string => name || description || id
 
-/** The place of the phase that the workflow is in; undefined when it has none. */
+/** The index of the current phase; undefined if the workflow has no phases. */
 const currentPhase = ({ phases, agents }: WorkflowView): number | undefined => {
   if (phases.length === 0) return undefined
   const placed = agents.filter(({ phase }) => phase !== null)
@@ -15,7 +15,7 @@ const currentPhase = ({ phases, agents }: WorkflowView): number | undefined => {
   return atWork?.phase ?? Math.max(0, ...placed.map(({ phase }) => phase ?? 0))
 }
 
-/** How far the workflow is, in one line. */
+/** The progress of a workflow in one line. */
 export const workflowSummary = (workflow: WorkflowView): string => {
   const { phases, agents } = workflow
   const phase = currentPhase(workflow)
