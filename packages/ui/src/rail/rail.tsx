@@ -71,7 +71,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
     if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
     // Do not close the tab that the person works in: a slide show would end, and unsaved text would be lost. An
-    // embedded page is drawn over its tab and is not inside it, so its placeholder tells the tab.
+    // embedded page is drawn over its tab, not inside it, so the tab is found by the page's placeholder.
     const inPage = document.activeElement?.localName === 'controlledframe'
     const worksIn =
       column.current?.querySelector(inPage ? '[data-page-anchor]' : 'dialog:modal') ?? document.activeElement

@@ -42,7 +42,7 @@ const MORE_ROWS = 50
 
 const NOTHING: KnownList = { sessions: [] }
 
-/** A project's conversations: those that matter now, or all of them. */
+/** A project's conversations: the most relevant ones, or all of them. */
 export const ConversationList = ({
   project,
   list = NOTHING,

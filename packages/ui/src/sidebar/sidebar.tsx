@@ -40,11 +40,11 @@ type Props = {
   cells: readonly ScreenCell[]
   /** Whether the bar can be folded. If not, its container decides the width. */
   collapsible: boolean
-  /** Stands beside the product's name. */
+  /** Shown beside the product's name. */
   pcPicker?: ReactNode
-  /** Stands under the screen cells. */
+  /** Shown under the screen cells. */
   rooms?: ReactNode
-  /** Stands at the foot of the unfolded bar. */
+  /** Shown at the foot of the unfolded bar. */
   footer: ReactNode
 }
 

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import type { ChatContext } from '../../chat'
 import type { OpenTab } from '../rail-tab'
 
-/** Opens the tab when the agent has made another file. Those of the history open nothing. */
+/** Opens the tab when the agent has made another file. Files from the loaded history do not open it. */
 export const useNewFiles = ({ key, loaded, createdFiles }: ChatContext['state'], open: OpenTab): void => {
   const show = useEffectEvent(open)
   const count = createdFiles.length

@@ -32,7 +32,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   const { afterLetter, compositionProps } = useComposition()
   const list = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
-  // Whoever opens the tab wants to ask.
+  // A person who opens the tab wants to ask something.
   useEffect(() => {
     caretToEnd(box.current)
     if (mayTakeKeys()) box.current?.focus()
@@ -98,7 +98,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   )
 }
 
-/** What stands in place of the questions. */
+/** The text that is shown instead of the questions. */
 const noteOf = ({ items, ready, oldPc }: SideState): string | null => {
   if (oldPc) return SIDE_TAB_COPY.oldPc
   if (ready === false) return SIDE_TAB_COPY.notReady
