@@ -3,15 +3,15 @@ import { classes, tooltip } from '../kit'
 import { BackToList } from './back-to-list'
 
 type Props = {
-  /** Stands in front of the name. */
+  /** Shown in front of the name. */
   lead?: ReactNode
   title: string
   subtitle?: ReactNode
   centered?: boolean
   onBack?: () => void
-  /** In a narrow chat they get a line of their own. */
+  /** In a narrow chat the tools get a line of their own. */
   tools?: ReactNode
-  /** Stands at the end of the first line. */
+  /** Shown at the end of the first line. */
   children?: ReactNode
 }
 

@@ -59,7 +59,7 @@ export interface ChatScreenProps extends DropPlaces {
   onBack?: () => void
   /** Buttons for the header that open tools over the chat, where there is no room for the rail. */
   toolButtons?: (chat: ChatContext) => ReactNode
-  /** Stands in the header, in front of the title. */
+  /** Shown in the header, in front of the title. */
   lead?: ReactNode
   placeholder?: string
   /** The initial text of the composer. */
@@ -71,7 +71,7 @@ export interface ChatScreenProps extends DropPlaces {
   /** Opens the settings, whose first section holds the Claude accounts. */
   onOpenAccounts?: () => void
   rail?: (chat: ChatContext) => ReactNode
-  /** Stands after the rail, and stays mounted when the conversation changes. */
+  /** Shown after the rail. It stays mounted when the conversation changes. */
   beside?: ReactNode
 }
 

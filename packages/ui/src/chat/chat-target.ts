@@ -1,6 +1,6 @@
 import { type ConversationHistory, type EngineClient, isKeyOf, type MethodParams } from '@pelmoria/contract'
 
-/** The conversation that a chat shows: the assistant's, whose key its first history tells, or a project's. */
+/** The conversation that a chat shows: the assistant's, whose key comes with its first history, or a project's. */
 export type ChatTarget = { kind: 'zun' } | { kind: 'session'; key: string }
 
 /** Two targets with the same identity are the same conversation. */

@@ -32,7 +32,7 @@ export interface ViewHost {
   callTool(tool: string, args: object): Promise<object>
   readResource(uri: string): Promise<AppView>
   openLink(address: string): void
-  /** Puts words into the message box, where there is one. */
+  /** Puts text into the message box, where there is one. */
   followUp?: (text: string) => void
   /** Whether the person has just clicked or typed in the view. Each such act counts only once. */
   takeAct(): boolean

@@ -68,7 +68,7 @@ type Props = DropPlaces & {
   compact?: boolean
   /** The files that go with the message. */
   attachments: Attachments
-  /** Something else waits to be sent, so a message needs neither words nor files. */
+  /** Something else waits to be sent, so a message needs neither text nor files. */
   canSendEmpty?: boolean
   placeholder?: string
   /** What "#" and "@" offer. */
@@ -79,7 +79,7 @@ type Props = DropPlaces & {
   work?: Work
   /** The conversation is gone: what was written can only be copied. */
   closed?: boolean
-  /** Stands above the box. */
+  /** Shown above the box. */
   above?: ReactNode
   /** Further buttons below the text. */
   tools?: ReactNode

@@ -34,7 +34,7 @@ const store = (key: string) => {
   if (storage(key)) storeText(placeOf(key), joinWords(words))
 }
 
-/** The unsent words of each conversation. */
+/** The unsent text of each conversation. */
 export const drafts = {
   get: (key: string) => texts.get(key) ?? storage(key)?.getItem(placeOf(key)) ?? '',
 

@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** Puts words into the message box of the conversation, in place of what is written there. */
+/** Puts text into the conversation's message box, in place of the draft. */
 export const FollowUpContext = createContext<((text: string) => void) | undefined>(undefined)

@@ -9,7 +9,7 @@ const transcript = (status: Transcript['subagent']['status'], ...texts: string[]
   messages: texts.map((text, n) => ({ id: `${n}`, role: 'assistant', text, ts: 1 })),
 })
 
-/** Follows a sub-agent of an engine that gives these answers in turn, and writes down what is shown. */
+/** Follows a sub-agent of an engine that returns these answers in turn, and records what is shown. */
 const follow = async (...answers: (Transcript | string)[]) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
