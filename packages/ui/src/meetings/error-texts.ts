@@ -1,4 +1,4 @@
-// The engine's meeting methods fail with codes; here they become words.
+// Turns the error codes of the engine's meeting methods into texts for the person.
 import { PC_ONLY_ERROR } from '@pelmoria/contract'
 import { isLinkDown } from '../client/link-down'
 
@@ -31,7 +31,7 @@ const TEXT = new Map(
     invalid_meeting_note: '메모는 1~2000자로 써 주세요',
     meeting_wav_invalid: '녹음 파일을 읽지 못했어요',
     voice_profiles_not_loaded: '목소리 프로필을 읽지 못했어요 — 잠시 뒤에 다시 해 주세요',
-    // The room server's answer to a share.
+    // Errors of the room server when a meeting is shared.
     not_member: '들어가 있지 않은 방에는 올릴 수 없어요',
   }),
 )
@@ -63,7 +63,7 @@ export const notMadeText = (code: string | null | undefined): string =>
 export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 
-/** The system's own words, as for a file that another program plays, tell the person nothing. */
+/** The system's own message, as for a file that another program has open, would not help the person. */
 export const notDeletedText = (error: unknown): string => {
   const why = reason(error)
   return /[가-힣]/.test(why)
@@ -88,11 +88,11 @@ export const startFailureText = (error: unknown, device: boolean): string => {
   if (name === 'NotFoundError' || name === 'DevicesNotFoundError') {
     return '마이크를 찾을 수 없어요 — 마이크를 연결해 주세요'
   }
-  // The engine's own sentence, such as that of a full disk, which has nothing to do with the microphone.
+  // A Korean text is the engine's own message, such as for a full disk, and not about the microphone.
   return /[가-힣]/.test(code) ? code : '녹음을 시작하지 못했어요 — 마이크를 확인해 주세요'
 }
 
-/** Why a recording ended early, from a failed send or from the record's error. */
+/** Why a recording ended early. `error` comes from a failed send or from the meeting's record. */
 export const stoppedEarlyText = (error: unknown): string => {
   const code = meetingErrorCode(error)
   if (isLinkDown(error) || code === 'meeting_device_lost') return DEVICE_LOST_TEXT

@@ -8,7 +8,7 @@ interface MenuGroup {
 
 type Props = ButtonProps & { label: string; groups: MenuGroup[] }
 
-/** A button with a short menu. Rules stand between its groups; an empty group is left out. */
+/** A button with a short menu. Lines separate its groups; an empty group is left out. */
 export const MenuButton = ({ label, groups, ...button }: Props) => {
   const popup = usePopup('menu')
   return (

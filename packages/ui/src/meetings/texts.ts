@@ -31,7 +31,7 @@ export const STATUS_TEXT: Record<MeetingStatus, string> = {
   failed: '만들지 못함',
 }
 
-/** Stands in the place of the minutes. */
+/** Shown in place of the minutes until they exist. */
 export const WAITING_TEXT: Record<MeetingStatus, string> = {
   recording: '녹음 중이에요',
   recorded: '아직 회의록을 만들지 않았어요',

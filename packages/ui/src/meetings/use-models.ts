@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 import { reason } from './error-texts'
 
-/** The speech models and their environment, kept current, and the way to fetch them. */
+/** The speech models and their environment, kept current, with a function that downloads them. */
 export const useModels = (client: EngineClient) => {
   const { answer, reload } = useAnswer(
     client,

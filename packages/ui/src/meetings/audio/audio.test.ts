@@ -51,7 +51,7 @@ test.each([
     () => 'sent',
     () => 'failed',
   )
-  // Not all timers: an endless one that an earlier test file left may have joined the fake clock.
+  // Not `runAllTimersAsync`: an earlier test file may have left an endless timer on the fake clock.
   await vi.advanceTimersByTimeAsync(310_000)
   expect([await sending, tries.slice(-4)]).toEqual([outcome, lastTries])
 })

@@ -11,7 +11,7 @@ registerProcessor(
       if (input) this.block.set(input, this.filled)
       this.filled += output.length
       if (this.filled === BLOCK_FRAMES) {
-        // A busy page hears of the block late.
+        // The time is taken here, since a busy page receives the block late.
         this.port.postMessage({ samples: this.block, at: Date.now() }, [this.block.buffer])
         this.block = new Float32Array(BLOCK_FRAMES)
         this.filled = 0

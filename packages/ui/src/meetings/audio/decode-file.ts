@@ -1,4 +1,5 @@
-// A file is decoded as a stream: the browser's own decoder wants it whole, and gives up after an hour and a half.
+// Decodes an audio file as a stream. The browser's own decoder needs the whole file at once, and fails on recordings
+// longer than about an hour and a half.
 import {
   ALL_FORMATS,
   type AudioSample,
@@ -12,27 +13,27 @@ import { joinSamples, mixToMono } from './samples'
 import { withWavSizes } from './unfinished-wav'
 
 export interface DecodedFile {
-  /** As the container tells it. */
+  /** The file's duration, including padding. */
   seconds: number
-  /** What an encoder may have added to the length. */
+  /** How much of `seconds` may be padding that a lossy encoder added. */
   paddingSec: number
-  /** Damaged places so far. They are silent. */
+  /** Number of damaged places found so far. Silence replaces them. */
   readonly gaps: number
-  /** The first `length` samples at most, mono, in pieces of `size`; the last may be shorter. */
+  /** Yields at most the first `length` samples, mono, in pieces of `size`; the last may be shorter. */
   pieces(size: number, length: number): AsyncGenerator<Float32Array, void>
   close(): void
 }
 
 const LOSSY_PADDING_SEC = 0.2
-/** Times are rounded, so less is none. */
+/** Shorter gaps come from rounded timestamps. */
 const MIN_GAP_SEC = 0.01
 const MAX_GAP_SEC = 30
 
-/** Fails when the file holds no sound that this browser can decode. */
+/** Rejects when the file has no sound that this browser can decode. */
 export const decodeToMono = (file: Blob, rate: number): Promise<DecodedFile> =>
   decodeAsStream(file, rate).catch(() => decodeWhole(file, rate))
 
-/** The browser's decoder reads some files that the other refuses, such as an Ogg file without its end. */
+/** The browser's decoder reads some files that the stream decoder refuses, such as a truncated Ogg file. */
 const decodeWhole = async (file: Blob, rate: number): Promise<DecodedFile> => {
   const sound = await new OfflineAudioContext(1, 1, rate).decodeAudioData(await file.arrayBuffer())
   const channels = Array.from({ length: sound.numberOfChannels }, (_, n) => sound.getChannelData(n))
@@ -50,7 +51,7 @@ const decodeAsStream = async (file: Blob, rate: number): Promise<DecodedFile> =>
   try {
     const track = await input.getPrimaryAudioTrack()
     if (!track || !(await track.canDecode())) throw new Error('no decodable audio track')
-    // A codec may be known and its sampling rate refused, which shows with the first sound.
+    // Decode one sample now: `canDecode` can be true although the decoder refuses the sampling rate.
     const first = await track.getFirstTimestamp()
     const sample = await new AudioSampleSink(track).getSample(first)
     sample?.close()
@@ -73,7 +74,7 @@ const decodeAsStream = async (file: Blob, rate: number): Promise<DecodedFile> =>
   }
 }
 
-/** The decoder ends at a damaged place. Players go on behind it, and so does this. */
+/** The decoder throws at a damaged place. Like media players, this continues behind it. */
 async function* samplesOf(track: InputAudioTrack, end: number, onGap: () => void) {
   const sink = new AudioSampleSink(track)
   let reached: number | undefined
@@ -108,7 +109,7 @@ async function* resampled(decoded: AsyncIterable<AudioSample>, rate: number) {
     const gapSec = sample.timestamp - (end ?? sample.timestamp)
     if (resampler && gapSec > MIN_GAP_SEC) yield resampler.push(new Float32Array(gapSec * inRate))
     end = sample.timestamp + sample.duration
-    // What lies before time 0 only warms the decoder up.
+    // Samples before time 0 only prime the decoder, so they are dropped.
     const skipped = Math.max(0, Math.round(-sample.timestamp * inRate))
     const channels = Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {
       const channel = new Float32Array(sample.numberOfFrames)

@@ -1,6 +1,9 @@
 import { MEETING_SAMPLE_RATE } from '@pelmoria/contract'
 
-/** Averages samples in boxes. A box that one piece leaves open is finished by the next, so one serves one recording. */
+/**
+ * Lowers the sampling rate by averaging groups of samples. A group may span two pieces, so each recording needs a
+ * downsampler of its own.
+ */
 export const createDownsampler = (outRate = MEETING_SAMPLE_RATE) => {
   let box = { rate: 0, carried: 0, sum: 0, count: 0 }
   return (samples: Float32Array, rate: number): { samples: Float32Array; rate: number } => {

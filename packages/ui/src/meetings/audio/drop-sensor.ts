@@ -1,7 +1,7 @@
 const DROP_WINDOW_MS = 30_000
 const ENOUGH = 0.97
 
-/** Notices when fewer samples arrive than the time allows. Two reports are at least one window apart. */
+/** Detects lost audio: fewer samples arrive than the elapsed time implies. Reports at most once per window. */
 export const createDropSensor = (sampleRate: number) => {
   let marks: { at: number; total: number }[] = []
   let total = 0

@@ -9,7 +9,7 @@ export interface Capture {
 }
 
 interface CaptureOptions {
-  /** Mixed in, and stopped with the capture. */
+  /** The sound of the Meet call, mixed into the microphone's and stopped with it. */
   extra: TabSound | null
   /** `at` is the time of day at which the block was full. */
   onSamples(samples: Float32Array, sampleRate: number, at: number): void
@@ -17,7 +17,10 @@ interface CaptureOptions {
   onExtraEnded(): void
 }
 
-/** The microphone as mono blocks. Fails with the browser's media error, and then leaves nothing open. */
+/**
+ * Opens the microphone and delivers its sound as mono blocks. Rejects with the browser's media error, after releasing
+ * everything.
+ */
 export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Capture> => {
   const { extra, onSamples, onLost, onExtraEnded } = options
   const live = new AbortController()
@@ -59,7 +62,7 @@ export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Ca
   }
 }
 
-/** On a phone a call or another app interrupts the sound, and not every browser goes on with it by itself. */
+/** A phone call or another app suspends the audio context, and not every browser resumes it by itself. */
 const keepRunning = (context: AudioContext, signal: AbortSignal) => {
   const resume = () => {
     // Not awaited: the promise can stay open for seconds while the context already runs.

@@ -1,10 +1,10 @@
-// The two ways in which a piece of sound reaches the engine.
+// The two ways to send a piece of sound to the engine.
 import { type EngineClient, PCM16_SCALE } from '@pelmoria/contract'
 import { isLinkDown } from '../../client/link-down'
 
 const RETRY_MS = [500, 1000, 2000, 5000]
 const GIVE_UP_MS = 300_000
-/** Bytes per conversion, which passes them as arguments. */
+/** Bytes per `String.fromCharCode` call. Each byte is an argument, and their number is limited. */
 const GROUP = 32_768
 
 export const pcm16Base64 = (samples: Float32Array): string => {
@@ -20,7 +20,7 @@ export const pcm16Base64 = (samples: Float32Array): string => {
   return btoa(text)
 }
 
-/** From the PC's own page: raw floats, sent once. */
+/** From the PC's own page: raw floats, without a retry. */
 export const appendAudio = async (
   id: string,
   samples: Float32Array,
@@ -33,7 +33,10 @@ export const appendAudio = async (
 
 type DevicePiece = { id: string; samples: Float32Array; rate: number; seq: number }
 
-/** Over the relay: repeated while the link is down. The engine drops a `seq` that it already has. */
+/**
+ * From a paired device, over the relay: retried while the connection is down. The engine drops a `seq` that it already
+ * has.
+ */
 export const sendDevicePiece = async (client: EngineClient, { id, samples, rate, seq }: DevicePiece) => {
   const params = { id, pcm16: pcm16Base64(samples), sampleRate: rate, seq }
   const began = Date.now()

@@ -1,18 +1,20 @@
 import { joinSamples } from './samples'
 
-/** Positions between two input samples for which the filter is prepared. */
+/** Number of positions between two input samples for which the filter is precomputed. */
 const PHASES = 256
 /** Zero crossings of the filter on each side. */
 const LOBES = 8
 
-/** Changes the rate of a stream with a windowed sinc filter, so that high sounds do not fold back into speech. */
+/**
+ * Changes the sampling rate of a stream with a windowed sinc filter, so that high frequencies do not alias into speech.
+ */
 export const createResampler = (inRate: number, outRate: number) => {
   if (inRate === outRate) return { push: (samples: Float32Array) => samples, end: () => new Float32Array() }
   const step = inRate / outRate
   const reach = Math.ceil(LOBES * Math.max(1, step))
   const taps = 2 * reach
   const filters = filterTable(reach, Math.min(1, 1 / step))
-  /** The input that later output still needs, with silence before the stream's start. */
+  /** Input samples that later output still needs. The stream begins with silence. */
   let held: Float32Array = new Float32Array(reach - 1)
   let position = 0
 

@@ -19,6 +19,6 @@ export const mixToMono = (channels: readonly Float32Array[]): Float32Array => {
   return mono
 }
 
-/** From 0 to 1, for the meter. */
+/** The loudness from 0 to 1, for the level meter. */
 export const levelOf = (block: Float32Array): number =>
   Math.min(1, 4 * Math.sqrt(block.reduce((sum, sample) => sum + sample * sample, 0) / block.length))

@@ -1,6 +1,6 @@
 import type { ShellMeetingTab } from '@pelmoria/contract'
 
-/** Blocks arrive unevenly, so they are played this much later. */
+/** Playback delay, since blocks arrive at uneven intervals. */
 const LEAD_SEC = 0.25
 
 /** The sound of the Google Meet call in the embedded browser. */
@@ -9,7 +9,7 @@ export interface TabSound {
   stop(): void
 }
 
-/** None when there is no call, or its sound cannot be had. */
+/** Null when there is no call, or its sound cannot be captured. */
 export const openMeetTabAudio = async (meetingTab: ShellMeetingTab): Promise<TabSound | null> => {
   const start = async () => (await meetingTab.arm()) && meetingTab.start()
   if (!(await start().catch(() => false))) return null

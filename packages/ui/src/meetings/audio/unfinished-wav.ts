@@ -2,8 +2,8 @@ const HEADER_BYTES = 4096
 const MAX_SIZE = 0xffffffff
 
 /**
- * A recorder that was cut off leaves zeros for the sizes in a WAV file's header. All that follows the header is then
- * sound. Other files are answered as they are.
+ * Repairs a WAV file whose recorder was interrupted: its header has zeros for the sizes, and everything after the
+ * header is sound. Returns other files unchanged.
  */
 export const withWavSizes = async (file: Blob): Promise<Blob> => {
   const header = await file.slice(0, HEADER_BYTES).arrayBuffer()

@@ -13,7 +13,7 @@ const MeetMicBar = lazyComponent(async () => (await import('./meet-mic-bar')).Me
 /** The bars above every screen. Their code loads when they first have something to say. */
 export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client' | 'shell' | 'onRoute'>) => {
   useMeetingRecorder(client)
-  // Nobody touches a phone or a laptop in a meeting, and its sleep would end the recording.
+  // Nobody touches a phone or a laptop during a meeting. If it went to sleep, the recording would end.
   useWakeLock(useMeetingRecorderStore(isCapturing))
   const hasBar = useMeetingRecorderStore((state) => deriveRecordingBar(state, client) !== null)
   const micKeys = useMicKeys(shell?.browser)
@@ -25,7 +25,7 @@ export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client
   )
 }
 
-/** The conversations whose browser tabs hold the microphone, in the order in which they took it. */
+/** The conversations whose browser tabs use the microphone, in the order in which they started to. */
 const useMicKeys = (browser?: ShellBrowser) => {
   const [keys, setKeys] = useState<string[]>([])
   useEffect(() => {

@@ -18,9 +18,9 @@ import { recorderStore as store } from './store'
 const FLUSH_SEC = 0.5
 const RECONNECT_GAP_SEC = 0.5
 const LEVEL_PUBLISH_MS = 100
-/** A microphone that fails again at once is left to the person. */
+/** A microphone that fails sooner than this after opening is not reopened automatically. */
 const STEADY_SEC = 1
-/** Of one call from a device. */
+/** The most sound that a paired device sends in one call. */
 const MAX_DEVICE_PIECE_SEC = 10
 
 const IDLE = { phase: 'idle', level: 0, meetingId: null } as const
@@ -29,11 +29,14 @@ export interface RecordingOptions {
   /** The page runs on a paired device. */
   device?: boolean
   projectId?: string
-  /** Given when the sound of the Meet call is to be recorded too. */
+  /** Set when the sound of the Meet call is recorded too. */
   meetingTab?: ShellMeetingTab
 }
 
-/** One recording of this page, from its start to the engine's answer to the stop. It outlives a lost microphone. */
+/**
+ * One recording made by this page, from its start until the engine has confirmed the stop. It survives the loss of a
+ * microphone.
+ */
 export class CaptureRun {
   readonly #client: EngineClient
   readonly #options: RecordingOptions
@@ -42,9 +45,9 @@ export class CaptureRun {
   #send?: ReturnType<typeof createPieceSender>
   #capture?: Capture
   #reconnecting = false
-  /** Of `#capturedSec`, when the microphone was opened. */
+  /** The value of `#capturedSec` when the microphone was opened. */
   #openedAtSec = 0
-  /** The microphone went while the engine started the meeting. */
+  /** The microphone was lost before the engine had started the meeting. */
   #lostEarly = false
   #dropSensor?: ReturnType<typeof createDropSensor>
   #pending: Float32Array[] = []
@@ -52,7 +55,7 @@ export class CaptureRun {
   #capturedSec = 0
   #levelAt = Number.NEGATIVE_INFINITY
   #unsent: { piece: Float32Array; rate: number }[] = []
-  /** Includes the handling of a failed send, so that a waiting stop sees its outcome. */
+  /** Resolves after all sends, including the handling of a failed one, so that a waiting stop sees the outcome. */
   #queue = Promise.resolve()
   #sendFailed = false
   #ended = false
@@ -64,7 +67,10 @@ export class CaptureRun {
     this.#options = options
   }
 
-  /** The PC starts the meeting first, which asks the system for the microphone; a device opens its microphone first. */
+  /**
+   * On the PC the meeting starts first, since that makes the system ask for microphone access. A paired device opens
+   * its microphone first.
+   */
   async start(): Promise<void> {
     const { device = false, projectId } = this.#options
     const client = this.#client
@@ -87,7 +93,7 @@ export class CaptureRun {
     this.#unsubscribe = client.onEvent((event) => {
       if (event.type === 'meeting.changed') this.#endedByEngine(event.meeting)
     })
-    // In a meeting nobody watches the window, so another microphone takes a lost one's place by itself.
+    // Nobody watches the window during a meeting, so a lost microphone is replaced as soon as the devices change.
     const onChange = () => store.state().phase === 'lost' && this.reconnect()
     navigator.mediaDevices.addEventListener('devicechange', onChange, { signal: this.#devices.signal })
     store.patch({ phase: 'recording', meetingId: this.#id })
@@ -106,7 +112,7 @@ export class CaptureRun {
   }
 
   async beginStop(): Promise<void> {
-    // Before the last piece, which then begins no second stop at the cap.
+    // Set the phase before the last flush, which would otherwise begin a second stop at the length limit.
     store.patch({ phase: 'asking', level: 0, captureError: null })
     this.#flush()
     this.#closeCapture()
@@ -120,7 +126,7 @@ export class CaptureRun {
     try {
       await stopAndStore(this.#id, this.#client, numSpeakers)
     } catch (error) {
-      // One that was deleted at the PC while the line was down can never be stopped.
+      // A meeting that was deleted at the PC while the connection was down can never be stopped.
       const gone = meetingErrorCode(error) === 'meeting_not_found'
       if (gone) this.#end()
       return store.patch({ ...(gone ? IDLE : { phase: 'asking' }), captureError: reason(error) })
@@ -151,7 +157,7 @@ export class CaptureRun {
     this.#pending.push(block)
     this.#pendingSamples += block.length
     if (!this.#id) return
-    // By the time of day, since the browser's own clock can stand still while the PC sleeps.
+    // Compares with the time of day, since the browser's own clock can stand still while the PC sleeps.
     if (this.#dropSensor?.feed(block.length, at)) this.#noteGap()
     const now = performance.now()
     if (now - this.#levelAt >= LEVEL_PUBLISH_MS && !document.hidden) {
@@ -183,7 +189,10 @@ export class CaptureRun {
     })
   }
 
-  /** From a device, what has waited goes together: one by one, the pieces would fall ever further behind a slow line. */
+  /**
+   * A paired device sends its queued pieces together. One by one, they would fall ever further behind on a slow
+   * connection.
+   */
   #takeUnsent() {
     const [first] = this.#unsent
     if (!first || !this.#options.device) return this.#unsent.shift()
@@ -208,7 +217,7 @@ export class CaptureRun {
   }
 
   #noteGap() {
-    this.#client.call('meeting.noteCaptureGap', { id: this.#id }).catch(() => {}) // only a remark in the minutes
+    this.#client.call('meeting.noteCaptureGap', { id: this.#id }).catch(() => {}) // only adds a remark to the minutes
   }
 
   async #onSendFailed(error: unknown) {
@@ -221,7 +230,7 @@ export class CaptureRun {
     if (this.#ended) return
     this.#end()
     store.patch({ phase: 'closing', level: 0 })
-    await stopAndStore(this.#id, this.#client).catch(() => {}) // making the minutes stops it then
+    await stopAndStore(this.#id, this.#client).catch(() => {}) // making the minutes stops the meeting instead
     store.setLeftover(this.#id, stoppedEarlyText(error))
     store.patch(IDLE)
   }

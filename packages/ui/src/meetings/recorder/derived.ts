@@ -15,14 +15,14 @@ export type BarState =
 
 export const isCapturing = ({ phase }: RecorderState): boolean => phase === 'recording' || phase === 'lost'
 
-/** The code with which making the minutes failed, which may be empty; null when it did not fail. */
+/** The error code of minutes that failed, which may be empty; null when they did not fail. */
 const processFailure = (state: RecorderState, { id, status, error }: MeetingView): string | null => {
   if (status === 'failed') return error ?? ''
   if (status !== 'recorded' || id in state.leftover) return null
   return state.processErrors[id] ?? (error && modelsNotReady(error) ? error : null)
 }
 
-/** On the screen of the client's PC. */
+/** What the recording bar shows on the screen of the client's PC. */
 export const deriveRecordingBar = (state: RecorderState, client: EngineClient): BarState | null => {
   const { phase, meetingId, capturedSec: seconds, level, captureError: error } = state
   if (phase === 'recording') return { kind: 'recording', meetingId, seconds, level }
@@ -46,7 +46,7 @@ const barOfRecords = (state: RecorderState, client: EngineClient): BarState | nu
     const reason = processFailure(state, record)
     if (reason !== null) return { kind: 'failed', meetingId: record.id, reason }
   }
-  // Only the screen of its own PC can open it.
+  // A finished meeting can only be opened on the screen of its own PC.
   const done = records.find(
     ({ id, status }) => status === 'done' && finished.includes(id) && isOwner(id, client),
   )
@@ -56,7 +56,7 @@ const barOfRecords = (state: RecorderState, client: EngineClient): BarState | nu
   return { kind: 'leftover', meetingId: left.id, seconds: left.durationSec, note: leftover[left.id] ?? null }
 }
 
-/** Why no new work can begin through this client. Another PC's meetings do not count. */
+/** Why no recording or import can begin through this client. Another PC's meetings do not count. */
 export const meetingBusyReason = (state: RecorderState, client: EngineClient) => {
   if (state.phase !== 'idle') return state.phase === 'importing' ? 'processing' : 'recording'
   const own = Object.values(state.records).filter(({ id }) => isOwner(id, client))

@@ -3,12 +3,15 @@ import { useEffect } from 'react'
 import { forgetMeetingsOf, noteMeetingOwner } from './owners'
 import { recorderStore } from './store'
 
-/** Keeps the recorder's records of one engine current, and finds what a crash, a quit or a reload left unfinished. */
+/**
+ * Keeps the recorder's records of one engine current, and finds recordings that a crash, a quit or a reload left
+ * unfinished. Returns the unsubscribe function.
+ */
 export const followMeetings = (client: EngineClient): (() => void) => {
   let following = true
   const unsubscribe = client.onEvent((event) => {
     if (event.type === 'meeting.changed') {
-      // An engine that starts tells of what it has recovered before it answers the list.
+      // A starting engine reports recovered recordings by event before it answers `meeting.list`.
       if (event.meeting.status === 'recorded') takeFound(event.meeting, client)
       noteMeetingOwner(event.meeting.id, client)
       recorderStore.upsertRecord(event.meeting)
@@ -29,7 +32,7 @@ export const followMeetings = (client: EngineClient): (() => void) => {
   }
 }
 
-/** A meeting whose beginning this page has not seen. */
+/** Adds an unfinished meeting whose start this page has not seen. */
 const takeFound = (meeting: MeetingView, client: EngineClient) => {
   const { id, status, hasAudio } = meeting
   const { records, meetingId } = recorderStore.state()

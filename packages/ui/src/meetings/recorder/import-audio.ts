@@ -9,7 +9,7 @@ import { recorderStore as store } from './store'
 
 export const IMPORT_ACCEPT = 'audio/*,.mp3,.m4a,.wav,.ogg,.webm,.flac'
 const MAX_FILE_BYTES = 524_288_000
-/** Samples per call, and calls per step of the progress. */
+/** Samples per call, and calls per progress update. */
 const PC_PIECES = { size: 8000, perUpdate: 20 }
 const DEVICE_PIECES = { size: 160_000, perUpdate: 1 }
 
@@ -45,7 +45,10 @@ export const importAudioFile = async (file: File, client: EngineClient, options:
   }
 }
 
-/** A recorder writes the file until the end of the meeting. Archives without times give files of 1980. */
+/**
+ * A recorder writes its file until the meeting ends, so the start is `seconds` before the last change. Files from
+ * archives without timestamps are dated 1980.
+ */
 const beginOf = ({ lastModified }: File, seconds: number) =>
   lastModified > Date.UTC(2000) && { startedAt: Math.round(lastModified - seconds * 1000) }
 
@@ -56,7 +59,7 @@ const sendAsMeeting = async (decoded: DecodedFile, file: File, client: EngineCli
   const pieces = decoded.pieces(size, length)
   const next = async () => (await pieces.next().catch(() => refuse('undecodable'))).value
 
-  // Decoded before the meeting exists, so that a file without sound makes none.
+  // Decode the first piece before creating the meeting, so that a file without sound creates none.
   let piece = await next()
   if (!piece) refuse('undecodable')
   let id: string | undefined

@@ -8,7 +8,7 @@ export const noteMeetingOwner = (id: string, client: EngineClient) => owners.set
 
 export const clientFor = (id: string, fallback: EngineClient): EngineClient => owners.get(id) ?? fallback
 
-/** Compares `call`, which the copies of a client share. */
+/** Compares `call`, since a reconnect replaces the client by a copy with the same `call`. */
 export const isOwner = (id: string, client: EngineClient): boolean =>
   clientFor(id, client).call === client.call
 

@@ -4,7 +4,7 @@ import { CANCELLED_TEXT, meetingErrorCode, notDeletedText, reason } from '../err
 import { clientFor } from './owners'
 import { recorderStore } from './store'
 
-/** Asks for the minutes and does not wait for them. */
+/** Starts making the minutes, without waiting for them. */
 export const processMeeting = (id: string, client: EngineClient): void => {
   recorderStore.setProcessError(id, null)
   clientFor(id, client)
@@ -21,7 +21,7 @@ export const stopAndStore = async (id: string, client: EngineClient, numSpeakers
   recorderStore.upsertRecord(meeting)
 }
 
-/** A leftover whose page went away is still recording, and is stopped first. False: it could not be. */
+/** Stops a leftover meeting that is still recording because its page has gone. Returns false when that failed. */
 const stopLeftover = async (id: string, client: EngineClient): Promise<boolean> => {
   try {
     if (recorderStore.state().records[id]?.status === 'recording')
@@ -46,7 +46,7 @@ export const cancelProcessing = (id: string, client: EngineClient): Promise<void
       if (recorderStore.state().records[id]?.status === 'recorded')
         recorderStore.setLeftover(id, CANCELLED_TEXT)
     })
-    .catch(() => {}) // the meeting's events set the bar right
+    .catch(() => {}) // the meeting's events correct the bar
 
 export const deleteRecording = async (id: string, client: EngineClient): Promise<void> => {
   if (!(await stopLeftover(id, client))) return
@@ -59,7 +59,7 @@ export const deleteRecording = async (id: string, client: EngineClient): Promise
   recorderStore.forget(id)
 }
 
-/** Removes a meeting whose start or import failed. That failure is the one to show, so these are ignored. */
+/** Deletes a meeting whose start or import failed. Errors are ignored here: the person sees the first failure. */
 export const discardMeeting = async (id: string, client: EngineClient): Promise<void> => {
   await client.call('meeting.stop', { id }).catch(() => {})
   await client.call('meeting.delete', { id }).catch(() => {})

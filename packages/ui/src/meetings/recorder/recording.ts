@@ -1,4 +1,4 @@
-// The controls of the page's one recording. Each acts only in the phase that it is for.
+// The controls of this page's recording. Each does nothing outside the phase that it is for.
 import type { EngineClient } from '@pelmoria/contract'
 import { startFailureText } from '../error-texts'
 import { CaptureRun, type RecordingOptions } from './capture-run'
@@ -7,7 +7,7 @@ import { recorderStore as store } from './store'
 
 let run: CaptureRun | undefined
 
-/** Never fails: a failure ends in `captureError`. */
+/** Never rejects: an error is stored in `captureError`. */
 export const startMeetingRecording = async (client: EngineClient, options: RecordingOptions = {}) => {
   if (store.state().phase !== 'idle') return
   store.patch({

@@ -19,7 +19,10 @@ export interface RecorderState {
   tabAudio: 'on' | 'missing' | 'lost' | null
   records: ById<MeetingView>
   progress: ById<MeetingProgress>
-  /** Recordings that wait for the person to make minutes or delete them, each with a note or null. */
+  /**
+   * Recordings for which the person has yet to choose between making minutes and deleting. The value is an explanation
+   * or null.
+   */
   leftover: ById<string | null>
   processErrors: ById<string>
   /** Meetings that were finished while this page watched, until dismissed. */
@@ -61,7 +64,7 @@ const leftoverAfter = ({ id, status, error }: MeetingView): RecorderState['lefto
   const was = state.records[id]?.status
   if (status === 'processing' || status === 'done') return without(leftover, id)
   if (status !== 'recorded') return leftover
-  // Nobody will ask for the minutes of a recording that the engine had to end.
+  // The engine ended this recording itself, so no page will ask for its minutes.
   if (was === 'recording' && error) return { ...leftover, [id]: stoppedEarlyText(error) }
   if (was !== 'processing' || id in leftover) return leftover
   if (!error) return { ...leftover, [id]: null }
@@ -112,7 +115,7 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/** `select` gives a plain value or a part of the state, never a new object. */
+/** `select` returns a plain value or a part of the state. A new object each time would render forever. */
 export const useMeetingRecorderStore = <Part>(select: (state: RecorderState) => Part): Part => {
   const read = () => select(state)
   return useSyncExternalStore(subscribe, read, read)

@@ -3,7 +3,7 @@ import type { StateSource } from '../../client/follow-state'
 import { olderPc } from '../../client/older-pc'
 import { useFollowedState } from '../../client/use-followed-state'
 
-/** `older`: the PC's engine has no live view. */
+/** `older`: the PC's engine is too old to have a live view. */
 export type LiveView = Omit<MeetingLiveView, 'meetingId'> & { older?: boolean }
 
 const upsert = <Item extends { id: string }>(list: Item[], item: Item): Item[] =>

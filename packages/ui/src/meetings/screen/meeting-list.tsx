@@ -10,7 +10,7 @@ const STATUS_TONE: Record<MeetingStatus, string> = {
   failed: 'text-danger',
 }
 
-/** Empty for a meeting without speakers, else a further fact. */
+/** The number of speakers as a list of one text; empty for a meeting without speakers. */
 export const headcount = ({ speakers }: MeetingView): string[] =>
   speakers.length > 0 ? [MEETING_COPY.people(speakers.length)] : []
 

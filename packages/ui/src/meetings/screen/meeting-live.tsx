@@ -21,7 +21,7 @@ const SECTION = 'flex flex-col gap-2'
 
 type Props = { client: EngineClient; meeting: MeetingView }
 
-/** The copilot and the live transcript of a microphone meeting. They stay once it has ended. */
+/** The copilot and the live transcript of a microphone meeting. Both stay after the meeting has ended. */
 export const MeetingLive = ({ client, meeting }: Props) => {
   const live = useLiveView(client, meeting.id)
   const recording = meeting.status === 'recording'
@@ -62,7 +62,7 @@ const Ask = ({ question, status, answer, upToSec }: MeetingAsk) => (
   </div>
 )
 
-/** The engine's own refusals are Korean sentences; anything else is a code. */
+/** A Korean text is the engine's own message; anything else is an error code. */
 const askFailure = (error: unknown) => {
   const code = meetingErrorCode(error)
   return /[가-힣]/.test(code) ? code : COPY.failed
@@ -84,7 +84,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
     field.current?.focus() // for the next question: a tap on the button has closed a phone's keyboard
     change(async () => {
       await client.call('meeting.ask', { id, question })
-      // What was typed during the call begins the next question.
+      // Text that was typed during the call stays as the next question.
       afterLetter(() =>
         setDraft((now) => (now.text.startsWith(text) ? { text: now.text.slice(text.length) } : now)),
       )
@@ -132,7 +132,7 @@ const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean
 const Lines = ({ lines, recording }: Pick<LiveView, 'lines'> & { recording: boolean }) => {
   const { scroller, column } = useStickToEnd()
   return (
-    // An ended meeting is read from its beginning.
+    // An ended meeting is shown from its beginning, a running one from its end.
     <ScrollArea
       ref={recording ? scroller : undefined}
       label={COPY.transcript}

@@ -20,7 +20,7 @@ type Props = Pick<ScreenProps, 'client' | 'shell' | 'rooms' | 'projects'> & {
   onSelect: (id: string) => void
 }
 
-/** The list, the picked meeting and its notes: side by side where there is room, else one under the other. */
+/** The list, the selected meeting and its notes: side by side where there is room, else one below the other. */
 export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) => {
   const { client, shell, projects } = host
   const { meetings, loaded, set } = useMeetings(client)
@@ -77,8 +77,9 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
 }
 
 /**
- * The meeting that this page records for the screen's PC. One that begins while the screen is shown goes to `onBegin`.
- * The window keeps the screens of several PCs, and the others must not leave the meeting that they show.
+ * The id of the meeting that this page records for the screen's PC. Calls `onBegin` when a recording begins while the
+ * screen is visible. The window keeps the screens of several PCs mounted, and the hidden ones must not leave their
+ * meeting.
  */
 const useOwnRecording = (client: EngineClient, onBegin: (id: string) => void) => {
   const id = useMeetingRecorderStore((state) =>
@@ -93,7 +94,7 @@ const useOwnRecording = (client: EngineClient, onBegin: (id: string) => void) =>
   return id
 }
 
-/** Gives the current second of a running recording. */
+/** Returns a function that gives the current second of a running recording. */
 const noteClock = (meeting: MeetingView | undefined, recordingId: string | null) => {
   if (meeting?.id === recordingId) return () => recorderStore.state().capturedSec
   if (meeting?.status === 'recording' && meeting.source === 'mic')

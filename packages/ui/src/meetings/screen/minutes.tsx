@@ -7,17 +7,23 @@ import { notMadeText, reason } from '../error-texts'
 import { MEETING_COPY, WAITING_TEXT } from '../texts'
 
 const NOTES_SECTION = /(^|\n)## 메모\r?\n((?:[\s\S]*?\n)??)## 대화(?:\r?\n(?:\r?\n)?|$)/
-/** The first line that is no entry of the list. */
+/** Finds the first line that is neither a list entry nor blank. */
 const NOT_A_NOTE = /^(?! *- |\s*$)/m
 
-/** The notes column shows the notes, and the conversation carries them again. What the person wrote below them stays. */
+/**
+ * Removes the list of notes: the notes column shows them, and the transcript repeats them. Text that the person wrote
+ * below the list stays.
+ */
 export const withoutNotesSection = (markdown: string): string =>
   markdown.replace(NOTES_SECTION, (_, before: string, notes: string) => {
     const own = notes.search(NOT_A_NOTE)
     return before + (own < 0 ? '' : notes.slice(own))
   })
 
-/** Loaded again with every change of the meeting, and when the person returns, who may have corrected the file. */
+/**
+ * The minutes. Reloaded when the meeting changes and when the window gets the focus, since the person may have edited
+ * the file.
+ */
 const useMinutes = (client: EngineClient, meeting: MeetingView) => {
   const [minutes, setMinutes] = useState<{ markdown?: string; error?: string }>({})
   useEffect(() => {
@@ -28,7 +34,7 @@ const useMinutes = (client: EngineClient, meeting: MeetingView) => {
         ({ markdown }) => current && setMinutes((now) => (now.markdown === markdown ? now : { markdown })),
         (error) =>
           current &&
-          // Over a lost line the minutes stay that are being read.
+          // While the connection is down, the minutes on screen stay.
           setMinutes((now) => (now.markdown && isLinkDown(error) ? now : { error: reason(error) })),
       )
     load()

@@ -1,2 +1,2 @@
-/** The recording bar finds the note of a meeting by it. */
+/** The element id by which the recording bar finds a meeting's note field. */
 export const noteFieldId = (meetingId: string) => `meeting-note-${meetingId}`

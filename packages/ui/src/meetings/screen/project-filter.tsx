@@ -11,10 +11,10 @@ type Filter = string
 export const inFilter = ({ projectId }: MeetingView, filter: Filter): boolean =>
   filter === 'all' || (projectId ?? 'none') === filter
 
-/** An older engine's meetings do not. */
+/** False for meetings of an older engine, which have no `projectId`. */
 export const tellsProject = (meeting: MeetingView): boolean => meeting.projectId !== undefined
 
-/** The stored choice counts only while it can be offered. New meetings are filed under `projectId`. */
+/** The stored filter applies only while it is one of the choices. New meetings are filed under `projectId`. */
 export const useProjectFilter = (projects: ProjectView[], meetings: MeetingView[]) => {
   const [stored, setFilter] = useStored<Filter>(FILTER_KEY, (text) => text || 'all', String)
   const offered = projects.length > 0 && (meetings.length === 0 || meetings.some(tellsProject))

@@ -15,7 +15,7 @@ export const actionLabel = ({ auto, profileId }: MeetingSpeakerView): string => 
   return profileId ? COPY.change : COPY.name
 }
 
-/** How a name in another script sounds is not guessed. */
+/** The particle depends on the last sound, which is unknown for names in other scripts. They get "와". */
 const withJosa = (name: string): string =>
   /[가-힣\d]\s*$/.test(name) ? withParticle(name, '과') : `${name}와`
 

@@ -46,7 +46,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
       { choices: entries.sameAs.map(pick) },
     ]
   }
-  // Not really disabled, which would take the keyboard's focus away.
+  // `disabled` would take the keyboard focus away.
   const whileBusy = busy && { 'aria-disabled': true, onClick: (event: MouseEvent) => event.preventDefault() }
   return (
     <div className="flex flex-col gap-2">

@@ -14,7 +14,7 @@ const afterEvent = (now: MeetingList, event: EngineEvent): MeetingList => {
   return { ...now, list: [...changed, ...now.list.filter((one) => one.id !== id)] }
 }
 
-/** The engine's meetings, newest first. `set` takes a meeting from an answer without waiting for its event. */
+/** The engine's meetings, newest first. `set` stores a meeting from a call's answer without waiting for its event. */
 export const useMeetings = (client: EngineClient) => {
   const [{ list, loaded }, { change }] = useFollowedState<MeetingList>(client, 'meetings', {
     known: { list: [], loaded: false },
