@@ -8,7 +8,7 @@ export type Filter = (typeof FILTERS)[number][0]
 
 const PLAIN_BUBBLE = 'border-border text-foreground'
 
-/** A bubble is opaque, so its tint is a gradient over the page's background. */
+/** A bubble must be opaque, so its translucent tint is a gradient over the page's background colour. */
 export const STATE_STYLE: Record<SeatState, Record<'ring' | 'fill' | 'pill' | 'bubble', string>> = {
   working: { ring: 'border-info', fill: 'bg-info/15', pill: 'bg-info/10 text-info', bubble: PLAIN_BUBBLE },
   approval: {

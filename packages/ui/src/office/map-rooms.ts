@@ -60,7 +60,7 @@ export const mapRooms = (view: OfficeView, lounge: Lounge | null): MapRoom[] => 
   return rooms.sort((a, b) => roomRank(a.room.mine, a.lounge) - roomRank(b.room.mine, b.lounge))
 }
 
-/** An own conversation keeps its id wherever it sits; every other seat is known by its place. */
+/** An own conversation keeps its key as id when it moves. Every other seat is identified by its place. */
 const seatId = ({ room }: MapRoom, table: MapTable, seat: MapSeat, index: number): string =>
   room.mine && seat.key !== null ? seat.key : `${room.id}/${table.id}/${index}`
 
@@ -72,7 +72,7 @@ export const findSeat = (view: OfficeView, lounge: Lounge | null, id: string) =>
     .flatMap((room) => room.tables.flatMap((table) => picksAt(room, table)))
     .find((pick) => pick.id === id)
 
-/** Whether the seat is a conversation of this PC, which can be opened. */
+/** The key of the seat's conversation if it is one of this PC, which can be opened; else null. */
 export const ownKey = ({ room, seat }: SeatPick): string | null => (room.room.mine ? seat.key : null)
 
 /** The conversations of this PC that wait for an approval, in the view's order. */

@@ -9,7 +9,10 @@ import { RoomLine, WaitingButton } from './parts'
 import { OFFICE } from './texts'
 import { useOfficeView } from './use-office-view'
 
-/** The office beside a conversation: this PC's room, the approval next door, and a line for each teammate. */
+/**
+ * The office beside a conversation: this PC's room, the approval that has waited longest in another conversation, and a
+ * line for each teammate.
+ */
 export const OfficeTab = ({ client, chat, project, office }: RailProps) => {
   const view = useOfficeView(client)
   const lounge = useLounge(office?.rooms)

@@ -1,4 +1,4 @@
-// Small pieces that the map, the list and the rail's tab share.
+// Small components that the map, the list and the rail's tab share.
 import type { OfficeRoom } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { ChevronRightIcon, classes } from '../kit'
@@ -10,7 +10,7 @@ export const RoomDot = ({ state }: Pick<OfficeRoom, 'state'>) => (
 
 type LineProps = Pick<OfficeRoom, 'state'> & { name: string; className?: string; children?: ReactNode }
 
-/** A room's mark and name, with its children at the line's end. */
+/** A room's state mark and name, with the children at the end of the line. */
 export const RoomLine = ({ state, name, className, children }: LineProps) => (
   <div
     className={classes(
@@ -27,7 +27,7 @@ export const RoomLine = ({ state, name, className, children }: LineProps) => (
 
 type WaitingProps = { heading: string; line: string | null; onOpen: () => void }
 
-/** Leads to a conversation that waits for an approval. */
+/** Opens a conversation that waits for an approval. */
 export const WaitingButton = ({ heading, line, onOpen }: WaitingProps) => (
   <button
     type="button"

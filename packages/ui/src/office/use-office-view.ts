@@ -3,12 +3,12 @@ import { useEffect } from 'react'
 import { useAnswer } from '../client/use-answer'
 import { useFollowedState } from '../client/use-followed-state'
 
-/** A PC that cannot be reached, or has no office, shows none. */
+/** A PC that cannot be reached or has no office simply shows no office. */
 const ignore = () => {}
 
-/** The latest office view. It holds one watch of the engine's while it is `on`. */
+/** The latest office view. While `on`, it asks the engine to send changes. */
 export const useOfficeView = (client: EngineClient, on = true): OfficeView | undefined => {
-  // Before the question below, so that no change is missed between the two.
+  // Start watching before the view is requested below, so that no change between the two is missed.
   useEffect(() => {
     if (!on) return
     client.call('office.watch', {}).catch(ignore)
@@ -26,8 +26,8 @@ export const hidingSupported = (status?: { team: string | null; features?: strin
   Boolean(status?.team && status.features?.includes('hidden'))
 
 /**
- * Whether this PC's team network can hide projects from teammates. False until that is known, and asked again when the
- * office shows another `team`: the network's daemon may start long after the window.
+ * Whether this PC's team network can hide projects from teammates; false until that is known. Asks again when the
+ * office reports another `team`, since the network's daemon may start long after the window.
  */
 export const useHidingSupported = (client: EngineClient, team?: string | null): boolean => {
   const { answer, reload } = useAnswer(client, 'network.status', {})
@@ -37,7 +37,10 @@ export const useHidingSupported = (client: EngineClient, team?: string | null): 
   return hidingSupported(answer)
 }
 
-/** Null stands for this PC's whole room. The control follows the next view, so after a failure it stays as it was. */
+/**
+ * A `projectId` of null stands for this PC's whole room. The switch shows what the next office view says, so after a
+ * failure it stays unchanged.
+ */
 export const hideFromTeam = (client: EngineClient, projectId: string | null, hidden: boolean): void => {
   client.call('office.hide', { projectId, hidden }).catch(ignore)
 }

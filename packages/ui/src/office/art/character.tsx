@@ -6,19 +6,22 @@ import { Pixel } from './pixel'
 import { SCALE } from './sprite'
 
 type Props = {
-  /** Decides the look. */
+  /** Determines the character's looks. */
   seed: string
   state: SeatState
-  /** The initial of a person. Without one the character is an agent. */
+  /** The initial of a person. An agent has none. */
   tag?: string
 }
 
-/** React listens for the end of every cycle, and each wakes the page. In step, all characters share those frames. */
+/**
+ * React listens to `animationiteration`, so the end of every cycle wakes the page. With a common start time, all
+ * characters wake it in the same frames.
+ */
 const fallInStep = ({ target }: AnimationEvent) => {
   for (const animation of (target as Element).getAnimations()) animation.startTime = 0
 }
 
-/** Holds all frames. The stylesheet shows one, by the `data-pose` and `data-state` of the element around it. */
+/** Contains all frames. The stylesheet shows one, by the `data-pose` and `data-state` of the parent element. */
 export const Character = memo(({ seed, state, tag }: Props) => {
   const frames = personFrames(lookOf(seed), state, tag === undefined, tag)
   return (

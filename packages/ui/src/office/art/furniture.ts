@@ -154,7 +154,7 @@ export const SOFA: Sprite = {
   palette: { R: '#8e4a64', r: '#a85a77', c: '#b8698a', D: '#4a3340' },
 }
 
-/** Repeated, its two diagonals make a lattice of diamonds. */
+/** A tile whose two diagonals form a lattice of diamonds when it is repeated. */
 const tile = (base: string, line: string, point: string): Sprite => ({
   rows: square(16, (x, y) => {
     if ((x + y) % 16 === 0 || x === y) return 'L'

@@ -34,7 +34,7 @@ const SHIRT = [
 ] as const
 const PANTS = ['#2f3542', '#3d4f6b', '#5a4636'] as const
 
-/** The same seed always looks the same: FNV-1a with 32 bits over its UTF-16 units. */
+/** The looks for a seed, always the same ones: hashes its UTF-16 units with 32-bit FNV-1a. */
 export const lookOf = (seed: string): Look => {
   let hash = 2166136261
   for (let i = 0; i < seed.length; i++) hash = Math.imul(hash ^ seed.charCodeAt(i), 16777619)

@@ -3,7 +3,7 @@ import { runsOf, type Sprite, widthOf } from './sprite'
 
 type Props = { sprite: Sprite; scale: number; className?: string }
 
-/** The rectangles of one colour share a path: a full office would else have tens of thousands of elements. */
+/** One path for each colour. With one element for each rectangle, a full office would have tens of thousands. */
 const shapesOf = (sprite: Sprite) => {
   const paths = new Map<string, string>()
   for (const { x, y, w, fill } of runsOf(sprite)) {

@@ -1,4 +1,4 @@
-/** Pixel art as text: a letter for each pixel. A letter that the palette lacks is transparent. */
+/** Pixel art as text, one letter for each pixel. A letter that is not in the palette is transparent. */
 export interface Sprite {
   rows: readonly string[]
   palette: Readonly<Record<string, string>>
@@ -25,6 +25,6 @@ export const runsOf = ({ rows, palette }: Sprite): Run[] =>
     }),
   )
 
-/** The rows of a square whose pixels follow from their place. */
+/** The rows of a square sprite, computed from each pixel's position. */
 export const square = (side: number, pixel: (x: number, y: number) => string): string[] =>
   Array.from({ length: side }, (_, y) => Array.from({ length: side }, (_, x) => pixel(x, y)).join(''))

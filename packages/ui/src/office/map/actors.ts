@@ -1,4 +1,4 @@
-// How a character moves: it sits while there is work, and now and then takes a stroll when there is none.
+// How a character moves: it sits while it works, and takes a walk now and then while idle.
 import type { SeatState } from '@pelmoria/contract'
 import type { Point } from './layout'
 
@@ -9,15 +9,15 @@ export interface ActorSeat {
   state: SeatState
 }
 
-/** By room. */
+/** Points that characters walk to, by room. */
 export type Spots = ReadonlyMap<string, readonly Point[]>
 
 export interface Actor extends Omit<ActorSeat, 'state'> {
-  /** Where its feet are. */
+  /** The position of its feet. */
   at: Point
   mode: 'sit' | 'out' | 'linger' | 'home' | 'enter'
   target: Point
-  /** When its sitting or lingering ends. */
+  /** When it stops sitting or lingering. */
   until: number
   facing: 'right' | 'left'
 }
@@ -28,7 +28,7 @@ interface StepOptions {
   dt: number
   state: SeatState
   spots: readonly Point[]
-  /** How many others of its room are away from their chairs. */
+  /** How many others of its room are away from their seats. */
   out: number
   rng: () => number
 }
@@ -66,20 +66,20 @@ export const entering = ({ id, room, home }: ActorSeat): Actor => ({
   facing: towards(DOOR, home),
 })
 
-/** The actor once its chair may have moved; the same record when it has not. */
+/** Moves the actor's seat. Returns the same record when the seat has not moved. */
 export const reseated = (actor: Actor, { room, home }: ActorSeat): Actor => {
   if (room === actor.room && home.x === actor.home.x && home.y === actor.home.y) return actor
   const at = actor.mode === 'sit' ? home : actor.at
   return { ...actor, room, home, at, target: isAway(actor) ? actor.target : home }
 }
 
-/** Before this time `step` changes nothing. */
+/** The time until which `step` changes nothing. */
 export const restsUntil = (actor: Actor, state: SeatState): number => {
   if (actor.mode === 'sit') return state === 'idle' ? actor.until : Number.POSITIVE_INFINITY
   return actor.mode === 'linger' && state === 'idle' ? actor.until : 0
 }
 
-/** The actor one frame later; the same record when nothing changes. */
+/** The actor one frame later. Returns the same record when nothing changes. */
 export const step = (actor: Actor, options: StepOptions): Actor => {
   const { now, state, spots, out, rng } = options
   if (state !== 'idle' && isAway(actor)) return { ...actor, mode: 'home', target: actor.home }
@@ -119,6 +119,6 @@ const walk = (actor: Actor, { now, dt, rng }: StepOptions): Actor => {
 
 export const poseOf = ({ mode }: Actor) => (mode === 'sit' ? 'sit' : mode === 'linger' ? 'stand' : 'walk')
 
-/** Stands the character's box of 24 by 40 pixels on the point. */
+/** Places the character's box of 24 by 40 pixels so that its feet stand on the point. */
 export const actorTransform = ({ x, y }: Point, facing: Actor['facing']): string =>
   `translate(${Math.round(x - 12)}px, ${Math.round(y - 40)}px)${facing === 'left' ? ' scaleX(-1)' : ''}`

@@ -11,12 +11,12 @@ import {
   step,
 } from './actors'
 
-/** Seats that appear this soon after the map are taken to have been there. */
+/** Seats that appear this soon after the map opens start seated. Later ones walk in. */
 const OPENING_MS = 1500
-/** After a pause, nobody jumps. */
+/** Limits the time step, so that nobody jumps after a pause. */
 const LONGEST_FRAME_MS = 100
 
-/** The characters of one map. It writes their places straight onto their elements, so a walk redraws nothing. */
+/** The characters of one map. Sets their positions directly on the elements, so a walk renders nothing. */
 export class Cast {
   private actors = new Map<string, Actor>()
   private readonly elements = new Map<string, HTMLElement>()
@@ -26,7 +26,7 @@ export class Cast {
 
   constructor(private readonly rng = Math.random) {}
 
-  /** Gives the function that takes the element back. */
+  /** Returns the function that removes the element. */
   register(id: string, element: HTMLElement): () => void {
     this.elements.set(id, element)
     const actor = this.actors.get(id)
@@ -34,7 +34,7 @@ export class Cast {
     return () => void this.elements.delete(id)
   }
 
-  /** With `still`, everybody is at their chair at once. */
+  /** With `still`, everybody sits at once. */
   seat(seats: readonly ActorSeat[], spots: Spots, now: number, still: boolean): void {
     this.openedAt ??= now
     const opening = now - this.openedAt < OPENING_MS
@@ -50,8 +50,8 @@ export class Cast {
   }
 
   /**
-   * Moves the characters until the answer is called; call it anew after `seat`. It asks for frames only while somebody
-   * walks, since in each of them the page goes through all animations of those who sit.
+   * Moves the characters until the returned function is called. Call it again after `seat`. It requests frames only
+   * while somebody walks, since each frame makes the page update the animations of all who sit.
    */
   run(): () => void {
     let request = 0

@@ -11,7 +11,7 @@ import { useWidth } from './use-width'
 
 type Props = {
   room: OfficeRoom
-  /** Where the person is: a conversation's key, or "desk". */
+  /** The place that the person has open: a conversation's key, or "desk". */
   current: string | null
   onOpen: (pick: SeatPick) => void
   onMore: () => void
@@ -25,7 +25,7 @@ const PILL =
 /** Lets a line break after "-", "_" and ".". */
 const breakable = (name: string) => name.replace(/[-_.]/g, '$&\u200b')
 
-/** One room in small, with plain squares for the seats. */
+/** A small map of one room, with plain squares for the seats. */
 export const CompactMap = ({ room, current, onOpen, onMore, onDesk }: Props) => {
   const { box, width } = useWidth()
   const entry = { room, lounge: false, tables: room.tables }

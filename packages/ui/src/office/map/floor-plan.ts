@@ -1,4 +1,4 @@
-// The rooms of the map joined with their places.
+// Combines the rooms of the map with their positions.
 import { type MapRoom, type MapTable, picksAt, type SeatPick } from '../map-rooms'
 import type { ActorSeat, Spots } from './actors'
 import {
@@ -13,7 +13,7 @@ import {
 } from './layout'
 
 export interface PlannedSeat extends SeatPick {
-  /** From the table's centre. */
+  /** Relative to the table's centre. */
   point: Point
 }
 
@@ -39,7 +39,7 @@ export const planTables = (room: MapRoom, places: readonly PlacedTable[], metric
     return { ...place, table, seats }
   })
 
-/** `rooms` come in the order of `mapRooms`, which the packing keeps. */
+/** `rooms` are in the order of `mapRooms`, which the packing preserves. */
 export const floorPlan = (rooms: readonly MapRoom[], width: number) => {
   const floor = packRooms(
     rooms.map((entry) => {

@@ -11,7 +11,7 @@ export const floorStyle: CSSProperties = {
   backgroundAttachment: 'local',
 }
 
-/** A square of that side around a point. */
+/** Places a square with the given side around a point. */
 export const squareAt = (x: number, y: number, side: number): CSSProperties => ({
   left: x - side / 2,
   top: y - side / 2,

@@ -1,4 +1,4 @@
-// Where rooms, tables and seats lie, in pixels: rooms on the floor, all else in its room.
+// The positions of rooms, tables and seats in pixels. Rooms are relative to the floor, everything else to its room.
 import { CLOCK, COOLER, SHELF, WINDOW } from '../art/furniture'
 import { DECOR_SCALE, type Sprite, widthOf } from '../art/sprite'
 import { roomRank } from '../map-rooms'
@@ -9,14 +9,14 @@ export interface Point {
 }
 
 export interface Metrics {
-  /** The side of a seat's square. */
+  /** The side length of a seat's square. */
   seat: number
-  /** From a table's rim to the centres of its seats. */
+  /** The distance from a table's edge to the centres of its seats. */
   gap: number
   factor: number
-  /** The least width of a column of tables. */
+  /** The minimum width of a column of tables. */
   column: number
-  /** What a row is higher than its largest table. */
+  /** The height of a row beyond that of its largest table. */
   rowExtra: number
   min: number
 }
@@ -54,7 +54,7 @@ export const tableSize = (seats: number, { factor, min } = FULL): number => {
   return Math.max(min, Math.round(diameter * factor))
 }
 
-/** From the table's centre: the first seat straight above, the others clockwise. */
+/** Relative to the table's centre. The first seat is at the top, the others follow clockwise. */
 export const seatPoint = (index: number, seats: number, size: number, { gap } = FULL): Point => {
   const angle = 2 * Math.PI * (index / seats - 0.25)
   const orbit = size / 2 + gap
@@ -88,7 +88,7 @@ export const packRooms = (rooms: readonly RoomToPack[], width: number) => {
     }
     const w = span * (COLUMN + GUTTER) - GUTTER
     const { tables, height } = packTables(off ? [] : seatCounts, w)
-    // The own room leaves space for the desk.
+    // The person's own room has extra space for the desk.
     const h = Math.max(LEAST_HEIGHT, height + (mine ? 72 : 32))
     rows.at(-1)?.push({ id, x: column * (COLUMN + GUTTER), w, h, tables })
     column += span
@@ -117,7 +117,7 @@ export const packCompact = (counts: readonly number[], width: number) => {
 export interface Decor {
   sprite: Sprite
   x: number
-  /** Characters walk up to it. */
+  /** Characters walk to it. */
   spot?: boolean
 }
 
@@ -137,7 +137,7 @@ export const wallDecor = (w: number): Decor[] =>
 
 type Space = Pick<PlacedRoom, 'w' | 'h' | 'tables'> & { desk: boolean; max?: number }
 
-/** Free points of the floor, evenly spread. */
+/** Evenly spread points of the floor, away from the tables and the desk. */
 export const wanderSpots = ({ w, h, tables, desk, max = 8 }: Space): Point[] => {
   const free: Point[] = []
   for (let y = 132; y <= h - 20; y += 40) {
@@ -151,7 +151,7 @@ export const wanderSpots = ({ w, h, tables, desk, max = 8 }: Space): Point[] => 
   return Array.from({ length: max }, (_, i) => free[Math.floor((i * free.length) / max)] as Point)
 }
 
-/** Where a room's characters stroll to. */
+/** The points that a room's characters walk to. */
 export const spotsOf = (space: Space): Point[] => [
   ...wallDecor(space.w)
     .filter(({ spot }) => spot)

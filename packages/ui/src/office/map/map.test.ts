@@ -84,7 +84,7 @@ test('the lounge seats seven members and the AI, and lies between the own room a
   expect(mapRooms(view, { rooms: [], tables: [], aiRequests: 0 })).toHaveLength(2)
 })
 
-/** Three idle characters whose every draw of chance says: get up. Their one spot is 84 pixels away. */
+/** Three idle characters. The random numbers make each of them get up, and their only target is 84 pixels away. */
 const stage = () => {
   const cast = new Cast(() => 0)
   const spots = new Map([['me', [{ x: 16, y: 200 }]]])

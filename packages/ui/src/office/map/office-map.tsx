@@ -20,7 +20,7 @@ export const OfficeMap = ({ view, lounge, now, ...controls }: Props) => {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the seats' buttons
     <div ref={box} onKeyDown={moveBetweenSeats} style={{ height: plan.height }}>
-      {/* In a hidden window it is not drawn, which stops all that moves in it. */}
+      {/* Not rendered in a hidden window, which stops all animations. */}
       <div
         ref={floor}
         className="relative isolate mx-auto h-full in-data-off-screen:hidden"

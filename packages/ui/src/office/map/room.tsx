@@ -25,7 +25,7 @@ type HeaderProps = { room: MapRoom; now: number; aiRequests: number }
 type Props = TableControls &
   Omit<HeaderProps, 'room'> & { place: PlannedRoom; cast: Cast; onDesk: () => void }
 
-/** Grey text would be too faint to read in it. */
+/** At this opacity the grey text would be too faint to read, so it gets the normal text colour. */
 const FADED = 'opacity-75 [--color-muted-foreground:var(--color-foreground)]'
 
 export const Room = ({
@@ -80,7 +80,7 @@ const Header = ({ room: entry, now, aiRequests }: HeaderProps) => {
     <header className="absolute inset-x-0 top-0 z-30 flex h-10 items-center gap-1.5 rounded-t-xl bg-background pr-2 pl-3">
       <RoomDot state={room.state} />
       <h2 className="truncate text-sm font-semibold">{mapRoomName(entry)}</h2>
-      {/* Takes what room is left, and wraps out of sight where that is too little. */}
+      {/* Takes the remaining width. Words that do not fit wrap to a hidden second line. */}
       <span className="flex h-4 min-w-0 flex-1 flex-wrap overflow-hidden text-xs whitespace-nowrap text-muted-foreground before:h-4">
         <span>{lounge ? OFFICE.loungeSub : room.mine ? OFFICE.me : room.person}</span>
       </span>
@@ -99,7 +99,7 @@ const loungeDecor = (w: number): Decor[] => [
   { sprite: WINDOW, x: w - 64 },
 ]
 
-/** The floor and the wall, which the dark theme dims. */
+/** The floor and the wall, dimmed in the dark theme. */
 const Backdrop = memo(({ w, lounge, off }: { w: number; lounge: boolean; off: boolean }) => (
   <div className="absolute inset-x-0 top-10 bottom-0 overflow-hidden rounded-b-xl dark:brightness-62 dark:saturate-85">
     <PixelTiles sprite={off ? FLOOR_OFF : lounge ? FLOOR_LOUNGE : FLOOR_OFFICE} scale={SCALE} />

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 
-/** The arrows move between seats: left and right around a table, up and down from table to table. */
+/** Arrow keys move between seats: left and right around a table, up and down from table to table. */
 export const moveBetweenSeats = (event: KeyboardEvent<HTMLElement>): void => {
   const tables = [...event.currentTarget.querySelectorAll('[data-table]')]
     .map((table) => [...table.querySelectorAll<HTMLElement>('[data-seat]')])

@@ -18,7 +18,7 @@ export interface TableControls {
   /** The id of the picked seat. */
   selected?: string
   onSelect: (pick: SeatPick) => void
-  /** The picked seat was pressed again. */
+  /** Called when the selected seat is pressed again. */
   onOpen: (pick: SeatPick) => void
   onMore: (table: MapTable) => void
 }
@@ -74,7 +74,7 @@ const TableTop = memo(({ size, lounge }: { size: number; lounge: boolean }) => (
 
 const Chair = memo(({ state }: { state: SeatState }) => <Pixel sprite={chairSprite(state)} scale={SCALE} />)
 
-/** Lies just inside the rim, towards the seat. */
+/** Drawn just inside the table's edge, towards the seat. */
 const Laptop = ({ table: { cx, cy, size }, point: { x, y } }: { table: PlacedTable; point: Point }) => {
   const reach = (size / 2 - 12) / (Math.hypot(x, y) || 1)
   return (

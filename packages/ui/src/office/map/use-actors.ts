@@ -3,7 +3,7 @@ import { useMotionOk } from '../../kit'
 import type { ActorSeat, Spots } from './actors'
 import { Cast } from './cast'
 
-/** Runs the characters of the map in `box` while they can be seen, and may move. */
+/** Animates the characters of the map in `box` while it is visible and motion is allowed. */
 export const useActors = (
   seats: readonly ActorSeat[],
   spots: Spots,
@@ -21,7 +21,10 @@ export const useActors = (
   return cast
 }
 
-/** False while it is not drawn, as behind another PC's screen. A minimised window gets no frames anyway. */
+/**
+ * False while the map is not rendered, for example behind another PC's screen. A minimised window gets no frames
+ * anyway.
+ */
 const useInSight = (box: RefObject<HTMLElement | null>): boolean => {
   const [inSight, setInSight] = useState(false)
   useEffect(() => {

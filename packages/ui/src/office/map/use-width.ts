@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 
-/** The inner width of the element that gets `box`. While that is hidden, the last width stays. */
+/** The inner width of the element that gets `box`. While the element is hidden, its last width stays. */
 export const useWidth = () => {
   const box = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(840)

@@ -4,7 +4,7 @@ import { OFFICE } from '../texts'
 
 export type OfficeActions = ReturnType<typeof officeActions>
 
-/** Where the office screen leads. */
+/** What the buttons of the office screen open. */
 export const officeActions = ({ shell, onRoute, onExpand }: ScreenHost) => ({
   onOpenSession: (key: string, projectId: string) => onRoute({ kind: 'session', key, projectId }),
   /** Opens the assistant's chat with the beginning of a message to a teammate. */

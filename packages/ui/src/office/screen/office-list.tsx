@@ -8,7 +8,7 @@ import type { OfficeActions } from './office-actions'
 
 type ListProps = { view: OfficeView; now: number; actions: OfficeActions }
 
-/** The office where there is no room for the map. */
+/** The office as a list, for when there is no room for the map. */
 export const OfficeList = ({ view, now, actions }: ListProps) => (
   <ScrollArea label={OFFICE.title} className="min-h-0 flex-1">
     <div className="flex flex-col gap-3 px-4 pb-4">

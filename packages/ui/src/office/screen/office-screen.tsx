@@ -15,7 +15,7 @@ import { SeatPanel } from './seat-panel'
 
 const MAP_FROM = 1024
 
-/** Who works on what: a map with a panel for the picked seat, or in a narrow window a list. */
+/** Shows who works on what: a map with a panel for the selected seat, or a list in a narrow window. */
 export const OfficeScreen = (host: ScreenProps<'office'>) => {
   const { client, shell, rooms, me } = host
   const view = useOfficeView(client)
@@ -37,7 +37,7 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
     )
   }
 
-  /** Nothing for a seat that cannot be opened. */
+  /** Returns undefined for a seat that cannot be opened. */
   const openerOf = (pick: SeatPick) => {
     const key = ownKey(pick)
     if (key !== null) return () => actions.onOpenSession(key, pick.table.id)
@@ -96,11 +96,11 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
 }
 
 const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings?: () => void }) => (
-  // The team chat's button floats over its right end.
+  // The padding leaves space for the team chat's floating button.
   <div className="flex flex-col gap-1 border-t p-4 pr-14">
     <h2 className="text-xs font-medium text-muted-foreground">{OFFICE.today}</h2>
     <p className="text-sm">
-      {/* A count stays on the line of its word. */}
+      {/* Breaks lines only between entries, so that a number stays beside its word. */}
       {OFFICE.todayLine(view.counts)
         .split(/(?<=· )/)
         .map((count) => (

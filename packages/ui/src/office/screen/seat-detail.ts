@@ -11,12 +11,12 @@ import { ownKey, type SeatPick } from '../map-rooms'
 import { OFFICE, STATE_LABEL } from '../texts'
 
 export interface SeatDetail {
-  /** The pending ones, in the order of their arrival. */
+  /** The pending approvals, oldest first. */
   approvals: Approval[]
   activity?: string
   /** The latest answers when the detail was loaded, newest first. */
   steps: { id: string; time: string; text: string }[]
-  /** Something was said in the conversation; true until that is known. */
+  /** Whether the conversation has any messages; true until that is known. */
   started: boolean
   loaded: boolean
 }
@@ -56,11 +56,11 @@ export const afterEvent = (detail: SeatDetail, key: string | null, event: Engine
   }
 }
 
-/** What a conversation of this PC does and waits for. Without a key it asks nothing. */
+/** What a conversation of this PC is doing and waiting for. Without a key nothing is requested. */
 export const useSeatDetail = (client: EngineClient, key: string | null): SeatDetail => {
   const [detail] = useFollowedState<SeatDetail>(client, key, {
     known: NO_DETAIL,
-    // When it fails, the panel still shows what the office view knows.
+    // When this fails, the panel still shows the data of the office view.
     ask: async ({ activity }) => {
       const { messages, approvals } = await client.call('session.history', { key: key ?? '', limit: 20 })
       return {
@@ -76,7 +76,7 @@ export const useSeatDetail = (client: EngineClient, key: string | null): SeatDet
   return detail
 }
 
-/** What the seat does right now, in a line. */
+/** What the seat is doing right now, in one line. */
 export const nowLine = (pick: SeatPick, { activity, started }: SeatDetail): string => {
   const { state, ask, updatedAt } = pick.seat
   if (ownKey(pick) === null) return pick.room.lounge ? OFFICE.loungeWaiting : OFFICE.statusOnly

@@ -23,7 +23,7 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
   const teammate = key === null && !room.lounge
   const detail = useSeatDetail(client, key)
   const [problem, setProblem] = useState<string | null>(null)
-  /** After a refused call the seat and its cards stay as they are, and look as if it were still on its way. */
+  /** Shows why a call failed. Nothing else on the panel would: the seat and its cards stay as they are. */
   const watch = (call: Promise<unknown>) => {
     setProblem(null)
     return call.catch(({ message }: Error) => setProblem(message))
