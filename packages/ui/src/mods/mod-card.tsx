@@ -16,7 +16,7 @@ type Props = {
   onSwitch?: (on: boolean) => void
 }
 
-/** One mod: what it is, what it would get, and the person's choice. */
+/** One mod: what it is, what data it would get, and the switch. */
 export const ModCard = ({ mod, busy, onSwitch }: Props) => {
   const { name, state } = mod
   const question = mod.changed ? MOD_COPY.askChanged(name) : MOD_COPY.ask(name)

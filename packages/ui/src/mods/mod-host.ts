@@ -1,10 +1,13 @@
 import type { EngineClient } from '@pelmoria/contract'
 
-/** The conversation in which mods run, and what it does on their request. A request without a callback is dropped. */
+/**
+ * The conversation that a mod runs in, and the callbacks for the mod's requests. A request without a callback is
+ * ignored.
+ */
 export interface ModHost {
   client: EngineClient
   sessionKey: string
-  /** Puts the text into the composer, right after the person acted in the mod. */
+  /** Puts the text into the composer. Only called right after the person acted in the mod. */
   onSend?: (text: string) => void
   onOpenDoc?: (name: string) => void
   /** Called once the person has confirmed the link. */

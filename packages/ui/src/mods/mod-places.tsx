@@ -1,4 +1,4 @@
-// The mods around a chat. The code of their frames loads only when one of them is on.
+// The places around a chat where mods appear. The code of their frames loads only when a mod is on.
 import type { ModInfo } from '@pelmoria/contract'
 import { lazyComponent, tooltip } from '../kit'
 import type { ModHost } from './mod-host'
@@ -9,7 +9,7 @@ const ToastArea = lazyComponent(async () => (await import('./toast-area')).Toast
 
 type Props = ModHost & { mods: readonly ModInfo[] }
 
-/** Under the chat's header. */
+/** Mods below the chat's header. */
 export const ModBands = ({ mods, ...host }: Props) =>
   placed(mods, 'band').map((mod) => (
     <div key={mod.id} className="relative border-b bg-background px-2">
@@ -17,7 +17,7 @@ export const ModBands = ({ mods, ...host }: Props) =>
     </div>
   ))
 
-/** At the end of the row above the composer. */
+/** Mods at the end of the row above the composer. */
 export const ModChips = ({ mods, ...host }: Props) => {
   const chips = placed(mods, 'chip')
   if (chips.length === 0) return null
@@ -32,7 +32,7 @@ export const ModChips = ({ mods, ...host }: Props) => {
   )
 }
 
-/** Under the header and the bands, over the messages. */
+/** The toasts of mods, below the header and the bands and over the messages. */
 export const ModToasts = ({ mods, ...host }: Props) => {
   const toasting = placed(mods, 'toast')
   return toasting.length > 0 && <ToastArea {...host} mods={toasting} />

@@ -8,11 +8,11 @@ type Props = ModFolder & {
   client: EngineClient
   mods: readonly ModInfo[]
   allOff: boolean
-  /** Gets the folder's list after a change. */
+  /** Called with the folder's new list after a change. */
   onMods: (mods: ModInfo[]) => void
-  /** Called after a refusal, since the cards may show an older version of a mod. */
+  /** Called after an error, since the cards may show an outdated version of a mod. */
   reload: () => void
-  /** Without the closing note. */
+  /** Leaves out the closing note. */
   bare?: boolean
 }
 

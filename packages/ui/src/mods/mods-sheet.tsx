@@ -11,14 +11,14 @@ import type { ModList } from './use-mods'
 
 type Props = ModHost & { list: ModList; onClose: () => void }
 
-/** The tab mods and the management list, where there is no rail for them. */
+/** The tab mods and the management list, for windows without a rail. */
 export const ModsSheet = ({ client, sessionKey, list, onSend, onOpenDoc, onClose }: Props) => {
   const tabs = placed(list.mods, 'tab')
   const [pickedId, setPickedId] = useState(tabs[0]?.id)
   const picked = tabs.find(({ id }) => id === pickedId)
   if (pickedId && !picked) setPickedId(undefined)
 
-  /** The dialog closes first, since nothing behind it can take the focus. */
+  /** Closes the dialog first, since elements behind it cannot get the focus. */
   const afterClosing = (then?: (text: string) => void) => (text: string) => {
     flushSync(onClose)
     then?.(text)

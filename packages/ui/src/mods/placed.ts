@@ -4,7 +4,7 @@ const MOST_SHOWN: Partial<Record<ModPlace, number>> = { band: 2, chip: 3 }
 
 export const placeOf = (mod: ModInfo): ModPlace => mod.place ?? 'tab'
 
-/** The mods that run in a place. */
+/** The mods that are on and belong to a place, up to its limit. */
 export const placed = (mods: readonly ModInfo[], place: ModPlace): ModInfo[] =>
   mods.filter((mod) => mod.state === 'on' && placeOf(mod) === place).slice(0, MOST_SHOWN[place])
 

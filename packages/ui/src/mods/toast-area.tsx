@@ -13,7 +13,7 @@ interface Toast {
   text: string
 }
 
-/** The unseen frames of the toast mods, and the toasts that they raise just under the chat's header. */
+/** The hidden frames of the toast mods, and the toasts that they show below the chat's header. */
 export const ToastArea = ({ mods, client, sessionKey }: ModHost & { mods: ModInfo[] }) => {
   const [toasts, setToasts] = useState<Toast[]>([])
   const lastId = useRef(0)

@@ -6,11 +6,11 @@ const CHANGES: readonly EngineEventType[] = ['mods.changed', 'designSystem.chang
 
 export interface ModList {
   mods: readonly ModInfo[]
-  /** The latest load succeeded. */
+  /** Whether the latest load succeeded. */
   available: boolean
   allOff: boolean
   reload(): void
-  /** Shows this list until the next load. */
+  /** Replaces the list until the next load. */
   set(mods: ModInfo[]): void
 }
 

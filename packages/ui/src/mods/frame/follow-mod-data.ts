@@ -11,10 +11,10 @@ const CHANGES: readonly EngineEventType[] = [
 const TICKING: readonly ModDataKind[] = ['clock', 'git', 'usage']
 const RELOAD_MS = 300
 const MINUTE_MS = 60_000
-/** So that the engine's clock has surely reached the new minute. */
+/** Makes sure that the engine's clock has reached the new minute. */
 const PAST_MINUTE_MS = 50
 
-/** Loads a mod's data now, after each burst of events and, for kinds that age, every minute. Gives the stop. */
+/** Loads a mod's data now, after each burst of events and, for data that ages, every minute. Returns the cleanup. */
 export const followModData = (
   client: EngineClient,
   { sessionKey, id, kinds }: { sessionKey: string; id: string; kinds: readonly ModDataKind[] },

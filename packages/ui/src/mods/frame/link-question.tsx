@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { Button, classes } from '../../kit'
 import { MOD_COPY } from '../texts'
 
-/** A click that was meant for something else must not confirm the link. */
+/** The button ignores clicks for this long, so that a click meant for something else does not confirm the link. */
 const ARM_MS = 600
 
 const FLOATING = 'absolute right-2 z-30 w-90 max-w-[90vw] rounded-xl border bg-background shadow-float'

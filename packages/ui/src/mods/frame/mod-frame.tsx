@@ -21,23 +21,24 @@ const FRAME_CLASS: Record<ModPlace, string> = {
 }
 
 type Props = ModHost & {
-  /** In state "on". */
+  /** A mod that is switched on. */
   mod: ModInfo
   onNotify?: (text: string) => void
 }
 
-/** Runs one mod in a frame that reaches nothing, and keeps it supplied with its data. */
+/** Runs one mod in an isolated frame and keeps its data current. */
 export const ModFrame = (props: Props) => {
   const { client, sessionKey, mod } = props
   const [data, setData] = useState<{ of: string; record: ModData }>()
-  // Each load of the list brings new objects, so the kinds are compared by content.
+  // Each load of the list creates new objects, so the data kinds are compared by content.
   const source = [sessionKey, mod.id, ...mod.data].join('\n')
   const follow = useEffectEvent((from: typeof client, of: string) =>
     followModData(from, { sessionKey, id: mod.id, kinds: mod.data }, (record) => setData({ of, record })),
   )
   useEffect(() => follow(client, source), [client, source])
 
-  // The page takes one view only. The design tokens change it without touching `updatedAt`.
+  // A frame can render only once, so a changed mod gets a new one. A change of the design tokens alters the mod's HTML,
+  // but not `updatedAt`.
   const view = [source, mod.updatedAt, mod.place, mod.html, mod.css, mod.js]
   const [shown, setShown] = useState({ view, count: 0 })
   if (view.some((part, index) => part !== shown.view[index])) setShown({ view, count: shown.count + 1 })
@@ -45,7 +46,7 @@ export const ModFrame = (props: Props) => {
   return <RunningMod key={shown.count} {...props} data={data?.of === source ? data.record : undefined} />
 }
 
-/** The life of one frame element. */
+/** One frame element. A changed mod gets a new one. */
 const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }) => {
   const frame = useRef<ForeignPageRef>(null)
   const [background, setBackground] = useState<string>()
@@ -71,7 +72,8 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
       if (message?.type === 'notify' && notifyAllowed(draftKeyOf(host.client, host.sessionKey), mod.id))
         onNotify?.(message.text)
     } else if (message?.type === 'send') {
-      // Unasked, the words would replace those that the person is typing, and be sent by the next Enter.
+      // Only right after the person acted in the mod. Otherwise its text could replace what the person is typing, and
+      // their next Enter would send it.
       if (frame.current?.takeAct()) host.onSend?.(message.text)
     } else if (message?.type === 'open') {
       const { target } = message
@@ -85,7 +87,7 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
     setLink(undefined)
   }
 
-  // The other page must get no data.
+  // The frame has navigated to another page, which must not get the data.
   if (left) {
     return (
       <p
@@ -111,7 +113,7 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
         onMessage={hear}
         inert={place === 'toast'}
         className={FRAME_CLASS[place]}
-        // The mod keeps the colours that it began with, also when the page around it turns dark.
+        // The mod keeps the colours of its first render, even when the page around it turns dark.
         style={{ background }}
       />
     </>

@@ -10,7 +10,7 @@ type OpenTarget = { kind: 'url'; url: string } | { kind: 'doc'; name: string }
 type ModMessage =
   { type: 'ready' } | { type: 'send' | 'notify'; text: string } | { type: 'open'; target: OpenTarget }
 
-/** What a mod's frame asks for; undefined for anything that breaks a rule. */
+/** Validates a message from a mod's frame. Returns undefined for anything invalid. */
 export const readModMessage = (data: unknown): ModMessage | undefined => {
   const { source, type, text, target } = fields(data)
   if (source !== 'pelmoria-mod') return undefined

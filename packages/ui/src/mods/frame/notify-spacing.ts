@@ -1,9 +1,9 @@
 const SPACING_MS = 30_000
 
-/** For the whole page, so that a new frame does not earn a mod another toast. */
+/** Shared by all frames, so that a mod cannot get another toast by reloading its frame. */
 const lastShown = new Map<string, number>()
 
-/** Whether the mod may raise a toast now; if so, that counts as one. */
+/** Whether the mod may show a toast now. If so, the toast is counted. */
 export const notifyAllowed = (conversation: string, modId: string, now = performance.now()): boolean => {
   const key = `${conversation}\n${modId}`
   const last = lastShown.get(key)
