@@ -9,7 +9,7 @@ type Props = { app: AppEntry; client: EngineClient; remote: boolean }
 
 export const AppCard = ({ app, client, remote }: Props) => {
   const { id, name, installed } = app
-  // Another PC's engine may be newer than this page, and know more apps.
+  // Another PC's engine may be newer than this page and list apps that are unknown here.
   const { icon: Icon = GridIcon, removeKeeps = APPS_UI.removeKeeps, setup: Setup } = APP_DETAILS[id] ?? {}
   const [question, setQuestion] = useState<'open' | 'closed'>()
   const asking = question === 'open'
@@ -36,7 +36,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
           <About app={app} />
           {!remote && !asking && (
             <Button
-              // It takes the focus back from the question that stood in its place.
+              // Returns the focus to this button after the question in its place has closed.
               autoFocus={question === 'closed'}
               variant={installed ? 'ghost' : 'secondary'}
               className={installed ? 'text-danger' : undefined}

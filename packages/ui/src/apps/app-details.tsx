@@ -12,12 +12,12 @@ import {
 } from '../kit'
 import { APPS_UI } from './texts'
 
-/** What the card of an app shows beside the engine's entry. */
+/** What an app's card shows besides the engine's data. */
 interface AppDetails {
   icon: ComponentType<{ size?: number }>
-  /** What removing leaves behind, where the general text does not fit. */
+  /** Says what stays after removal, where the general text does not fit. */
   removeKeeps?: string
-  /** Stands in the card while the app is installed; a `lazyComponent` for more than a note. */
+  /** Shown in the card while the app is installed. Use a `lazyComponent` for more than a note. */
   setup?: ComponentType<{ client: EngineClient }>
 }
 

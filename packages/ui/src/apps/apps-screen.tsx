@@ -4,7 +4,7 @@ import { AppCard } from './app-card'
 import { APPS_UI } from './texts'
 import { useApps } from './use-apps'
 
-/** The built-in apps. Only at the PC itself are they installed, removed and set up. */
+/** The built-in apps. They can be installed, removed and set up only at the PC itself. */
 export const AppsScreen = ({ client, shell }: ScreenProps<'apps'>) => {
   const apps = useApps(client)
   const remote = shell === undefined

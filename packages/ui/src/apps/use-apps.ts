@@ -3,15 +3,15 @@ import { useSyncExternalStore } from 'react'
 import { followState } from '../client/follow-state'
 import { olderPc } from '../client/older-pc'
 
-/** Undefined until the engine has answered; "old" when it is too old to list apps. */
+/** Undefined until the engine has answered; "old" when the engine is too old to list apps. */
 export type Apps = readonly AppEntry[] | 'old' | undefined
 
 export const FRESH_MS = 30_000
 export const RETRY_MS = 5_000
 
-/** What an engine without the list always offers. */
+/** The apps that an engine without `apps.list` always has. */
 const OLD_PC_APPS: readonly AppId[] = ['image', 'video', 'meeting']
-/** What an engine offered before it became an app. */
+/** Features that an older engine has but does not list, since they were no apps yet. */
 const FEATURES_BEFORE_APPS: readonly AppId[] = ['meeting']
 
 /** Whether the other screens count an app as installed. */
@@ -21,7 +21,7 @@ export const appShown = (apps: Apps, id: AppId): boolean => {
   return apps.find((app) => app.id === id)?.installed ?? FEATURES_BEFORE_APPS.includes(id)
 }
 
-/** One engine's list of apps, shared by all that show it and followed as long as one of them does. */
+/** Caches one engine's list of apps for all components, and keeps it current while any of them uses it. */
 export const appsCache = (client: EngineClient, known?: Apps) => {
   let value = known
   let askedAt = 0
@@ -71,7 +71,10 @@ export const appsCache = (client: EngineClient, known?: Apps) => {
 }
 
 const caches = new WeakMap<EngineClient, ReturnType<typeof appsCache>>()
-/** By `call`: the copy of a client that comes with a mended line starts from the last list, so open apps stay. */
+/**
+ * By `call`, which a client's copy after a reconnect shares. The copy starts with the last list, so that open apps
+ * stay.
+ */
 const latest = new WeakMap<EngineClient['call'], ReturnType<typeof appsCache>>()
 
 /** The built-in apps of the client's engine, kept current. */
