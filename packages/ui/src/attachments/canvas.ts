@@ -1,7 +1,7 @@
 import type { ImageInput } from '@pelmoria/contract'
 import { readBase64 } from './read-file'
 
-/** Draws a picture, made smaller when its larger side is over `maxSide`. */
+/** Draws an image, scaled down so that no side exceeds `maxSide`. */
 export const draw = (source: CanvasImageSource, width: number, height: number, maxSide: number) => {
   const scale = Math.min(1, maxSide / Math.max(width, height, 1))
   const canvas = new OffscreenCanvas(
@@ -23,7 +23,7 @@ export const encode = async (
   return { mediaType: type, data: await readBase64(await canvas.convertToBlob({ type, quality })) }
 }
 
-/** A JPEG would show it as black, and dark writing on it would be gone. */
+/** Fills transparent areas with white. JPEG would turn them black and hide dark text. */
 export const fillTransparent = (canvas: OffscreenCanvas): void => {
   const context = canvas.getContext('2d')
   if (!context) return

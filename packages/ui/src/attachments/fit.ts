@@ -13,7 +13,10 @@ interface Inputs {
   files: FileInput[]
 }
 
-/** What one message can carry, and why something had to stay behind. `uploaded` files go with it already. */
+/**
+ * Selects the attachments that fit into one message, with an error text if any do not. `uploaded` is the number of
+ * files that the message has already.
+ */
 export const fit = ({ images, files }: Inputs, uploaded = 0): Inputs & { error: string | null } => {
   const kept: Inputs = { images: [], files: [] }
   let error: string | null = null

@@ -9,7 +9,7 @@ export const isSendableImage = (file: File) => IMAGE_TYPES.includes(file.type)
 
 export const dataUrl = ({ mediaType, data }: ImageInput) => `data:${mediaType};base64,${data}`
 
-/** The picture as it is when it may be sent so; otherwise a smaller one. */
+/** Returns the image unchanged if it is small enough to send, else a smaller copy. */
 export const toImageInput = async (file: File): Promise<ImageInput> => {
   const plain = { mediaType: file.type, data: await readBase64(file) }
   const bitmap = await decode(file)
@@ -23,20 +23,23 @@ export const toImageInput = async (file: File): Promise<ImageInput> => {
   }
 }
 
-/** Gemini refuses a message with a GIF. Of a moving picture the other agents see no more than the beginning either. */
+/**
+ * Converts a GIF to a still image. Gemini refuses messages with a GIF, and the other agents see only its first frame
+ * anyway.
+ */
 export const asStill = async (image: ImageInput): Promise<ImageInput> => {
   const bitmap = image.mediaType === 'image/gif' && (await decode(new Blob([bytesOf(image.data)])))
   return bitmap ? drawn(bitmap).finally(() => bitmap.close()) : image
 }
 
-/** A photo as PNG would take up the room of several in its message. */
+/** Encodes a photo as JPEG, since as PNG it would be several times as large. */
 const drawn = async (bitmap: ImageBitmap, isPhoto = false): Promise<ImageInput> => {
   const canvas = draw(bitmap, bitmap.width, bitmap.height, IMAGE_MAX_SIDE)
   const png = isPhoto ? undefined : await encode(canvas, 'image/png')
   return png && png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)
 }
 
-/** Null for a picture that this page cannot read; the agent may be able to. */
+/** Null for an image that the browser cannot decode. The agent may be able to. */
 const decode = async (file: Blob): Promise<ImageBitmap | null> => {
   try {
     return await createImageBitmap(file)

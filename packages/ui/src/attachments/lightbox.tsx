@@ -6,15 +6,15 @@ import { UI } from '../texts'
 interface Props {
   label: string
   onClose: () => void
-  /** A press on a player, or in an element with `data-keep`, is for that alone. Any other closes. */
+  /** A click closes the lightbox, except on a media player or in an element with `data-keep`. */
   children: ReactNode
 }
 
-/** Shows something as large as the window. */
+/** Shows its children as large as the window. */
 export const Lightbox = ({ label, onClose, children }: Props) => {
   const press = (event: MouseEvent) => {
     if ((event.target as Element).closest('video, audio, [data-keep]')) return
-    // What opened it may stand in a link, which must not hear of it.
+    // React events bubble to the parent component, which may be a link.
     event.preventDefault()
     event.stopPropagation()
     onClose()

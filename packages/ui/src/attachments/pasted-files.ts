@@ -1,14 +1,14 @@
 import { UI } from '../texts'
 
-/** With more in it, a text box lags at every key. */
+/** A text box with more characters lags at every key press. */
 const MOST_LETTERS = 100_000
 
-/** What HTML holds besides words. */
+/** The parts of HTML that are not text. */
 const MARKUP = /<(head|style)\b.*?<\/\1>|<!--.*?-->|<[^>]*>|&nbsp;/gis
 
 /**
- * The files of a paste. Spreadsheets and word processors copy words as a picture too, but whoever pastes them wants the
- * words. A very long text is pasted as a file.
+ * The files of a paste. Spreadsheets and word processors also copy text as an image, which is ignored. A very long text
+ * becomes a file.
  */
 export const pastedFiles = (data: Pick<DataTransfer, 'files' | 'getData'>): File[] => {
   const words = data.getData('text/plain')

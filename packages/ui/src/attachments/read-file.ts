@@ -8,7 +8,7 @@ export const readBase64 = (blob: Blob): Promise<string> =>
     reader.readAsDataURL(blob)
   })
 
-/** How a file calls itself to the engine. */
+/** The name and type under which a file is sent to the engine. */
 export const fileLabel = (file: File) => ({
   name: file.name || 'file',
   mediaType: file.type || 'application/octet-stream',

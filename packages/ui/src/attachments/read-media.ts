@@ -1,7 +1,7 @@
 import type { MediaChunk } from '@pelmoria/contract'
 import { bytesOf } from './save-file'
 
-/** Reads a media file from the engine, which gives it in pieces. */
+/** Reads a media file from the engine, chunk by chunk. */
 export const readMedia = async (readChunk: (offset: number) => Promise<MediaChunk>): Promise<Blob> => {
   const pieces: Uint8Array<ArrayBuffer>[] = []
   for (let offset = 0; ; ) {

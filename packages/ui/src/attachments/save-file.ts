@@ -1,9 +1,9 @@
 import type { FileInput } from '@pelmoria/contract'
 
-/** A browser may read a large file long after the click. */
+/** Browsers may still read a large file long after the click, so its object URL must stay valid. */
 const ADDRESS_LIFE_MS = 60_000
 
-/** Saves a file where the browser puts downloads. */
+/** Saves a file to the browser's download folder. */
 export const saveBlob = (blob: Blob, name: string): void => {
   const link = document.createElement('a')
   link.href = URL.createObjectURL(blob)
@@ -16,7 +16,7 @@ export const saveBlob = (blob: Blob, name: string): void => {
 export const saveFile = ({ name, mediaType, data }: FileInput): void =>
   saveBlob(new Blob([bytesOf(data)], { type: mediaType || 'application/octet-stream' }), name)
 
-/** The browser's own decoder holds the page up for a third of the time. Older browsers have none. */
+/** The native decoder blocks the page only a third as long as the loop below. Older browsers lack it. */
 const { fromBase64 } = Uint8Array as { fromBase64?: (base64: string) => Uint8Array<ArrayBuffer> }
 
 export const bytesOf = (base64: string): Uint8Array<ArrayBuffer> => {

@@ -5,7 +5,7 @@ const MAX_SIDE = 2048
 const MIN_SIDE = 320
 const QUALITIES = [0.85, 0.75, 0.65, 0.5]
 
-/** Shrinks a picture until it has at most `maxBytes`: first the quality, then the size. */
+/** Reduces an image to at most `maxBytes`: lowers the quality first, then the size. */
 export const shrinkImage = async (file: Blob, maxBytes: number) => {
   const bitmap = await createImageBitmap(file).catch(() => {
     throw new Error('not_an_image')
@@ -25,7 +25,7 @@ export const shrinkImage = async (file: Blob, maxBytes: number) => {
   throw new Error('image_too_big')
 }
 
-/** A browser that cannot write WebP answers with a PNG. */
+/** Browsers that cannot encode WebP return a PNG instead. */
 const webpOrJpeg = async (canvas: OffscreenCanvas, quality: number): Promise<Blob> => {
   const webp = await canvas.convertToBlob({ type: 'image/webp', quality })
   if (webp.type === 'image/webp') return webp

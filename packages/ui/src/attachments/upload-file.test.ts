@@ -2,7 +2,7 @@ import { base64Bytes, type EngineClient } from '@pelmoria/contract'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { UploadCancelled, UploadUnsupported, uploadFile } from './upload-file'
 
-// Node reads files in another way than pages do.
+// Node has no `FileReader`.
 beforeAll(() => {
   class Reader {
     result = ''
@@ -18,7 +18,7 @@ afterAll(() => vi.unstubAllGlobals())
 
 const failure = (code: string) => Object.assign(new Error(code), { code })
 
-/** An engine that takes uploads, or fails as the test says. */
+/** An engine that accepts uploads, or fails where `fail` returns an error. */
 const startEngine = (fail: (method: string, count: number) => Error | null = () => null) => {
   const calls: [method: string, offset?: number][] = []
   const call = async (method: string, { offset, data = '' }: { offset: number; data?: string }) => {

@@ -3,16 +3,16 @@ import { fileLabel, readBase64 } from './read-file'
 
 const UPLOAD_PIECE_BYTES = 1024 * 1024
 const TRIES = 3
-/** Failures of the way to the PC, after which a piece is worth another try. */
+/** Connection errors after which a chunk is sent again. */
 const RETRY: readonly unknown[] = ['timeout', 'disconnected']
 
-/** The PC at the other end takes no uploads. */
+/** The engine is too old to accept uploads. */
 export class UploadUnsupported extends Error {}
 export class UploadCancelled extends Error {}
 
 const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code
 
-/** Brings a file to the PC ahead of its message, and gives the id to send with it. */
+/** Uploads a file to the PC before its message is sent. Returns the id to put into the message. */
 export const uploadFile = async (
   client: EngineClient,
   file: File,
@@ -35,7 +35,7 @@ export const uploadFile = async (
     }
     return id
   } catch (error) {
-    client.call('upload.abort', { id }).catch(() => {}) // The PC forgets it after a day anyway.
+    client.call('upload.abort', { id }).catch(() => {}) // the PC deletes an unfinished upload after a day anyway
     throw error
   }
 }

@@ -4,16 +4,16 @@ import { draw, encode } from './canvas'
 const FRAME_MAX_SIDE = Math.min(IMAGE_MAX_SIDE, 1280)
 const FRAMES = 6
 const JPEG_QUALITY = 0.8
-/** A shorter clip shows one thing. */
+/** Videos shorter than this get a single frame. */
 const SHORT_S = 2
-/** Further than any video goes, so that it stops at its end. */
+/** Beyond the end of any video, so that seeking there stops at the end. */
 const BEYOND_END_S = 1_000_000_000
 const MEDIA_WAIT_MS = 15_000
 const PAINT_WAIT_MS = 250
 
 interface VideoFrames {
   images: ImageInput[]
-  /** Seconds from the beginning, for each picture. */
+  /** The time of each frame in seconds. */
   times: number[]
   /** Seconds; 0 when unknown. */
   duration: number
@@ -21,7 +21,7 @@ interface VideoFrames {
 
 export const isVideo = (file: File) => file.type.startsWith('video/')
 
-/** Still pictures from a video, which no agent could watch. */
+/** Extracts still images from a video, since agents cannot watch one. */
 export const videoFrames = async (file: File, max = FRAMES): Promise<VideoFrames> => {
   const video = document.createElement('video')
   const address = URL.createObjectURL(file)
@@ -43,22 +43,22 @@ export const videoFrames = async (file: File, max = FRAMES): Promise<VideoFrames
     }
     return { images, times, duration }
   } finally {
-    // Without another load the decoder stays.
+    // The decoder is released only by another load.
     video.removeAttribute('src')
     video.load()
     URL.revokeObjectURL(address)
   }
 }
 
-/** The middles of `count` equal parts. */
+/** The midpoints of `count` equal parts. */
 export const frameTimes = (duration: number, count: number): number[] =>
   Number.isFinite(duration) && duration > 0 && count > 0
     ? Array.from({ length: count }, (_, index) => (duration * (index + 0.5)) / count)
     : [0]
 
-/** A recording that was written as a stream knows its duration only once it was read to the end. */
+/** A video that was recorded as a stream has no duration until it has been read to the end. */
 const durationOf = async (video: HTMLVideoElement): Promise<number> => {
-  if (!Number.isFinite(video.duration)) await seek(video, BEYOND_END_S).catch(() => {}) // It stays unknown.
+  if (!Number.isFinite(video.duration)) await seek(video, BEYOND_END_S).catch(() => {}) // the duration stays unknown
   return Number.isFinite(video.duration) ? video.duration : 0
 }
 
@@ -67,7 +67,7 @@ const seek = (video: HTMLVideoElement, time: number): Promise<void> =>
     video.currentTime = time
   })
 
-/** Sets something going and waits for its event. */
+/** Starts an action and waits for the event that it causes. */
 const happens = (video: HTMLVideoElement, event: string, begin: () => void): Promise<void> =>
   new Promise((resolve, reject) => {
     const ended = new AbortController()

@@ -4,14 +4,14 @@ export interface Video {
   name: string
   /** Seconds; 0 when unknown. */
   duration: number
-  /** The upload of the whole video, when there is one. */
+  /** The upload id of the whole video, if it was uploaded. */
   upload?: number
 }
 
-/** Where a picture comes from that was taken out of a video. */
+/** The video and the moment that an extracted frame comes from. */
 export interface Frame {
   video: Video
-  /** Seconds from its beginning. */
+  /** Seconds from the start of the video. */
   at: number
 }
 
@@ -24,7 +24,7 @@ export const clockText = (seconds: number): string => {
   return hours > 0 ? `${hours}:${twoDigits(minutes)}:${end}` : `${minutes}:${end}`
 }
 
-/** Tells the agent which pictures of the message show which moments of a video. */
+/** Tells the agent which images of the message are frames of a video, and of which moments. */
 const videoNote = (
   name: string,
   duration: number,
@@ -40,7 +40,7 @@ const videoNote = (
   return `[영상] ${name || '카메라 영상'} (${clockText(duration)}) — 첨부 이미지 ${range}번은 이 영상의 ${moments} 장면이에요. ${rest}`
 }
 
-/** The notes of all videos whose frames are among the pictures of a message. */
+/** The notes for all videos that have frames among the images of a message. */
 export const framesNote = (
   images: readonly ImageInput[],
   frameOf: (image: ImageInput) => Frame | undefined,

@@ -4,20 +4,20 @@ import { Lightbox } from './lightbox'
 
 interface Props {
   src: string
-  /** Where a document finds it, for one that its copy is pasted into. */
+  /** The image's address within its document. A document into which the image is pasted reads it. */
   address?: string
   alt?: string
   className?: string
 }
 
-/** A picture that a click shows as large as the window. */
+/** An image that opens as large as the window when clicked. */
 export const ZoomableImage = ({ src, address, alt, className }: Props) => {
   const [open, setOpen] = useState(false)
   const name = alt || UI.chatImageZoomFallback
   const label = UI.chatImageZoom(name)
 
   const show = (event: MouseEvent) => {
-    event.preventDefault() // The picture may stand in a link, which must not open.
+    event.preventDefault() // the image may be inside a link, which must not open
     setOpen(true)
   }
 
