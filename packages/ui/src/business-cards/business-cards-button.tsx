@@ -6,7 +6,7 @@ import { RAIL_LABEL } from '../rail/texts'
 
 const CardsSheet = lazyComponent(async () => (await import('./cards-sheet')).CardsSheet)
 
-/** Opens the business cards over the chat. */
+/** Opens the business cards in a dialog over the chat. */
 export const BusinessCardsButton = ({ client }: ToolButtonProps) => {
   const [open, setOpen] = useState(false)
   const shown = appShown(useApps(client), 'cards')

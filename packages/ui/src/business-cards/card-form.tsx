@@ -16,12 +16,12 @@ export const Photo = ({ image }: { image: CardImage }) => (
 
 interface FieldsProps {
   value: CardFields
-  /** The card is being saved, and what is typed now would go with the form. */
+  /** True while the card is being saved: the form closes afterwards, and text typed meanwhile would be lost. */
   readOnly: boolean
   onChange: (value: CardFields) => void
 }
 
-/** It checks nothing: the engine says what is wrong. */
+/** Validates nothing: the engine reports what is wrong. */
 export const Fields = ({ value, readOnly, onChange }: FieldsProps) => {
   return (
     <div className="grid gap-x-2 gap-y-3 @3xs:grid-cols-2">

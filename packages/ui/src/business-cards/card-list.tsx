@@ -5,12 +5,12 @@ import { cardLines } from './card-lines'
 import { searchCards } from './search-cards'
 import { CARDS_UI } from './texts'
 
-/** How many rows are drawn at first, and added whenever the end comes into sight. */
+/** The number of rows rendered at first, and added each time the end comes into view. */
 const ROWS_STEP = 40
 
 type OnOpen = (card: BusinessCard) => void
 
-/** The search box and what it finds. */
+/** The search box and the matching cards. */
 export const CardList = ({
   cards,
   failed,

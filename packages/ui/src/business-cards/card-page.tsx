@@ -8,7 +8,7 @@ import { Fields, Photo } from './card-form'
 import { cardLines } from './card-lines'
 import { CARDS_UI } from './texts'
 
-/** What the person has changed on a card, and the card as it was then. */
+/** The person's changes to a card, and the card as it was before them. */
 export type CardChange = { card: BusinessCard; fields: CardFields }
 
 type Props = { client: EngineClient; card: BusinessCard; onBack: (unsaved?: CardChange) => void }
@@ -16,11 +16,13 @@ type Props = { client: EngineClient; card: BusinessCard; onBack: (unsaved?: Card
 const fieldsOf = (card: BusinessCard) =>
   Object.fromEntries(CARD_FIELDS.map((field) => [field, card[field]])) as CardFields
 
-/** The card that is being changed on a PC. Another conversation takes its tab away at any time. */
+/**
+ * The unsaved change of a card, stored for each PC. The tab can disappear at any time, when another conversation opens.
+ */
 export const changing = (client: EngineClient) =>
   keptState<CardChange | undefined>(`${draftKeyOf(client, 'cards')}:changed`, undefined)
 
-/** Edits the copy of the card that it was opened with. */
+/** Edits a card. Later changes of the stored card do not alter the form. */
 export const CardPage = ({ client, card, onBack }: Props) => {
   const { id } = card
   const begun = () => {
@@ -41,7 +43,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
     if (begun()) changing(client).set(undefined)
     onBack(unsaved)
   }
-  // Another device may have changed the rest meanwhile.
+  // Saves only the changed fields, since another device may have changed the others.
   const changed = Object.fromEntries(
     CARD_FIELDS.filter((field) => fields[field] !== base[field]).map((field) => [field, fields[field]]),
   )
@@ -49,7 +51,8 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const { busy, change } = useChange((text) => {
     if (text === null || question === 'open') return setError(text)
     const again = () => client.call('cards.save', { id, fields: changed })
-    // Whoever has left the card takes it for saved. Only when its tab went is the change still kept.
+    // If the person left the card, they believe that it was saved. The change is still stored only if its tab was
+    // closed.
     say(text, { name: cardLines(card).title, ...(begun() ? { kept: true } : { again }) })
   })
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))
@@ -82,7 +85,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
             {CARDS_UI.save}
           </Button>
           <Button
-            // It takes the focus back from the question that stood in its place.
+            // Returns the focus to this button after the question in its place has closed.
             autoFocus={question === 'closed'}
             variant="ghost"
             disabled={busy}

@@ -9,7 +9,7 @@ test('a review that was left for a day hands its photo over again with what was 
   const image = { mediaType: 'image/png', data: 'AA' }
   const fields = { ...EMPTY_CARD_FIELDS, name: '고친 이름', memo: '박람회' }
   const call = vi.fn(async (method: string) =>
-    // A PC of an older version reads the photo all the same.
+    // An older PC ignores `reader: 'none'` and reads the photo anyway.
     method === 'cards.scan' ? { scanId: 'again', fields: EMPTY_CARD_FIELDS, reader: 'claude' } : {},
   )
   const scan = { scanId: 'first', fields, reader: 'claude', language: null } as const
@@ -21,7 +21,7 @@ test('a review that was left for a day hands its photo over again with what was 
     ['cards.save', { scanId: 'again', fields }],
   ])
 
-  // After a restart only the engine has the photo.
+  // After a restart the page has no photo that it could send again.
   const taken = new CardReview({ call } as unknown as EngineClient, scan)
   vi.advanceTimersByTime(24 * 60 * 60_000)
   await taken.save()

@@ -3,20 +3,20 @@ import { PageStore } from '../kit'
 import { draftKeyOf, keptState } from '../unsaved'
 
 interface ReviewState {
-  /** That of a typed card has an empty id. */
+  /** A card that is typed by hand has an empty `scanId`. */
   scan: CardScan
   busy?: 'saving' | 'reading'
   error?: string
   ended?: boolean
 }
 
-/** The engine may drop a scan after a day. */
+/** The engine may delete a scan after a day. */
 const SCAN_KEPT_MS = 23 * 60 * 60_000
 
-/** The latest review that was begun on each PC. */
+/** The latest review on each PC. */
 const open = new Map<string, CardReview>()
 
-/** What outlasts the window. The photo does not, but the engine has it for a day. */
+/** What is stored beyond the life of the window. The photo is not, but the engine has it for a day. */
 interface KeptReview {
   scan: CardScan
   scannedAt: number
@@ -28,14 +28,14 @@ const keptOn = (pc: string) => keptState<KeptReview | undefined>(`${pc}:new`, un
 const reads = new Map<string, Promise<CardReview>>()
 
 /**
- * What was read of a card, while the person corrects it. It outlives its form, which another tab may take away at any
- * time, and forms in several panels share it, so that it becomes one card.
+ * The fields read from a card's photo, while the person corrects them. The review outlives its form, whose tab can
+ * disappear at any time. Forms in several panels share one review, so that it is saved as one card.
  */
 export class CardReview extends PageStore<ReviewState> {
   private readonly pc: string
   private scannedAt = Date.now()
 
-  /** A typed card has no photo, and is kept from the first letter on. */
+  /** A card that is typed by hand has no photo. It is stored from the first letter on. */
   constructor(
     private readonly client: EngineClient,
     scan: CardScan,
@@ -49,7 +49,7 @@ export class CardReview extends PageStore<ReviewState> {
     this.keep()
   }
 
-  /** It goes on when its tab has gone, and a panel that opens meanwhile can wait for it too. */
+  /** Reading continues after its tab has closed. A panel that opens meanwhile can wait for the same result. */
   static read(client: EngineClient, photo: Promise<CardImage>): Promise<CardReview> {
     const pc = draftKeyOf(client, 'cards')
     const read = photo.then(
@@ -95,7 +95,7 @@ export class CardReview extends PageStore<ReviewState> {
       const again = await this.client.call('cards.scan', { image, reader: 'claude' })
       const { fields } = this.state.scan
       this.scannedAt = Date.now()
-      // The memo is the person's own, and no reader gives one.
+      // Keep the person's own memo, which no reader fills in.
       const read = again.reader === 'none' ? fields : { ...again.fields, memo: fields.memo }
       this.set({ scan: { ...again, fields: read } })
     })
@@ -116,8 +116,8 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   /**
-   * Hands the photo over once more when it may be gone, and does without one that went with an earlier window. The fields
-   * stay as the person has them.
+   * Sends the photo again if the engine may have deleted it. If the photo was lost with an earlier window, the card is
+   * saved without one. The person's fields stay unchanged.
    */
   private async keepPhoto(): Promise<void> {
     if (Date.now() - this.scannedAt < SCAN_KEPT_MS) return

@@ -14,7 +14,10 @@ import { useViewFocus } from './use-view-focus'
 
 const TYPED: CardScan = { scanId: '', fields: EMPTY_CARD_FIELDS, reader: 'none', language: null }
 
-/** The business-card book. An open card covers a review, so a photo that is read meanwhile waits for its turn. */
+/**
+ * The business-card book. An open card hides a review, so the review of a photo that is read meanwhile appears
+ * afterwards.
+ */
 export const CardsPanel = ({ client }: { client: EngineClient }) => {
   const { answer, problem, reload } = useAnswer(
     client,
@@ -37,7 +40,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     })
   const write = () => {
     flushSync(() => setReview(new CardReview(client, TYPED)))
-    view.current?.querySelector('input')?.focus() // The form has just opened.
+    view.current?.querySelector('input')?.focus() // the form has just opened
   }
   const followRead = useEffectEvent(() => {
     const read = CardReview.beingReadOn(client)
@@ -47,7 +50,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
   const [unsaved, setUnsaved] = usePassing<CardChange>(UNDO_MS)
   const closeCard = (left?: CardChange) => {
     setUnsaved(left)
-    // A save may be answered when another card is open already.
+    // Another card may be open by the time a save is answered.
     setOpened((now) => (now === opened ? undefined : now))
     void reload()
   }
@@ -82,7 +85,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
         )}
       </div>
       {covering && (
-        // The room at the foot keeps the buttons clear of the assistant's floating button.
+        // The bottom padding keeps the buttons clear of the assistant's floating button.
         <div ref={view} tabIndex={-1} className="flex flex-col gap-3 pb-12 outline-none">
           {opened ? (
             <CardPage client={client} card={opened} onBack={closeCard} />
@@ -99,7 +102,7 @@ const TakeButton = ({ reading, onFile }: { reading: boolean; onFile: (file: File
   const picker = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0]
-    target.value = '' // else the same file could not be chosen again
+    target.value = '' // so that the same file can be chosen again
     if (file) onFile(file)
   }
   return (

@@ -4,7 +4,7 @@ import { Fields, Photo } from './card-form'
 import type { CardReview } from './card-review'
 import { CARDS_UI } from './texts'
 
-/** The person corrects what was read before it becomes a card. */
+/** The form in which the person corrects the fields of a photo before they are saved as a card. */
 export const ReviewForm = ({ review, onDone }: { review: CardReview; onDone: () => void }) => {
   const { image } = review
   const { scan, busy, error, ended } = usePageStore(review)

@@ -6,12 +6,12 @@ const DIGITS_MIN = 3
 
 const digits = (text: string) => text.replace(/\D/g, '')
 
-/** Three or more digits find a phone number however it is punctuated. */
+/** Three or more digits match a phone number regardless of its punctuation. */
 export const searchCards = <Card extends CardFields>(
   cards: readonly Card[],
   query: string,
 ): readonly Card[] => {
-  // Pasted from the name of a file on a Mac, its syllables are taken apart.
+  // File names copied on a Mac have decomposed Hangul syllables.
   const words = query.trim().normalize('NFC').toLowerCase()
   if (!words) return cards
   const number = digits(words)

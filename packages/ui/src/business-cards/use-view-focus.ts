@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 
 /**
- * Carries the focus, and with it the scroll position, from the list into the view that covers it, and back to the
- * control that opened that view. It leaves the focus alone while the person works outside the panel.
+ * Moves the focus, and with it the scroll position, from the list into the view that covers it, and later back to the
+ * control that opened the view. Leaves the focus alone while it is outside the panel.
  */
 export const useViewFocus = (covering: unknown) => {
   const list = useRef<HTMLDivElement>(null)
