@@ -11,7 +11,7 @@ type Props = {
   onRemove: () => void
 }
 
-/** One of the person's automations, or a step of a project's scripts, which can only be run again. */
+/** One of the person's automations, or a step of a project's scripts. Such a step can only be run again. */
 export const AutomationCard = ({ row, onToggle, onRun, onEdit, onRemove }: Props) => {
   const { title, enabled, running, automation } = row
   const declared = automation?.declared

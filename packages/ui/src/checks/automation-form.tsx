@@ -5,18 +5,18 @@ import { Footnote } from '../settings/parts'
 import { AUTOMATIONS_UI } from './texts'
 
 export interface FormValues {
-  /** Of the automation that is edited. */
+  /** The id of an automation that is edited; absent for a new one. */
   id?: string
   title: string
   schedule: string
-  /** Empty for a timed automation. */
+  /** The event that starts the automation; empty for a timed one. */
   after: string
   prompt: string
-  /** The engine's words for the trigger, until the person changes it. */
+  /** The trigger in words, from the engine. Absent once the person has changed the trigger. */
   scheduleText?: string
-  /** What the person wrote, of a draft. */
+  /** The sentence that the AI made this draft from. */
   sentence?: string
-  /** The edited automation as it is stored, to tell what the person has changed. */
+  /** The stored automation, to detect which fields the person has changed. */
   stored?: FormValues
 }
 
@@ -31,7 +31,7 @@ type Props = {
 
 const DEFAULT_SCHEDULE = '0 9 * * *'
 
-/** A draft or a saved automation, for the person to correct and confirm. */
+/** The form for a draft or a stored automation, which the person corrects and confirms. */
 export const AutomationForm = ({ values, events, saving, onChange, onSave, onCancel }: Props) => {
   const label = values.id ? AUTOMATIONS_UI.edit : AUTOMATIONS_UI.make
   return (

@@ -23,7 +23,7 @@ const valuesOf = ({ id, title, schedule, scheduleText, automation }: CheckRow): 
   return { id, title, schedule, scheduleText, after, prompt }
 }
 
-/** What the person has not touched in an open form follows what others store meanwhile. */
+/** Updates the fields that the person has not changed, when the automation is stored from elsewhere. */
 const withStored = (form: FormValues, now: FormValues): FormValues => {
   const { title, prompt, schedule, after } = form.stored ?? now
   return {
@@ -40,21 +40,26 @@ const withStored = (form: FormValues, now: FormValues): FormValues => {
   }
 }
 
-/** The person says in a sentence what should happen when, and sees what runs without them. */
+/** Here the person describes in a sentence what should happen when, and sees what runs by itself. */
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
   const { sentence, drafting, failure, drafted, edited } = usePageStore(begunAutomation)
   const { change } = begunAutomation
-  /** Until something is changed in it, an open automation goes with the screen: others may change it meanwhile. */
+  /**
+   * An automation that was opened but not changed. It is forgotten with the screen, since others may change it
+   * meanwhile.
+   */
   const [opened, setOpened] = useState<FormValues>()
   const [formClosed, setFormClosed] = useState(false)
   const [saving, setSaving] = useState(false)
   const [writing, setWriting] = useState(false)
   const [question, setQuestion] = useState<Question>()
   const listId = useId()
-  // A draft may come while the person writes the next sentence, whose rest would go into the form.
+  // A draft may arrive while the person types the next sentence. Opening its form then would catch the rest of the
+  // typing.
   const draftWaits = writing && sentence !== drafted?.sentence
-  // Each lies over what was begun before it, and over a draft, which may come while the person changes something else.
+  // The latest opened automation is in front, then the latest edited one, then the draft, which may arrive during an
+  // edit.
   const begun = opened ?? edited.at(-1) ?? (draftWaits ? undefined : drafted)
   const row = begun?.id && view?.checks.find(({ id }) => id === begun.id)
   const form = begun && row ? withStored(begun, valuesOf(row)) : begun
@@ -88,7 +93,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
     const fields = { ...(id && { id }), title, ...(after ? { after } : { schedule }), prompt }
     if (await act(client.call('automations.save', fields))) {
       closeForm(id)
-      // The person may have written the next one while the AI read it.
+      // Meanwhile the person may have typed the next sentence.
       if (begunAutomation.state.sentence === sentence) change({ sentence: '' })
     }
     setSaving(false)

@@ -4,12 +4,12 @@ import type { FormValues } from './automation-form'
 
 interface Begun {
   sentence: string
-  /** The AI reads the sentence. */
+  /** The AI is reading the sentence. */
   drafting: boolean
-  /** Why the AI could not read it. */
+  /** Why the AI could not read the sentence. */
   failure?: string
   drafted?: FormValues
-  /** Automations that the person has begun to change, the latest last. */
+  /** Automations with unsaved changes, the latest last. */
   edited: FormValues[]
 }
 
@@ -26,11 +26,11 @@ class BegunAutomation extends PageStore<Begun> {
 }
 
 /**
- * What the person has begun. It outlives the screen, which they may leave while the AI reads their sentence, and the
- * window.
+ * The unsaved sentence, draft and changes. They outlive the screen, which the person may leave while the AI reads their
+ * sentence, and the window.
  */
 export const begunAutomation = new BegunAutomation({
   drafting: false,
   ...kept.get(),
-  edited: [kept.get().edited ?? []].flat(), // it used to be a single one
+  edited: [kept.get().edited ?? []].flat(), // older versions stored a single automation
 })

@@ -2,7 +2,10 @@ import type { CheckRow } from '@pelmoria/contract'
 import { shortTime } from '../kit'
 import { CHECKS_COPY } from './texts'
 
-/** With another year: a reminder for one day, once it has come, is due again on the same day of the next. */
+/**
+ * Includes the year if it is not the current one: a reminder for a single day is next due a year later, once it has
+ * run.
+ */
 const nextText = (at: number): string => {
   const year = new Date(at).getFullYear()
   return year === new Date().getFullYear() ? shortTime(at) : `${year}/${shortTime(at)}`

@@ -5,10 +5,10 @@ import { AUTOMATIONS_UI } from './texts'
 type Props = {
   text: string
   drafting: boolean
-  /** It takes the focus back from the form that stood in its place. */
+  /** Takes the focus back from the form that was in its place. */
   afterForm: boolean
   onChange: (text: string) => void
-  /** Tells whether the person is in the box. */
+  /** Reports whether the box has the focus. */
   onWriting: (writing: boolean) => void
   onDraft: () => void
 }

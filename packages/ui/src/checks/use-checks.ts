@@ -2,14 +2,14 @@ import type { ChecksView, EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 
-/** The engine's checks, kept current, and the way to change them. */
+/** The engine's checks, kept current, with a function that changes them. */
 export const useChecks = (client: EngineClient) => {
   const { answer, problem } = useAnswer(client, 'checks.list', {}, ({ type }) => type === 'checks.changed')
-  /** What an action answered holds until the list has been read again. */
+  /** The view that an action returned, shown until the list has been loaded again. */
   const [changed, setChanged] = useState<{ view: ChecksView; over?: ChecksView }>()
   const [error, setError] = useState<string>()
 
-  /** Resolves with the call's answer, or with undefined once its failure is shown. */
+  /** Resolves with the call's answer. On failure it shows the error and resolves with undefined. */
   const act = async <Answer extends object>(call: Promise<Answer>): Promise<Answer | undefined> => {
     setError(undefined)
     try {
