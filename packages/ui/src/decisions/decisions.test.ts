@@ -50,7 +50,7 @@ test('a burst of events costs one call; a late answer and a failure leave the vi
   await settle()
   expect([calls.length, open]).toEqual([3, 2])
 
-  onTestFinished(follow()) // as over a mended line
+  onTestFinished(follow()) // subscribes again, as after a reconnect
   await answer(3, new Error('끊겼어요'))
   expect(open).toBe(2)
 })

@@ -6,12 +6,12 @@ import { DECISIONS_UI as UI } from './texts'
 type Props = {
   client: EngineClient
   item: DecisionItem
-  /** The choices that the engine offers now. */
+  /** The snooze times that the engine offers now. */
   snooze: readonly Snooze[]
   choosing: boolean
   busy: boolean
   onChoosing: () => void
-  /** Runs a change, unless one is under way. */
+  /** Runs a change, unless another one is in progress. */
   run: (call: () => Promise<{ ok: boolean }>) => void
 }
 

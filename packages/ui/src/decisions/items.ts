@@ -4,7 +4,7 @@ import type { Route } from '../routes/route'
 export type OpenTarget = Route<'zun' | 'session'>
 export type PlacedItem = { item: DecisionItem; group: DecisionGroup }
 
-/** Snoozed or set aside: still pending, but left out of the nudges. */
+/** True for an item that is snoozed or set aside: it is still pending, but causes no reminders. */
 export const isHeld = ({ snoozedUntil, dismissedAt }: DecisionItem) =>
   snoozedUntil !== null || dismissedAt !== null
 

@@ -9,11 +9,13 @@ import { useDecisions } from './use-decisions'
 
 type Props = { client: EngineClient; ids: readonly string[] }
 
-/** The long-waiting decisions that a morning card names, to be put off without leaving the chat. */
+/**
+ * The long-waiting decisions that a morning card lists, so that the person can postpone them without leaving the chat.
+ */
 export const OldDecisions = ({ client, ids }: Props) => {
   const view = useDecisions(client)
   const [choosing, setChoosing] = useState<string>()
-  // A failed change says nothing: the row stays as the view has it.
+  // A failed change needs no message: the row visibly stays as it was.
   const { busy, change } = useChange(() => {})
   if (!view) return null
 

@@ -7,7 +7,7 @@ import { HoldButtons } from './hold-buttons'
 import { isHeld, type OpenTarget, openTarget, type PlacedItem, placeOf, when } from './items'
 import { DECISIONS_UI as UI } from './texts'
 
-/** What all rows of the screen share. */
+/** Props that all rows of the screen share. */
 export type RowContext = {
   client: EngineClient
   atPc: boolean
@@ -17,7 +17,7 @@ export type RowContext = {
 
 type Props = RowContext & PlacedItem & { showProject?: boolean }
 
-/** One decision: where it waits, its card, and the ways to put it off. */
+/** One decision: where it waits, its card, and the buttons that postpone it. */
 export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Props) => {
   const [message, setMessage] = useState<string | null>(null)
   const [choosing, setChoosing] = useState(false)
@@ -93,7 +93,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
   )
 }
 
-/** An answered row goes, and hands the focus on to the next one, or to the screen. */
+/** When an answered row disappears, moves its focus to the next row, or to the screen. */
 const useFocusOnward = (row: RefObject<HTMLElement | null>) =>
   useLayoutEffect(() => {
     const element = row.current
@@ -101,7 +101,7 @@ const useFocusOnward = (row: RefObject<HTMLElement | null>) =>
       if (!element?.contains(document.activeElement)) return
       const next = element.nextElementSibling ?? element.closest('[role=group]')
       if (!(next instanceof HTMLElement)) return
-      if (next.tabIndex < 0) next.tabIndex = -1 // Only an attribute makes it able to take the focus.
+      if (next.tabIndex < 0) next.tabIndex = -1 // without the attribute the element could not get the focus
       next.focus()
     }
   }, [row])

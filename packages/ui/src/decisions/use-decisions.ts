@@ -11,7 +11,10 @@ const CHANGES: readonly EngineEvent['type'][] = [
   'project.changed',
 ]
 
-/** Shows the view now and after every change, until the function that it gives is called. A burst of events costs one call. */
+/**
+ * Loads the view now and after every change, and passes it to `show`. A burst of events causes one call. Returns the
+ * unsubscribe function.
+ */
 export const followDecisions = (client: EngineClient, show: (view: DecisionsView) => void) => {
   let queued = false
   const queueReload = ({ type }: EngineEvent) => {
@@ -25,7 +28,7 @@ export const followDecisions = (client: EngineClient, show: (view: DecisionsView
   const follower = followAnswer(
     client,
     { ask: () => client.call('nudge.list', {}), changes: () => false },
-    // What is shown stays also when the first question over a mended line fails.
+    // If the first call after a reconnect fails, the last view stays.
     ({ answer }) => answer && show(answer),
   )
   const unsubscribe = client.onEvent(queueReload)
@@ -35,7 +38,7 @@ export const followDecisions = (client: EngineClient, show: (view: DecisionsView
   }
 }
 
-/** Everything that waits for the person, kept current; undefined until the first answer. */
+/** All pending decisions, kept current; undefined until the first answer. */
 export const useDecisions = (client: EngineClient) => {
   const [view, setView] = useState<DecisionsView>()
   useEffect(() => followDecisions(client, setView), [client])
