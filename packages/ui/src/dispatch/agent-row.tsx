@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Badge } from '../kit'
 import { DISPATCH_UI as UI } from './texts'
 
-/** `children` are the controls, which only an active agent shows. */
+/** `children` are the controls. They are shown only for an active agent. */
 export const AgentRow = ({ agent, children }: { agent: DispatchAgent; children: ReactNode }) => {
   const active = agent.state === 'active'
   return (

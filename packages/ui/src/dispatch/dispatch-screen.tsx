@@ -31,7 +31,10 @@ interface SectionProps {
   run: (call: () => Promise<unknown>) => Promise<void>
 }
 
-/** The agents on the person's remote PCs and their orders. Away from the central PC one only looks and revokes. */
+/**
+ * The agents on the person's remote PCs, and their orders. On other devices than the central PC one can only view and
+ * revoke.
+ */
 export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const remote = shell === undefined
   const { view, unread, reload } = useDispatchView(client)

@@ -1,11 +1,11 @@
-/** Settings of the build; empty where they were not given. */
+/** Set when the pages are built; empty if the build has no values for them. */
 declare const PELMORIA_AGENT_DOWNLOADS: string | undefined
 declare const PELMORIA_AGENT_INSTALLER_SHA256: string | undefined
 
 interface Downloads {
-  /** The address under which the installer script and the agent program are served. */
+  /** The base URL of the installer script and the agent program. */
   base: string
-  /** Of the installer script. */
+  /** The hash of the installer script. */
   sha256: string
 }
 
@@ -15,8 +15,8 @@ const ofThisBuild = (): Downloads => ({
 })
 
 /**
- * The line of PowerShell that installs an agent. It runs as administrator, so there is none unless every value in it
- * has its plain form.
+ * The PowerShell line that installs an agent. It runs as administrator, so the result is null unless every value in it
+ * matches its strict pattern.
  */
 export const agentInstallCommand = (
   code: string,

@@ -1,6 +1,6 @@
 import type { DispatchAction, DispatchAgent } from '@pelmoria/contract'
 
-/** What the person chose for each argument; it stays while they switch between actions. */
+/** The person's choice for each argument. It stays when they switch between actions. */
 export interface Picks {
   host?: string
   name?: string

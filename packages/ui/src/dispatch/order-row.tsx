@@ -20,7 +20,7 @@ interface Props {
   order: DispatchOrder
   agentName: string
   busy: boolean
-  /** Absent away from the central PC. */
+  /** Only given on the central PC. */
   onSettle?: (to: 'confirmed' | 'closed') => void
 }
 

@@ -5,7 +5,7 @@ import { DISPATCH_UI as UI } from './texts'
 interface Props {
   agent: PendingAgent
   busy: boolean
-  /** Absent away from the central PC. */
+  /** Only given on the central PC. */
   onAnswer?: (allow: boolean) => void
 }
 

@@ -1,4 +1,4 @@
-// An agent's report in a few Korean lines. The remote PC wrote it, so any field may be anything.
+// Summarises an agent's report in a few Korean lines. The remote PC wrote the report, so no field can be trusted.
 
 import {
   cut,

@@ -4,7 +4,7 @@ import { useAnswer } from '../client/use-answer'
 
 const POLL_MS = 3000
 
-/** What the central reports, asked again and again. After a failure, `unread` says why, and the last view stays. */
+/** Polls the central PC's agents and orders. After a failure, `unread` has the reason and the last view stays. */
 export const useDispatchView = (client: EngineClient) => {
   const { answer, problem, reload } = useAnswer(client, 'dispatch.list', {})
   useEffect(() => {
