@@ -11,7 +11,7 @@ const COPY = {
 
 type Props = { shell: Pick<DesktopShell, 'downloads' | 'showInFolder'> }
 
-/** Tells for a moment which file was saved, in whatever window the person is. */
+/** Briefly shows which file was saved, in whichever window the person is. */
 export const SavedFileLayer = ({ shell }: Props) => {
   const [path, show] = usePassing<string>(SHOWN_MS)
   useEffect(() => shell.downloads.onSaved(show), [shell, show])

@@ -4,7 +4,7 @@ import { lazyComponent } from '../kit'
 
 const FolderDialog = lazyComponent(async () => (await import('./folder-dialog')).FolderDialog)
 
-/** Draws the folder chooser when the desktop, having none, asks for it. */
+/** Shows our own folder chooser when the desktop has none and requests it. */
 export const FolderListLayer = ({ folders }: { folders: ShellFolderList }) => {
   const [start, setStart] = useState<string | null>(null)
   useEffect(() => folders.onAsk(setStart), [folders])

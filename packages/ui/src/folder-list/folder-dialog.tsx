@@ -20,7 +20,7 @@ type Props = { folders: ShellFolderList; start: string; onAnswer: (path: string 
 
 export const FolderDialog = ({ folders, start, onAnswer }: Props) => {
   const { listing, typed, setTyped, problem, open } = useFolderListing(folders, start)
-  /** Null while no folder is being named. */
+  /** The name typed for a new folder; null while none is being named. */
   const [name, setName] = useState<string | null>(null)
 
   const make = async () => {
@@ -28,7 +28,7 @@ export const FolderDialog = ({ folders, start, onAnswer }: Props) => {
     if (made) setName(null)
     return made
   }
-  /** A folder that was named but not made yet is the one that is meant. */
+  /** If a new folder was named but not created yet, creates and chooses it. */
   const choose = async () => {
     const chosen = await (name?.trim() ? make() : open(typed))
     if (chosen) onAnswer(chosen.path)

@@ -1,15 +1,15 @@
 import type { FolderListing, ShellFolderList } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-/** The folder that is looked at. A step that fails says why and leaves the last one in place. */
+/** The listing of the current folder. If another one cannot be opened, this shows why and keeps the current one. */
 export const useFolderListing = (folders: ShellFolderList, start: string) => {
   const [listing, setListing] = useState<FolderListing>()
-  /** What stands in the path field. */
+  /** The text in the path field. */
   const [typed, setTyped] = useState(start)
   const [problem, setProblem] = useState<string>()
   const lastStep = useRef(0)
 
-  /** Gives the folder, unless the step failed or a later one has begun. */
+  /** Resolves with the listing, or with undefined if opening failed or a later call has begun. */
   const open = async (path: string | Promise<string>): Promise<FolderListing | undefined> => {
     const step = ++lastStep.current
     try {
