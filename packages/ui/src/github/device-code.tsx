@@ -1,6 +1,6 @@
 import { UI } from '../texts'
 
-/** The code that the person enters on GitHub's page, and the way there. */
+/** The code that the person enters on GitHub's page, with a link to that page. */
 export const DeviceCode = ({ code, url }: { code: string; url: string }) => (
   <div role="status" className="mt-3 rounded-xl bg-muted p-3">
     <p className="select-text">{UI.ghCode(code)}</p>

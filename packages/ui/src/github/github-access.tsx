@@ -11,7 +11,7 @@ const isSignedIn = (status: GithubStatus): status is SignedIn => status.login !=
 
 type Props = { github: Github; children: (status: SignedIn) => ReactNode }
 
-/** Helps the person towards GitHub until somebody is signed in there; then comes what GitHub is needed for. */
+/** Offers to sign in to GitHub, or says what is missing. Once someone is signed in, shows the children. */
 export const GithubAccess = ({ github, children }: Props) => {
   const { status, problem, reload, code, asking, failure, signIn } = github
   if (!status && problem) return <FailedState onRetry={reload}>{problem}</FailedState>

@@ -7,7 +7,7 @@ import { useGithub } from './use-github'
 
 type Props = { client: EngineClient; onClose: () => void; onImported: (project: ProjectView) => void }
 
-/** Makes a repository of GitHub a project of this PC. */
+/** Imports a GitHub repository as a project of this PC. */
 export const GithubImportSheet = ({ client, onClose, onImported }: Props) => {
   const github = useGithub(client)
   return (

@@ -19,7 +19,9 @@ import { useRepos } from './use-repos'
 
 type Props = { client: EngineClient; login: string; onImported: (project: ProjectView) => void }
 
-/** The repositories of the login or of one of its organisations. A press on one makes it a project of this PC. */
+/**
+ * Lists the repositories of the signed-in account or one of its organisations. A click on one imports it as a project.
+ */
 export const RepoChoice = ({ client, login, onImported }: Props) => {
   const { owners = [] } = useAnswer(client, 'github.owners', {}, isGithubChange).answer ?? {}
   const [chosen, setChosen] = useState(login)

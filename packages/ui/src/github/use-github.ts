@@ -7,14 +7,14 @@ export type Github = ReturnType<typeof useGithub>
 
 export const isGithubChange = ({ type }: EngineEvent) => type === 'github.changed'
 
-/** Follows GitHub's program on this PC and its login, and begins a sign-in. */
+/** The state of GitHub's program on this PC and its login, kept current, with a function that starts a sign-in. */
 export const useGithub = (client: EngineClient) => {
   const { answer: status, problem, reload } = useAnswer(client, 'github.status', {}, isGithubChange)
   const [code, setCode] = useState<MethodResult<'github.login'>>()
   const [failure, setFailure] = useState<string | null>(null)
   const { busy: asking, change } = useChange(setFailure)
 
-  // By then the code has served, or is of no use any more.
+  // After any change, the code has been used or is no longer valid.
   useEffect(() => client.onEvent((event) => isGithubChange(event) && setCode(undefined)), [client])
 
   const signIn = () =>

@@ -5,19 +5,19 @@ import { useAnswer } from '../client/use-answer'
 interface Options {
   client: EngineClient
   login: string
-  /** The login or one of its organisations. */
+  /** The signed-in account or one of its organisations. */
   owner: string
   onImported: (project: ProjectView) => void
 }
 
-/** Lists the owner's repositories and makes projects of them, one at a time. */
+/** Lists the owner's repositories and imports them as projects, one at a time. */
 export const useRepos = ({ client, login, owner, onImported }: Options) => {
   const { answer, problem, reload } = useAnswer(client, 'github.repos', owner === login ? {} : { owner })
   const repos: readonly GithubRepo[] | undefined = answer?.repos
   const [importing, setImporting] = useState<string | null>(null)
   const [refused, setRefused] = useState<{ owner: string; why: string }>()
 
-  /** Who has gone on to something else finds the project in the list, and is not torn away. */
+  /** False once the person has left. The new project then only appears in the list and is not opened. */
   const here = useRef(false)
   useEffect(() => {
     here.current = true
