@@ -6,13 +6,13 @@ import { type GuideFeature, guideText } from './texts'
 
 interface Props {
   feature: GuideFeature
-  /** Puts the sample request where the person writes. */
+  /** Puts the sample request into the text box. */
   onTry?: (text: string) => void
-  /** Opaque, where what lies under it would disturb. */
+  /** Makes the guide opaque, for places where the content beneath would distract. */
   solid?: boolean
 }
 
-/** Introduces a tool the first time it opens. It lies over the top of its container. */
+/** Introduces a tool the first time it opens. Covers the top of its container. */
 export const FeatureGuide = ({ feature, onTry, solid = false }: Props) => {
   const guide = `feature:${feature}`
   const due = useGuide(guide)

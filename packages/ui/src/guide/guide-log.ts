@@ -1,4 +1,4 @@
-// What the person did with the guides. It stays on this device.
+// Logs what the person does with the guides. The log stays on this device.
 import { parseJson } from '@pelmoria/contract'
 import { storage } from './guide-state'
 
@@ -24,7 +24,7 @@ const EVENTS_MAX = 300
 
 let app: GuideApp = 'desktop'
 
-/** Where several screens share a page, the one that was drawn last decides. */
+/** If several screens share a page, the last call counts. */
 export const setGuideApp = (kind: GuideApp): void => {
   app = kind
 }
@@ -50,6 +50,6 @@ export const logGuide = ({ guide, id, action, step }: GuideAction): void => {
   try {
     storage()?.setItem(GUIDE_EVENTS_KEY, JSON.stringify([...guideEvents(), event].slice(-EVENTS_MAX)))
   } catch {
-    // A full storage only loses the record.
+    // If the storage is full, only the log entry is lost.
   }
 }

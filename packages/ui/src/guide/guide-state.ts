@@ -1,21 +1,21 @@
-// Which guides the person has seen on this device. All windows of the application share it.
+// Which guides the person has seen on this device. All windows of the application share this state.
 import { fields, parseJson, texts } from '@pelmoria/contract'
 import { PageStore, usePageStore } from '../kit'
 
 interface GuideState {
-  /** The person wants no guide. */
+  /** The person has turned the guides off. */
   off: boolean
   seen: readonly string[]
 }
 
 const GUIDE_KEY = 'pelmoria.guide.v1'
 
-/** Null where the page has none. */
+/** The page's local storage, or null if it has none. */
 export const storage = (): Storage | null => {
   try {
     return globalThis.localStorage ?? null
   } catch {
-    return null // closed by the browser's settings
+    return null // blocked by the browser's settings
   }
 }
 
@@ -32,7 +32,7 @@ class GuideStore extends PageStore<GuideState> {
     try {
       storage()?.setItem(GUIDE_KEY, JSON.stringify({ off, seen }))
     } catch {
-      // A full storage: the guide goes on from memory.
+      // The storage is full. The state stays in memory.
     }
     this.set(changes)
   }
@@ -42,7 +42,7 @@ class GuideStore extends PageStore<GuideState> {
 
 const store = new GuideStore(storedState())
 
-// Another window has written, or the storage was cleared.
+// Another window has changed the state, or the storage was cleared.
 globalThis.addEventListener?.('storage', (event) => {
   const { key } = event as StorageEvent
   if (key === GUIDE_KEY || key === null) store.reread()
@@ -65,10 +65,10 @@ export const resetGuide = (): void => {
   store.write({ off: false, seen: [] })
 }
 
-/** How often the guide was started over in this page. */
+/** How often the guides were restarted since the page was loaded. */
 export const guideResets = (): number => store.resets
 
 export const useGuideState = (): GuideState => usePageStore(store)
 
-/** Whether a guide is due. */
+/** Whether the guide should be shown. */
 export const useGuide = (id: string): boolean => shouldShowGuide(id, useGuideState())

@@ -5,7 +5,7 @@ import { guideText, type StartCard } from './texts'
 
 const START_CARDS: readonly StartCard[] = ['plan', 'deck', 'webpage', 'study']
 
-/** Small jobs for a first conversation. A press hands over the request that fits. */
+/** Suggestions for a first conversation. A click passes the suggested request to `onPick`. */
 export const StartCards = ({ onPick }: { onPick: (prompt: string) => void }) => {
   const due = useGuide('start')
   if (!due) return null

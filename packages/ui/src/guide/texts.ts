@@ -6,6 +6,6 @@ export type StartCard = keyof GuideText['start']['cards']
 
 export const guideText = (): GuideText => ko
 
-/** Puts values in the places of their names; a name without a value stays. */
+/** Replaces each `{name}` by its value. A name without a value stays. */
 export const fillGuide = (text: string, values: Record<string, string | number>): string =>
   text.replace(/\{(\w+)\}/g, (place, name) => (Object.hasOwn(values, name) ? String(values[name]) : place))

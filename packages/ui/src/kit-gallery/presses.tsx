@@ -4,7 +4,7 @@ import { Row, Sample } from './sample'
 
 const LATE_MS = 300
 
-/** The attributes of `followInputRules`, in a conversation with a tool. */
+/** Demonstrates the attributes of `followInputRules`, in a conversation with a tool. */
 export const Presses = () => {
   const [saved, setSaved] = useState('')
   const [count, setCount] = useState(0)
@@ -51,7 +51,7 @@ export const Presses = () => {
             더하기
           </Button>
           <output aria-label="더한 수">{count}</output>
-          {/* The next one comes under the pointer. */}
+          {/* After a click, the next card's button appears under the pointer. */}
           <Button
             key={card}
             onPointerDown={() => setHeld(held + 1)}

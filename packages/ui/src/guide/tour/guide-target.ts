@@ -5,7 +5,7 @@ export const boxOf = (element: Element): Rect => {
   return { left, top, width, height }
 }
 
-/** Also true for an element that is scrolled out of sight, but not for a chat that has a tool in its place. */
+/** Also true for an element that is scrolled out of view, but false for a chat that is hidden behind a tool. */
 const visible = (element: Element): boolean => {
   const { width, height } = boxOf(element)
   return width > 0 && height > 0 && element.checkVisibility({ visibilityProperty: true })

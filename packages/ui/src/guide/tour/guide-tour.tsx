@@ -15,7 +15,7 @@ const TOUR: readonly TourStep[] = [
   { id: 'settings', target: 'settings', only: 'desktop' },
 ]
 
-/** Time for the next step to be found on screen. */
+/** Time in which the tour finds the next step's element. */
 const NEXT_MS = 50
 
 interface Props {
@@ -23,7 +23,7 @@ interface Props {
   app?: GuideApp
 }
 
-/** Points at the main things of the screen, one after the other, as they come into sight. */
+/** Points at the main elements of the screen, one after the other, as they appear. */
 export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
   const { shown, next, skip } = useTour(steps, app)
   const bubble = useRef<HTMLElement>(null)

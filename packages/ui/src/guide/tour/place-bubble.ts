@@ -36,7 +36,10 @@ export const padded = ({ left, top, width, height }: Rect): Rect => ({
   height: height + 2 * PAD,
 })
 
-/** Below the element, above it, or at the window's top or bottom: the first place that covers nothing. */
+/**
+ * Places the bubble below the element, above it, or at the window's top or bottom: the first place where it covers
+ * nothing. Null if there is none.
+ */
 export const placeBubble = (
   box: Rect,
   avoid: readonly Rect[],

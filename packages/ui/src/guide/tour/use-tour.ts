@@ -7,9 +7,9 @@ import type { Rect } from './place-bubble'
 
 export interface TourStep {
   id: TourStepId
-  /** The `data-guide` of the element that it points at. */
+  /** The `data-guide` value of the element that the step points at. */
   target: string
-  /** Belongs to tours of that kind alone. */
+  /** Limits the step to one kind of application. */
   only?: GuideApp
 }
 
@@ -33,7 +33,9 @@ const sameFind = (a: Found | undefined, b: Found | undefined): boolean =>
 
 const seenId = (step: TourStep): string => `tour:${step.id}`
 
-/** The first open step whose element is on screen. While something waits for approval, only its card counts. */
+/**
+ * The first unseen step whose element is on screen. While an approval is pending, only the step for its card counts.
+ */
 const findStep = (pending: readonly TourStep[]): Found | undefined => {
   const avoid = guideTargets(APPROVAL).map(boxOf)
   for (const { id, target } of pending) {
@@ -43,7 +45,7 @@ const findStep = (pending: readonly TourStep[]): Found | undefined => {
   return undefined
 }
 
-/** Which step to show where, and how the person goes on. */
+/** The tour's current step and its position, with functions that continue or skip the tour. */
 export const useTour = (given: readonly TourStep[], app: GuideApp) => {
   const state = useGuideState()
   const on = shouldShowGuide('tour', state)
