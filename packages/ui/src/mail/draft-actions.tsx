@@ -14,7 +14,7 @@ interface Props {
   client: EngineClient
   draft: { accountId: string; draftId: string; messageId: string }
   subject: string
-  /** Asked before it is sent. */
+  /** The question that the person confirms before the draft is sent. */
   askSend: string
   /** Absent for a draft that cannot be edited here. */
   onEdit?: () => void
@@ -23,11 +23,11 @@ interface Props {
 
 export const DraftActions = ({ client, draft, subject, askSend, onEdit, onDone }: Props) => {
   const [question, setQuestion] = useState<{ action: keyof typeof ACTIONS; about: string }>()
-  // What someone else writes into the draft meanwhile is asked about anew.
+  // If someone else changes the draft meanwhile, the person is asked again.
   const asked = question?.about === draft.messageId ? question.action : undefined
   const [problem, setProblem] = useState<string | null>(null)
   const say = useSay(setProblem)
-  // Whoever has left the thread takes the mail for sent.
+  // A person who has left the thread believes that the mail was sent, so the error names the mail.
   const unsent = { name: subject, title: MAIL_UI.notSent(subject || MAIL_UI.noSubject) }
   const { busy, change } = useChange((text) =>
     text === null ? setProblem(null) : say(text, asked === 'send' ? unsent : undefined),

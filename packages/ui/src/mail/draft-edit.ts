@@ -9,11 +9,11 @@ export const DRAFT_LINES = ['to', 'cc', 'bcc', 'subject'] as const
 export type DraftField = (typeof DRAFT_LINES)[number] | 'body'
 
 export interface EditedDraft extends Record<DraftField, string> {
-  /** Of an existing draft. */
+  /** The id of an existing draft. */
   draftId?: string
-  /** Of an existing draft: its message, as it was opened. */
+  /** For an existing draft: the id of its message when it was opened. */
   messageId?: string
-  /** Of a new reply: the message that it answers. */
+  /** For a new reply: the id of the message that it answers. */
   replyTo?: string
   files: FilePart[]
 }
@@ -26,37 +26,37 @@ interface EditState {
   ended?: 'saved' | 'cancelled'
 }
 
-/** What was typed or is being saved, by thread and draft. */
+/** Edits that are unsaved or being saved, by thread and draft. */
 const open = new Map<string, DraftEdit>()
 
 const openIn = (thread: string) => [...open.values()].filter((edit) => edit.thread === thread)
 
-/** The words and the draft's own files of an edit, which outlast the window. */
+/** What is stored of an edit beyond the life of the window: its text and the files that the draft already had. */
 interface KeptEdit {
   draft: EditedDraft
   form: EditState['form']
   files: FilePart[]
-  /** The names of new files, which go with the window. */
+  /** The names of newly attached files. Their content is lost with the window. */
   added: string[]
 }
 
 /**
- * A draft while it is written. It outlives its editor, which the list or another tab may take away at any time, and
- * editors of the same draft share it: a save that began in one ends them all, so none makes a second draft.
+ * An edit of a draft. It outlives its editor, which can disappear at any time when the list or another tab opens.
+ * Editors of the same draft share one edit: a save in one of them closes them all, so that no second draft is created.
  */
 export class DraftEdit extends PageStore<EditState> {
-  /** The person knows that someone else has changed the draft, and may write over that. */
+  /** The person was warned that someone else has changed the draft, and may overwrite it. */
   private isWarned = false
 
   private constructor(
     readonly thread: string,
-    /** As the edit found it. */
+    /** The draft as it was when the edit began. */
     readonly draft: EditedDraft,
   ) {
     super({ form: draft, files: draft.files })
   }
 
-  /** The edit that was left open in a thread. */
+  /** The unfinished edit in a thread, if there is one. */
   static leftIn(thread: string): DraftEdit | undefined {
     if (openIn(thread).length === 0) {
       for (const { draft, form, files, added } of keptEdits(thread).get()) {
@@ -88,7 +88,7 @@ export class DraftEdit extends PageStore<EditState> {
     this.keep({ files: this.state.files.toSpliced(at, 1) })
   }
 
-  /** Whether it holds what would be lost without a save. */
+  /** Whether there are unsaved changes. */
   get changed(): boolean {
     const { form, files } = this.state
     return form !== this.draft || files !== this.draft.files
@@ -98,7 +98,7 @@ export class DraftEdit extends PageStore<EditState> {
     this.end('cancelled')
   }
 
-  /** Goes on after a cancel. */
+  /** Undoes a cancel. */
   takeBack(): void {
     this.keep({ ended: undefined })
   }

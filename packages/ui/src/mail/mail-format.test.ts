@@ -8,7 +8,7 @@ test.each([
   ['a@x.kr, b@x.kr', 'a@x.kr'],
 ])('%s is shown as %s', (header, name) => expect(personName(header)).toBe(name))
 
-// A quadratic pattern takes minutes.
+// A regular expression with quadratic run time would take minutes here.
 test('a sender full of blanks does not hold the page up', () =>
   expect(personName(`a${' '.repeat(500_000)}b`)).toHaveLength(500_002))
 

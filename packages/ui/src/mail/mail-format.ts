@@ -6,10 +6,10 @@ export const personName = (header: string): string => {
   return name || entry.replace(/^<|>$/g, '')
 }
 
-/** The address behind a sender's name, which anyone can choose; empty when the address is the name. */
+/** The address behind a sender's name, since senders can choose any name. Empty when the address is the name. */
 export const senderAddress = (from: string): string => /[^<>]<([^<>]*)>[^<>]*$/.exec(from)?.[1] ?? ''
 
-/** Such a sender tells of a mail that did not arrive, and reads no answer. */
+/** True for the senders of delivery failures. Nobody reads replies to them. */
 export const isMailSystem = (from: string): boolean => /\b(?:mailer-daemon|postmaster)@/i.test(from)
 
 /** The time of day for today, else the date. */
@@ -23,7 +23,7 @@ export const shortDate = (at: number, today: number): string => {
 
 const ENTITIES: Record<string, string> = { quot: '"', lt: '<', gt: '>', nbsp: ' ', amp: '&' }
 
-/** Gmail's snippets are HTML. */
+/** Decodes the HTML entities in Gmail's snippets. */
 export const decodeEntities = (snippet: string): string =>
   snippet.replace(/&(?:#(\d+)|(quot|lt|gt|nbsp|amp));/g, (entity, code, name) =>
     Number(code) <= 0x10ffff ? String.fromCodePoint(Number(code)) : (ENTITIES[name] ?? entity),

@@ -23,7 +23,7 @@ export const MailList = ({
   const area = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
   const nearEnd = useEffectEvent(loadMore)
-  // A new observer reports at once, so the next page also loads when the end stays in sight.
+  // A new observer for each page reports immediately, so loading continues while the end stays in view.
   useEffect(() => {
     if (!pages || !end.current) return
     const observer = new IntersectionObserver((seen) => seen.at(-1)?.isIntersecting && nearEnd(), {
@@ -43,7 +43,7 @@ export const MailList = ({
       label={MAIL_UI.boxes[filter.box]}
       className="relative flex min-h-0 flex-1 flex-col px-2 pb-2"
     >
-      {/* In sight also when it was older mail, at the end of the list, that could not be read. */}
+      {/* Sticky, so that errors are visible at the end of the list too, where older mail loads. */}
       <div className="sticky top-0 z-10 flex flex-col gap-1 bg-background p-2 empty:hidden">
         {problem !== undefined && <Notice tone="failed">{problem}</Notice>}
         {pages.failed.map(({ accountId, label, error }) => (

@@ -13,11 +13,11 @@ const oldest = (items: MailboxItem[]) => Math.min(...items.map(({ date }) => dat
 
 export const hasMore = ({ next }: MailboxPage): boolean => Object.keys(next).length > 0
 
-/** A fresh first page, with what had been loaded below it. */
+/** A reloaded first page, followed by the older mail that was already loaded. */
 export const refreshedMail = (old: MailboxPage, fresh: MailboxPage): MailboxPage => {
   const items = [...fresh.items]
   const next = { ...fresh.next }
-  // An account without a cursor came whole, so nothing older is left of it.
+  // An account without a cursor was loaded completely, so there is no older mail to add.
   for (const accountId of Object.keys(fresh.next)) {
     const first = ofAccount(fresh.items, accountId)
     if (first.length === 0) continue
@@ -34,7 +34,7 @@ export const refreshedMail = (old: MailboxPage, fresh: MailboxPage): MailboxPage
   return { ...fresh, items: newestFirst(items), next }
 }
 
-/** The pages with the answer to their cursors. */
+/** Adds the next page of each account. */
 export const withMore = (old: MailboxPage, more: MailboxPage): MailboxPage => {
   const loaded = new Set(old.items.map(itemKey))
   return {
@@ -44,7 +44,7 @@ export const withMore = (old: MailboxPage, more: MailboxPage): MailboxPage => {
   }
 }
 
-/** Only as far down as every account is loaded, so that the list skips nothing. */
+/** The mail down to the date that all accounts have reached, so that the list has no gaps. */
 export const shownMail = ({ items, next }: MailboxPage): MailboxItem[] => {
   const ends = Object.keys(next).map((accountId) => oldest(ofAccount(items, accountId)))
   const cutoff = Math.max(...ends.filter(Number.isFinite))

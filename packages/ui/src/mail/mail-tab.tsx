@@ -34,7 +34,7 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
   }
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      {/* The list stays in place under a thread, and so keeps its scroll position. */}
+      {/* The list stays mounted under an open thread, so it keeps its scroll position. */}
       <div className={classes('flex min-h-0 flex-1 flex-col', thread && 'invisible')}>
         <div className="flex flex-col gap-2 px-4 pb-2">
           <div className="flex flex-wrap items-center gap-2">
@@ -70,7 +70,7 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
               value={typed}
               onChange={({ target }) => {
                 setTyped(target.value)
-                if (!target.value) setChosen({ ...chosen, query: '' }) // or an empty field would still hide mail
+                if (!target.value) setChosen({ ...chosen, query: '' }) // otherwise an empty field would still filter
               }}
               className={fieldClass('min-w-0 flex-1')}
             />

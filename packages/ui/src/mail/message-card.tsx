@@ -6,7 +6,7 @@ import { Button, classes, DownloadIcon, Notice, useToday } from '../kit'
 import { personName, senderAddress, shortDate } from './mail-format'
 import { MAIL_UI } from './texts'
 
-/** A letter can still be narrow. */
+/** Two lines hold at most this many characters, even narrow ones. */
 const MOST_IN_TWO_LINES = 1000
 
 interface Props {
@@ -14,7 +14,7 @@ interface Props {
   accountId: string
   message: MailThreadMessage
   startsOpen: boolean
-  /** What can be done with a draft. */
+  /** The buttons for a draft. */
   children: ReactNode
 }
 

@@ -81,13 +81,13 @@ export const ThreadView = ({
   const last = messages.at(-1)
   const answered = messages.findLast(({ from }) => !isMailSystem(from))
   const mayReply = answered && !answered.mine && !messages.some(({ draft }) => draft) && !editing
-  // Gmail forgets a thread with its last draft, which is no failure.
+  // Gmail deletes a thread with its last draft, so a missing thread is no error then.
   const emptied = outcome === 'removed' && messages.length === 0
 
   const endEditing = async (saved: boolean) => {
     const loaded = reload()
     if (saved) {
-      await loaded // or the card would offer to send what it held before
+      await loaded // otherwise the card would show and send the old text
       setOutcome('saved')
     } else if (editing?.changed) setDropped(editing)
     setEditing(undefined)

@@ -5,7 +5,7 @@ import { hasMore, NO_MAIL, refreshedMail, withMore } from './mail-pages'
 export interface MailFilter {
   box: MailBox
   query: string
-  /** All accounts when there is none. */
+  /** Absent for all accounts. */
   accountId?: string
 }
 
@@ -16,10 +16,10 @@ interface ListState {
   loadingMore?: boolean
 }
 
-/** The pages of a box. `linked` names the linked accounts, so that the list follows when they change. */
+/** The loaded pages of a mailbox. `linked` names the linked accounts, so that the list reloads when they change. */
 export const useMailList = (client: EngineClient, filter: MailFilter, linked: string) => {
   const [state, setState] = useState<ListState>({})
-  /** Answers to earlier loads are dropped. */
+  /** The number of the latest load. Answers to earlier loads are ignored. */
   const sequence = useRef(0)
 
   const ask = (
@@ -61,7 +61,7 @@ export const useMailList = (client: EngineClient, filter: MailFilter, linked: st
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: these decide what is listed
   useEffect(() => onFilter(), [filter.box, filter.query, filter.accountId, linked])
-  // A mended line comes with a copy of the client. What was read stays, unless a part of it is missing.
+  // A reconnect replaces the client by a copy. The list is then refreshed, or loaded from scratch if a load had failed.
   const onClient = useEffectEvent(() => {
     if (state.problem !== undefined) load()
     else if (state.pages) onChanged()
