@@ -19,7 +19,7 @@ import { lastWork } from './unsaved'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 
-/** In this time the screens that have gone begin to save what they held. */
+/** Time in which the unmounted screens begin to save their unsaved work. */
 const LAST_SAVES_MS = 100
 
 followSystemTheme()
@@ -51,7 +51,7 @@ void panelSelf(shell).then((panel) => {
     setTimeout(() => lastWork.ended().then(leaving.left), LAST_SAVES_MS)
   })
   leaving?.hears()
-  // At once, or the browser would paint the page again without anything on it.
+  // Render synchronously, or the browser would first paint an empty page.
   flushSync(() =>
     app.render(
       <StrictMode>

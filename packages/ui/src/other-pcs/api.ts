@@ -13,7 +13,7 @@ const resultOf = async <Result>(asked: Promise<OtherPcsAnswer<Result>>): Promise
   return answer.result
 }
 
-/** The shell's operations on other PCs, with their failures thrown. */
+/** The shell's operations on other PCs. Errors are thrown. */
 export const otherPcsApi = (bridge: ShellOtherPcs) => ({
   list: () => resultOf(bridge.list()),
   pair: (id: string) => resultOf(bridge.pair(id)),
@@ -26,7 +26,7 @@ export const otherPcsApi = (bridge: ShellOtherPcs) => ({
 
 export type OtherPcsApi = ReturnType<typeof otherPcsApi>
 
-/** The engine of another PC. It has one subscription to the shell's events, for as long as anybody listens. */
+/** The engine client for another PC. It subscribes to the shell's events only while it has listeners. */
 export const otherPcClient = (api: Pick<OtherPcsApi, 'call' | 'onEvent'>, pcId: string): EngineClient => {
   const listeners = new Set<(event: EngineEvent) => void>()
   let unsubscribe: (() => void) | undefined

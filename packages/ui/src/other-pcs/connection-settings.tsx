@@ -4,14 +4,14 @@ import { PCS } from './texts'
 
 type Props = {
   pcName: string
-  /** Leaves the settings. */
+  /** Closes the settings. */
   onLeave: () => void
   /** Returns to this PC. */
   onBack: () => void
   onUnpair: () => void
 }
 
-/** Stands in the place of another PC's settings. */
+/** Shown instead of another PC's settings. */
 export const ConnectionSettings = ({ pcName, onLeave, onBack, onUnpair }: Props) => {
   const [asking, setAsking] = useState(false)
   return (

@@ -26,7 +26,7 @@ const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
   const { list, shown, warm, states, sheet, note } = useSyncExternalStore(pcs.subscribe, pcs.state)
   const entries = entriesOf(list)
 
-  /** For the screen of that other PC, or of this one. */
+  /** The PC picker for the screen of the PC with that id. Without an id, for this PC's screen. */
   const pickerFor = (id?: string) => {
     const current = entries.find(({ pc, self }) => (id ? pc.id === id : self))?.pc
     return (
@@ -69,10 +69,10 @@ const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
   )
 }
 
-/** One PC's screen, which keeps its state while hidden. */
+/** One PC's screen. It stays mounted while hidden, so that it keeps its state. */
 const Layer = ({ hidden, children }: { hidden: boolean; children: ReactNode }) => {
   const layer = useRef<HTMLDivElement>(null)
-  // A modal dialog that nobody sees would block the screen in front.
+  // A modal dialog on a hidden screen would block the visible one.
   useEffect(() => {
     if (hidden) for (const dialog of layer.current?.querySelectorAll('dialog') ?? []) dialog.close()
   }, [hidden])

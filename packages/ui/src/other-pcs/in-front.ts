@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** False on the screen of a PC that the screen of another one covers. */
+/** False on a PC's screen while another PC's screen covers it. */
 export const InFront = createContext(true)

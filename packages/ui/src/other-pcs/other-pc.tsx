@@ -20,7 +20,7 @@ type Props = Pick<ComponentProps<typeof App>, 'away' | 'rooms'> & {
   onUnpair: () => void
 }
 
-/** The screen of another PC: the same application, over that PC's engine. */
+/** The screen of another PC: the same application, connected to that PC's engine. */
 export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair, onUnpair }: Props) => {
   const client = useClient(api, row.id, state)
   const waits = !state || ['connecting', 'handshaking', 'reconnecting'].includes(state)
@@ -65,7 +65,10 @@ export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair
   )
 }
 
-/** Whether the line has been away for longer than a tunnel or a restart takes, as in a network that blocks it. */
+/**
+ * True when the connection has been missing for longer than a tunnel or a restart would explain. The network may block
+ * it.
+ */
 const useLongGap = (waits: boolean): boolean => {
   const [isLong, setLong] = useState(false)
   useEffect(() => {
@@ -93,8 +96,8 @@ const StatusLine = ({ connected, children }: { connected: boolean; children: str
 )
 
 /**
- * Events are lost while the line is down. Once it is back the screens get a copy of the client, for which they all read
- * their state again.
+ * Events are lost while the connection is down. After a reconnect this returns a copy of the client, which makes all
+ * screens reload their state.
  */
 const useClient = (api: OtherPcsApi, pcId: string, state: Props['state']) => {
   const [{ client, dropped }, set] = useState(() => ({ client: otherPcClient(api, pcId), dropped: false }))

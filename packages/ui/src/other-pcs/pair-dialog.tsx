@@ -5,7 +5,10 @@ import { PCS } from './texts'
 
 type Props = { sheet: PairSheet; onRetry: () => void; onCancel: () => void }
 
-/** The asking side of a pairing. Only its button cancels it, so that a click that brings the window back does not. */
+/**
+ * Shown on the PC that requests a pairing. Only the button cancels it, since a click outside may just bring the window
+ * to the front.
+ */
 export const PairDialog = ({ sheet, onRetry, onCancel }: Props) => (
   <Dialog label={PCS.pairTitle(sheet.pc.name)}>
     <h2 className="text-lg font-semibold">{PCS.pairTitle(sheet.pc.name)}</h2>

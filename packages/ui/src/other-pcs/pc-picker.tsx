@@ -8,11 +8,11 @@ type Props = {
   currentId: string
   currentName: string
   onPick: (entry: PickerEntry) => void
-  /** What came of the last pick. The menu opens to show it. */
+  /** The result of the last choice. The menu opens to show it. */
   note?: string
 }
 
-/** Names the PC on screen, and leads to the others. */
+/** Shows the name of the PC on screen, and a menu with the account's other PCs. */
 export const PcPicker = ({ pcs, currentId, currentName, onPick, note }: Props) => {
   const popup = usePopup('menu')
   const button = useRef<HTMLButtonElement>(null)
@@ -54,7 +54,7 @@ export const PcPicker = ({ pcs, currentId, currentName, onPick, note }: Props) =
         ))}
         {note && <p className="mt-1 border-t px-2.5 pt-2 pb-1.5 text-xs text-warning">{note}</p>}
       </Menu>
-      {/* A menu may not hold a live region. */}
+      {/* A live region is not allowed inside a menu. */}
       <p aria-live="polite" className="sr-only">
         {note}
       </p>

@@ -20,15 +20,15 @@ export type PairSheet = { pc: PcRow } & (
 )
 
 export interface PcsState {
-  /** None before the first answer and while signed out. */
+  /** Undefined before the first answer and while signed out. */
   list?: OtherPcsList
   /** The id of the other PC on screen. */
   shown?: string
-  /** The PCs that were opened, whose screens stay mounted. */
+  /** The PCs that were opened. Their screens stay mounted. */
   warm: readonly string[]
   states: Readonly<Record<string, RelayConnectionState | undefined>>
   sheet?: PairSheet
-  /** Stands under the picker's entries. */
+  /** A message below the picker's entries. */
   note?: string
 }
 
@@ -41,7 +41,7 @@ const NOTHING: PcsState = {
   note: undefined,
 }
 
-/** This PC, then the account's others; nothing unless there are both. */
+/** This PC, then the account's others. Empty unless there are both. */
 export const entriesOf = (list: OtherPcsList | undefined): PickerEntry[] => {
   const self = list?.pcs.find(({ id }) => id === list.selfId)
   const others = list?.pcs.filter((pc) => pc !== self) ?? []
@@ -49,11 +49,11 @@ export const entriesOf = (list: OtherPcsList | undefined): PickerEntry[] => {
   return [{ pc: self, paired: true, self: true }, ...others.map((pc) => ({ pc, paired: pc.paired }))]
 }
 
-/** Which PC the window shows, and the pairing that leads to a new one. */
+/** Decides which PC the window shows, and pairs this PC with new ones. */
 export class PcSwitch {
   #state = NOTHING
   readonly #listeners = new Set<() => void>()
-  /** The number of the latest reading of the list, and of the latest one that was applied. */
+  /** The number of the latest request for the list, and of the latest answer that was applied. */
   #asked = 0
   #applied = 0
 
@@ -66,13 +66,13 @@ export class PcSwitch {
     return () => void this.#listeners.delete(changed)
   }
 
-  /** Follows the account's PCs until the answer is called. */
+  /** Keeps the list of PCs current. Returns the cleanup. */
   start(local: Pick<EngineClient, 'onEvent'>): () => void {
     void this.#load()
     const timer = setInterval(() => this.#load(), REFRESH_MS)
     const stopApi = this.api.onEvent((event) => this.#hear(event))
     const stopEngine = local.onEvent((event) => {
-      // A new PC gets its row only after the sign-in, which changes the remote status.
+      // A new PC is registered only after the sign-in. The engine reports that as a change of the remote status.
       if (event.type === 'remote.changed' && !this.#state.list?.selfId) void this.#load()
       if (event.type !== 'auth.changed') return
       if (!event.status.signedIn) this.#signOut()
@@ -112,13 +112,13 @@ export class PcSwitch {
 
   cancelPair = () => {
     const { sheet } = this.#state
-    // A pairing that goes on ends by itself within minutes.
+    // If the call fails, the pairing expires by itself within minutes.
     if (sheet) this.api.cancelPair(sheet.pc.id).catch(() => {})
     this.#set({ sheet: undefined })
   }
 
   async unpair(id: string): Promise<void> {
-    // The list tells whether the PC is still paired.
+    // If the call fails, the reloaded list still shows the PC as paired.
     await this.api.unpair(id).catch(() => {})
     const { shown, warm, states } = this.#state
     this.#set({
@@ -140,7 +140,7 @@ export class PcSwitch {
     try {
       this.#setConnection(id, await this.api.connect(id))
     } catch {
-      // The note opens a menu, which would take the focus from who has gone back and writes.
+      // The note opens a menu. That would take the focus from a person who has gone back to this PC and is typing.
       if (this.#state.shown === id) this.#set({ shown: undefined, note: PCS.failed })
     }
   }
@@ -164,7 +164,8 @@ export class PcSwitch {
     try {
       list = await this.api.list()
     } catch (error) {
-      // Offline, the last list stays, and with it the screens and what was typed there.
+      // While offline, the last list stays. Without it the other PCs' screens would close, and the text typed there
+      // would be lost.
       if ((error as Error).message !== 'signed_out') return
     }
     if (number <= this.#applied) return
@@ -184,7 +185,7 @@ export class PcSwitch {
   }
 
   #set(change: Partial<PcsState>) {
-    // Most readings of the list find nothing while nobody is signed in, and must not draw the window anew.
+    // While nobody is signed in, most loads change nothing, and must not render the window again.
     if (Object.entries(change).every(([key, value]) => this.#state[key as keyof PcsState] === value)) return
     this.#state = { ...this.#state, ...change }
     for (const changed of this.#listeners) changed()
