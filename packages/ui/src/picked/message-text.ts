@@ -1,4 +1,4 @@
-// How picked elements and the slide editor's place are written into a message, and found in it again.
+// Writes picked elements and the slide editor's context into a message, and finds them in it again.
 import { type EditorContext, type NotedElement, REGION_TAG, sourceOf, withQuoted } from './picked-element'
 import { PICKED_WORDS as WORDS } from './texts'
 
@@ -20,7 +20,10 @@ const pageOf = (element: NotedElement): string => {
   }
 }
 
-/** The fence is longer than any run of backquotes inside, so a page cannot end the block and speak as the person. */
+/**
+ * The fence is longer than any run of backquotes in the page's HTML. Otherwise a page could close the code block, and
+ * its text would pass for the person's own.
+ */
 const fenced = (html: string): string => {
   const longest = Math.max(2, ...(html.match(/`+/g) ?? []).map((run) => run.length))
   const fence = '`'.repeat(longest + 1)
@@ -49,7 +52,7 @@ const editorContextText = ({ deck, slide, elements }: EditorContext): string => 
   return [WORDS.editor, WORDS.slide(deck, slide), ...heading, ...chosen].join('\n')
 }
 
-/** `firstImage` is the number that the first screenshot has among the message's images. */
+/** `firstImage` is the number of the first screenshot among the message's images. */
 export const withAttachments = (
   text: string,
   elements: readonly NotedElement[],

@@ -2,7 +2,7 @@
 import { isSecretField, markupWithoutSecrets, type PickedElement } from '@pelmoria/contract'
 import { cut, SELF_URL } from './picked-element'
 
-/** Marks the overlay, of which nothing can be picked. */
+/** Marks the overlay. Elements inside it cannot be picked. */
 export const OWN = 'data-pmx-self-pick'
 
 const STEPS_MAX = 5

@@ -4,11 +4,11 @@ import type { EditorContext, NotedElement, WaitingElement } from './picked-eleme
 const KEPT_MAX = 12
 const NONE: readonly WaitingElement[] = []
 
-/** All by session key. */
+/** All tables are keyed by session. */
 interface State {
   bySession: Record<string, readonly WaitingElement[] | undefined>
   context: Record<string, { key: string; ctx: EditorContext } | undefined>
-  /** The key of the editor context that the person took out of messages. */
+  /** The key of the editor context that the person has removed from messages. */
   dismissed: Record<string, string | undefined>
 }
 
@@ -40,7 +40,7 @@ export const pickedOf = ({ bySession }: State, key: string | null) => (key && by
 export const editorContextOf = ({ context, dismissed }: State, key: string | null): EditorContext | null =>
   key && context[key] && context[key].key !== dismissed[key] ? context[key].ctx : null
 
-/** What waits for each conversation's next message, kept until the page is loaded anew. */
+/** What will be sent with each conversation's next message. It is lost when the page reloads. */
 export const pickStore = {
   state: () => state,
 
@@ -59,7 +59,7 @@ export const pickStore = {
     return elements
   },
 
-  /** Takes back what could not be sent, before what was picked since. */
+  /** Restores elements that could not be sent, in front of those picked since. */
   giveBack(key: string, elements: readonly WaitingElement[]) {
     keep(key, [...elements, ...pickedOf(state, key)])
   },
@@ -71,7 +71,7 @@ export const pickStore = {
     set('dismissed', key, undefined)
   },
 
-  /** Keeps the editor's place out of messages until it reports another one. */
+  /** Leaves the editor's context out of messages until it changes. */
   dropContext(key: string) {
     set('dismissed', key, state.context[key]?.key)
   },

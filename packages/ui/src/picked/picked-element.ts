@@ -1,11 +1,11 @@
 import type { PickedElement } from '@pelmoria/contract'
 
-/** Followed by a frame's file name. */
+/** Prefix of a canvas frame's file name. */
 export const CANVAS_URL = 'canvas:'
-/** Followed by the name of a mirrored application. */
+/** Prefix of a mirrored application's name. */
 export const APP_URL = 'app:'
 export const SELF_URL = 'pelmoria:'
-/** The tag of a region that was drawn on a canvas frame. */
+/** The tag name of a region that was drawn on a canvas frame. */
 export const REGION_TAG = '#region'
 
 export type NotedElement = PickedElement & { note?: string }
@@ -14,9 +14,9 @@ export type WaitingElement = NotedElement & { id: string }
 /** What the slide editor shows. */
 export interface EditorContext {
   deck: string
-  /** Null while the deck has none. */
+  /** Null for a deck without slides. */
   slide: string | null
-  /** `at` is where the start tag begins in the slide's file, `head` the beginning of its markup. */
+  /** `at` is the offset of the start tag in the slide's file, `head` the beginning of the element's markup. */
   elements: { at: number; tag: string; head: string }[]
 }
 

@@ -6,11 +6,11 @@ import { PICKED_COPY } from './texts'
 
 interface Props {
   sessionKey: string
-  /** A chip went, and the focus with it. */
+  /** Called after a chip was removed, and the focus was lost with it. */
   onRemoved(): void
 }
 
-/** What goes with the conversation's next message besides its words and files. */
+/** Chips for what is sent with the conversation's next message besides its text and files. */
 export const PickedList = ({ sessionKey, onRemoved }: Props) => {
   const elements = useAttachments((state) => pickedOf(state, sessionKey))
   const ctx = useAttachments((state) => editorContextOf(state, sessionKey))

@@ -5,7 +5,7 @@ import { SELF_PICK_COPY } from './texts'
 
 const SelfPick = lazyComponent(() => import('./self-pick').then(({ SelfPick }) => SelfPick))
 
-/** Starts a pick in the application's own window. Only the accounts that the shell allows see it. */
+/** Lets the person pick an element of the application's own window. Only visible for accounts that the shell allows. */
 export const SelfPickButton = ({ shell, sessionKey }: { shell: DesktopShell; sessionKey: string }) => {
   const [allowed, setAllowed] = useState(false)
   const [picking, setPicking] = useState(false)

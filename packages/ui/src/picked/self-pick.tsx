@@ -12,7 +12,7 @@ interface Props {
   onDone(): void
 }
 
-/** In the browser's top layer it is above menus and embedded pages too. */
+/** The browser's top layer is above menus and embedded pages. */
 const raise = (overlay: HTMLElement | null) => overlay?.showPopover()
 
 /** An overlay on which the person picks one element of the application's own window for the next message. */
@@ -23,7 +23,7 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
   useEffect(() => {
     const cancel = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
-      event.stopPropagation() // in the composer it would stop the agent
+      event.stopPropagation() // the composer would stop the agent
       onDone()
     }
     addEventListener('keydown', cancel, true)
@@ -37,7 +37,7 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
     if (finishing || !element) return
     flushSync(() => setFinishing(true))
     await new Promise(requestAnimationFrame)
-    const image = await shell.selfPick.capture(visiblePart(element)).catch(() => null) // it goes without one
+    const image = await shell.selfPick.capture(visiblePart(element)).catch(() => null) // sent without a screenshot
     pickStore.add(sessionKey, { ...describe(element), image })
     onDone()
   }

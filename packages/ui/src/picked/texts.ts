@@ -17,15 +17,15 @@ export const SELF_PICK_COPY = {
 const DESIGN_FOLDER = '.pelmoria/design'
 const SLIDES_FOLDER = '.pelmoria/slides'
 
-/** Written into the message, for the agent. */
+/** Texts for the agent, which are written into the message. */
 export const PICKED_WORDS = {
   look: '이 요소를 봐 주세요.',
   applyNotes: '캔버스에 남긴 메모를 모두 반영해 주세요.',
-  /** In the order in which they are named. */
+  /** In the order in which the message names them. */
   places: { page: '내장 브라우저', app: '앱 창', self: 'pelmoria 화면', canvas: '캔버스' },
   and: (word: string) => `${word}${/[창면]$/.test(word) ? '과' : '와'}`,
   heading: (places: string, count: number) => `${places}에서 사용자가 고른 요소 ${count}개예요.`,
-  /** The conversation may not be the one that began the designs, and know nothing of their folder. */
+  /** Another conversation may have begun the designs, so this one's agent may not know their folder. */
   canvasPictures: ` 이 PC의 그림은 ${DESIGN_FOLDER}/assets/에 둔 것만 캔버스에 보여요 (<img src="assets/파일 이름">).`,
 
   page: '. 페이지: ',

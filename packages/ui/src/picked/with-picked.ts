@@ -4,7 +4,7 @@ import type { EditorContext, NotedElement } from './picked-element'
 
 type Message = MethodParams<'zun.send'>
 
-/** The message with its picked elements. An element whose screenshot no longer fits goes without it. */
+/** Adds the picked elements to the message. An element whose screenshot does not fit is sent without it. */
 export const withPicked = (
   message: Message,
   elements: readonly NotedElement[],
